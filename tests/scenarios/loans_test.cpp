@@ -59,7 +59,7 @@ TEST_F(LoanScreens, TheSameLoanGoesToEachOfTheSelected)
 TEST_F(LoanScreens, ATickedLoanThatAFilterHidesIsNotRepaidWithoutAWord)
 {
     user.command("Tous les prêts");
-    user.selectRow("AVANCE");
+    user.selectRow("Avance sur salaire");
     user.command(Command{Command::Field, Commande::Marquer});
     user.command("Filtrer");
     user.fill("N°", "2");

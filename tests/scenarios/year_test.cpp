@@ -115,7 +115,7 @@ private:
     void giveAccount()
     {
         user.command("Établissements");
-        EXPECT_THAT(user.rows().value(0), Says("732829320 00074"));
+        EXPECT_THAT(user.rows().value(0), Says("732 829 320 00074"));
         user.click("Banques");
         user.command("Créer");
         user.click("Saisir l'IBAN plutôt que le RIB");

@@ -2,8 +2,10 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/instalments/debt.h"
+#include "core/payroll/loans/loan_reports.h"
 #include "core/platform/switches.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
@@ -104,6 +106,7 @@ private:
         FSS_L_DeclareRecherche(pret->PR_NoPret, pret->PR_LibellePret);
         bind("salarie", nom_);
         bind("etat", etat_);
+        bind("type", type_);
         bind("prochaine", prochaine_);
         bind("capital", capital_);
         droit = [this] {
@@ -154,6 +157,7 @@ private:
     {
         findSalarie();
         nom_ = nomComplet(*salarie_);
+        type_ = intituleDuCode(TypeTableGRH::TypeDePret, pret->TG_TypeDePret);
         const SituationPret situation =
             situationDuPret(pret, echeancesDe(echeances_, pret->PR_NoPret));
         etat_ = etatDe(pret, situation.prochaine);
@@ -235,6 +239,7 @@ private:
     const File<F_SAL> salarie_ = openFile<F_SAL>();
     const File<F_AMORTIS> echeances_ = openFile<F_AMORTIS>();
     QString nom_;
+    QString type_; // its title
     int etat_ = 0;
     Day prochaine_;
     Real capital_;

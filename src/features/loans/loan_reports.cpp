@@ -85,9 +85,14 @@ public:
         declareValues();
         if (etat == EtatPrets::Statistiques)
             onLevel(0,
-                    lectureDuTableau(
-                        statistiques_,
-                        [this](const LigneStatistiquePrets& ligne) { statistique_ = ligne; }),
+                    lectureDuTableau(statistiques_,
+                                     [this](const LigneStatistiquePrets& ligne) {
+                                         statistique_ = ligne;
+                                         rangee_ = intituleDuCode(selection_.parObjet
+                                                                      ? TypeTableGRH::ObjetDuPret
+                                                                      : TypeTableGRH::TypeDePret,
+                                                                  ligne.code);
+                                     }),
                     [this] { return Blocs{statistique_.genre}; });
         else
             onLevel(0,
@@ -213,6 +218,9 @@ private:
         bind("selection", choisis_);
         bind("modeDePaiement", modeDePaiement_);
         bind("franchise", franchise_);
+        bind("type", type_);
+        bind("objet", objet_);
+        bind("preteur", preteur_);
         static constexpr std::array<const char*, NombreDeMontants> noms{
             "prete",   "echeances", "interets", "tva",           "intercalaires", "amorti",
             "restant", "suivante",  "decide",   "apresDecision", "ecarts",        "baseSalaire"};
@@ -220,12 +228,15 @@ private:
             bind(noms[i], ligne_.montants[i]);
 
         bind("legende", legende_);
-        bind("code", statistique_.code);
+        bind("rangee", rangee_);
         for (int i = 0; i < colonnesParPage; ++i) {
             const QString rang = QString::number(i + 1);
             bind("titre" + rang, statistique_.titres[i]);
             bind("montant" + rang, statistique_.montants[i]);
             bind("part" + rang, statistique_.parts[i]);
+            bindComputed("unite" + rang, [this, i] {
+                return statistique_.titres[i].isEmpty() ? QString() : QString("%");
+            });
         }
     }
 
@@ -237,6 +248,9 @@ private:
         dateAvantReport_ = ligne.dateAvantReport;
         taux_ = ligne.tauxEndettement();
         modeDePaiement_ = LibelleCodeTable(tableModesDePaiement, pret_.PR_ModeDePaiement + 1);
+        type_ = intituleDuCode(TypeTableGRH::TypeDePret, pret_.TG_TypeDePret);
+        objet_ = intituleDuCode(TypeTableGRH::ObjetDuPret, pret_.TG_ObjetDuPret);
+        preteur_ = intituleDuCode(TypeTableGRH::EtablissementPreteur, pret_.TG_Etabpreteur);
         franchise_ = pret_.PR_Franchise ? programText(u"PREOUI") : QString();
     }
 
@@ -356,6 +370,7 @@ private:
     QString choisis_;
     QString modeDePaiement_;
     QString franchise_;
+    QString type_, objet_, preteur_, rangee_; // what their codes stand for
     Day dateAvantReport_;
     double taux_ = 0;
 

@@ -51,9 +51,17 @@ public:
           placementKey_(QString("%1/ECRAN_%2").arg(PrefixeProgramme()).arg(ecran->NumeroEcran()))
     {
         setWidget(ecran);
+        connect(this, &QWidget::windowTitleChanged, this, [this] {
+            if (isVisible() && !isMaximized() && !isMinimized())
+                setGeometry(keptInside({pos(), size().expandedTo({titleWidth(), 0})}));
+        });
     }
 
     TMyMDIChild* ecran() const { return ecran_; }
+    QSize sizeHint() const override
+    {
+        return QMdiSubWindow::sizeHint().expandedTo({titleWidth(), 0});
+    }
 
     void use()
     {
@@ -146,6 +154,13 @@ protected:
     }
 
 private:
+    // With the buttons of the title bar.
+    int titleWidth() const
+    {
+        constexpr int buttons = 120;
+        return fontMetrics().horizontalAdvance(windowTitle()) + buttons;
+    }
+
     // Of the other windows; null without any.
     TMyMDIChild* lastUsed() const
     {

@@ -109,7 +109,7 @@ TEST_F(Companies, OneIsCreatedFromTheStandardPlanAndFoundAgainInTheRecentMenu)
     ASSERT_EQ(GSOC_NomBase(), "ETS-MARTIN-FILS.RVB");
     EXPECT_THAT(window().windowTitle(), Says("Éts Martin & Fils"));
     EXPECT_EQ(countOf<F_RUB>(), standardItems);
-    EXPECT_EQ(countOf<F_BMOD>(), 4); // ready for the usual contracts
+    EXPECT_EQ(countOf<F_BMOD>(), 5); // ready for the usual contracts
     EXPECT_FALSE(SocieteCourante->DonnePSC().hasPassword());
     EXPECT_THAT(window().backdrop().advice(), Says("premier salarié"));
 

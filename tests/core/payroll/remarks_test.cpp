@@ -1070,14 +1070,14 @@ TEST_F(PayslipRemarks, ACarAndAFlatAreNamedForAPartOfTheMonth)
     EXPECT_EQ(said(), "");
     leavesOn(day(15, 2))(him);
     EXPECT_THAT(said(), AllOf(HasSubstr("voiture » est de 280,00, et il n'est là que 15 jours"),
-                              HasSubstr("tapez 150,00"), HasSubstr("tapez 300,00")));
+                              HasSubstr("sera de 150,00"), HasSubstr("sera de 300,00")));
     typed(car, amount, 150)(him);
     typed(flat, amount, 300)(him);
     EXPECT_THAT(said(), Not(HasSubstr(asked)));
     hired(day(16, 2))("0002");
     EXPECT_THAT(said(), Not(HasSubstr(asked)));
     typed(car, amount, 280)("0002");
-    EXPECT_THAT(said(), HasSubstr("tapez 130,00"));
+    EXPECT_THAT(said(), HasSubstr("sera de 130,00"));
 }
 
 TEST_F(PayslipRemarks, WhatWasTypedAsZeroForAnAbsenceIsNamedInTheMonthOfTheReturn)
@@ -1211,7 +1211,7 @@ TEST_F(PayslipRemarks, ACarOfAnArrivalIsNamedUntilItIsThatOfItsMonth)
     constexpr int car = 600;
     hired(day(13))(him);
     typed(car, amount, 250)(him);
-    EXPECT_THAT(said(), HasSubstr("tapez 153,23"));
+    EXPECT_THAT(said(), HasSubstr("sera de 153,23"));
     typed(car, amount, 153.23)(him);
     EXPECT_EQ(said(), "");
     runMonths(1);

@@ -12,6 +12,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/xml_list_document.h"
 #include "core/forms/lists/xml_resources.h"
+#include "core/payroll/accounting/account_titles.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/paid_history.h"
@@ -113,6 +114,16 @@ TEST_F(PlanLoading, EveryItemAndConstantIsInAFamilyThatHasATitle)
 }
 
 // The record of an item refuses the place of another one.
+TEST_F(PlanLoading, AnAccountHasAShortTitleOfWholeWords)
+{
+    for (const auto& [intitule, abrege] : {std::pair("Caisses de retraite", "Caisses de retr."),
+                                           {"Sécurité sociale", "Sécurité sociale"},
+                                           {"Rémunérations dues au personnel", "Rémunérations"},
+                                           {"Organismes de prévoyance", "Organismes"},
+                                           {"Prêts au personnel", "Prêts au personn."}})
+        EXPECT_EQ(intituleAbrege(intitule), abrege);
+}
+
 TEST_F(PlanLoading, EachItemHasAPlaceOfItsOwn)
 {
     ASSERT_TRUE(ChargePlanStandard());
@@ -691,6 +702,68 @@ TEST_F(StandardPlan, TheGeneralReductionIsThatOfTheWholeMonth)
         EXPECT_NEAR(reduced, brut * rate, brut * 0.0001 + 0.02) << brut;
         closePayslip();
     }
+}
+
+// Article L241-10, III. Health and family have their full rates here: 7.80 points more.
+TEST_F(StandardPlan, AHomeHelpHasHerReliefByTheMonth)
+{
+    constexpr double T = 0.3201, reduced = 0.078, smic = 12.02 * 151.67;
+    const auto relief = [&] { return -employer(7620) - employer(7630); };
+    hirePaid("1", 0, 5);
+    for (const double brut : {0., 1823.07, 2000., 2187.6, 2187.7, 2500., 2916., 2918., 4000.}) {
+        pay(brut);
+        const double relieved = std::min(brut, std::max(0., 3 * (1.6 * smic - brut)));
+        const double due = relieved * T + (relieved > 0 ? brut * reduced : 0);
+        EXPECT_NEAR(relief(), due, 0.02) << brut;
+        EXPECT_EQ(reduction(), 0);
+    }
+    pay(2000);
+    EXPECT_NEAR(relief(), 640.20 + 156, 0.01);
+    EXPECT_NEAR(-employer(7630), 120.20, 0.005);
+
+    // A bonus learnt after the payslip counts with the pay of its month.
+    closePayslip();
+    enter(305, Element::MontantSalarial, 500);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(640.20 + 156 + relief(), 3 * (1.6 * smic - 2500) * T + 2500 * reduced, 0.03);
+}
+
+// A car counts by the day, a flat by a quarter for each week that began, on whatever payslips.
+TEST_F(StandardPlan, ABenefitTypedForAWholeMonthIsWorthItsPart)
+{
+    constexpr int car = 600, flat = 602;
+    const struct {
+        Periode stay;
+        double ofTheFlat;
+    } stays[] = {{{day(1, 1), day(31, 1)}, 1},
+                 {{day(12, 1), day(31, 1)}, 0.75},
+                 {{day(1, 1), day(10, 1)}, 0.5},
+                 {{day(8, 1), day(31, 1)}, 1},
+                 {{day(17, 1), day(17, 1)}, 0.25}};
+    int matricule = 0;
+    for (const auto& [stay, part] : stays) {
+        hirePaid(QString::number(++matricule), 2000);
+        fiche().FP_Societe_.DateDEmbauche = stay.debut;
+        fiche().FP_Societe_.DateDepart = stay.fin == day(31, 1) ? DayNumber(0) : stay.fin;
+        enter(car, Element::Base, 310);
+        enter(flat, Element::Base, 92.10);
+        payFrom(stay.debut, stay.fin);
+        EXPECT_NEAR(value(car), 10 * (daysBetween(stay.debut, stay.fin) + 1), 0.02) << matricule;
+        EXPECT_NEAR(value(flat), 92.10 * part, 0.006) << matricule;
+    }
+    hirePaid("9", 2000);
+    enter(car, Element::Base, 310);
+    enter(flat, Element::Base, 92.10);
+    payFrom(day(1, 1), day(10, 1));
+    EXPECT_NEAR(value(flat), 46.05, 0.006);
+    closePayslip("9");
+    payFrom(day(11, 1), day(31, 1));
+    EXPECT_NEAR(value(flat), 46.05, 0.006);
+    EXPECT_NEAR(value(car), 210, 0.02);
+    closePayslip("9");
+    enter(305, Element::MontantSalarial, 100);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(car) + value(flat), 0) << "a further payslip has no days";
 }
 
 TEST_F(StandardPlan, AnAmountKeptFromTheLastPayslipOfTheMonthIsReportedAndMayBeEmptiedThere)

@@ -1,5 +1,6 @@
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/exceptions.h"
+#include "core/runtime/official_numbers.h"
 #include "core/runtime/plurals.h"
 #include "core/runtime/text_sources.h"
 
@@ -104,6 +105,15 @@ TEST(ProgramTexts, CountInTheNumberThatStandsBefore)
     EXPECT_EQ(accordeEnNombre("Du 01/02 : 1,50 jour(s), puis 1 000 jour(s)"),
               "Du 01/02 : 1,50 jour, puis 1 000 jours");
     EXPECT_EQ(accordeEnNombre("Page(s) suivante(s)"), "Page(s) suivante(s)");
+}
+
+TEST(ProgramTexts, OfficialNumbersAreInGroups)
+{
+    EXPECT_EQ(officialNumberInGroups("99912345800013"), "999 123 458 00013");
+    EXPECT_EQ(officialNumberInGroups("999123458"), "999 123 458");
+    EXPECT_EQ(officialNumberInGroups("1910485990053 76"), "1 91 04 85 990 053 76");
+    EXPECT_EQ(officialNumberInGroups("2780320123456"), "2 78 03 20 123 456");
+    EXPECT_EQ(officialNumberInGroups("PV-55102"), "PV-55102");
 }
 
 } // namespace

@@ -274,5 +274,16 @@ TEST_F(CodeTables, AnExportNamesItsTableOnEachLine)
                 Holds("G1 AUTO       Voiture"));
 }
 
+TEST(CodeTitles, ARecordIsNamedAfterItsListInTheSingular)
+{
+    for (const auto& [titre, singulier] : {std::pair("Motifs de départ", "Motif de départ"),
+                                           {"Pays", "Pays"},
+                                           {"Établissements prêteurs", "Établissement prêteur"},
+                                           {"Niveaux de formation", "Niveau de formation"},
+                                           {"Types d'action", "Type d'action"},
+                                           {"Codes DUCS", "Code DUCS"}})
+        EXPECT_EQ(auSingulier(titre), singulier);
+}
+
 } // namespace
 } // namespace ravo::test

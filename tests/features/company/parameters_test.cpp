@@ -148,7 +148,7 @@ TEST_F(Parameters, AWrongSiretOnlyWarnsAndTheCompanyPrints)
     const PrintedPdf pdf;
     menu(121);
     user.click("Imprimer");
-    EXPECT_THAT(pdf.text(), Holds("SIRET 99912345800014"));
+    EXPECT_THAT(pdf.text(), Holds("SIRET 999 123 458 00014"));
 }
 
 TEST_F(Parameters, TheCountryOfTheCompanyIsACodeAndItsPrintHasTheWholeAddress)

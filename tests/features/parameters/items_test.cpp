@@ -332,7 +332,7 @@ TEST_F(Items, ACopyJoinsTheModelsAndTakesTheBreakdownsOfItsSource)
     EXPECT_THAT(user.boxText(), Says("PRIME_MOIS"));
     user.click("Non"); // it isn't counted where its source is
 
-    EXPECT_THAT(modelesDeLaRubrique(*item(302)), ElementsAre(ModeleNonCadre, ModeleApprenti, 4));
+    EXPECT_THAT(modelesDeLaRubrique(*item(302)), ElementsAre(ModeleNonCadre, ModeleApprenti, 4, 5));
     EXPECT_TRUE(onPayslip(salarie, 302));
     EXPECT_EQ(SFINFO(ventilations).used, 2);
 }
@@ -602,7 +602,7 @@ TEST_F(Items, AUserWhoMayOnlyConsultChangesNothing)
     user.click("Bulletins modèles");
     user.click("Retirer");
     EXPECT_EQ(user.screenNumber(), 282);
-    EXPECT_EQ(user.rows().size(), 4);
+    EXPECT_EQ(user.rows().size(), 5);
     EXPECT_FALSE(user.screen().commands().available(Commande::Valider));
 }
 

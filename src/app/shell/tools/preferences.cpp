@@ -109,9 +109,8 @@ void PRG_X_OuvrePreferences()
     const auto options = std::make_shared<TOptionsProduit>();
     if (OuvreEcran(EcranPreferences, options) != commandeOk)
         return;
-    MAIN_AfficheBoite(
-        Boite::Information,
-        "Ces changements seront pris en compte après avoir quitté et rouvert l'application.");
+    MAIN_AfficheBoite(Boite::Information,
+                      "Ces changements seront pris en compte à la prochaine ouverture de Ravo.");
     options->apply();
 }
 

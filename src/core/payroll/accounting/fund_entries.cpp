@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/forms/input_masks.h"
+#include "core/payroll/accounting/account_titles.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/constants/formulas.h"
 
@@ -56,7 +57,7 @@ bool createCompte(TBaseF& files, const QString& code, const QString& intitule, S
     F_CPG compte;
     compte.CG_Compte = code;
     compte.CG_Intitule = intitule;
-    compte.CG_IntituleAbrege = intitule.left(compte.CG_IntituleAbrege.capacity);
+    compte.CG_IntituleAbrege = intituleAbrege(intitule);
     compte.CG_Sens = sens;
     *comptes = compte;
     return written(SCREER(comptes));

@@ -303,7 +303,7 @@ QString nomDuType(int type)
 QString iconeDuType(int type)
 {
     static const std::map<int, QString> icons{{ConstanteCalcul, "black_sum"},
-                                              {ConstanteTest, "vcs-branch"},
+                                              {ConstanteTest, "split"},
                                               {ConstanteBareme, "view-list-details"},
                                               {ConstanteDate, "view-calendar"}};
     return icons.contains(type) ? icons.at(type) : "mathmode";

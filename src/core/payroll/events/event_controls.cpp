@@ -8,6 +8,7 @@
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -127,9 +128,10 @@ private:
     DayNumber totalEvents()
     {
         DayNumber earliest = periode_.debut;
-        for (const F_GHRSAL& e :
-             evenementsFinissant(ChoisitFichierControle(), contexte_.salarie->SA_No_Salarie,
-                                 {firstWindow_, periode_.fin})) {
+        std::vector<F_GHRSAL> evenements =
+            evenementsFinissant(ChoisitFichierControle(), contexte_.salarie->SA_No_Salarie,
+                                {firstWindow_, periode_.fin});
+        for (const F_GHRSAL& e : deSesSejours(*contexte_.fiche, evenements)) {
             const bool inPeriod = e.EV_PeriodeFin >= periode_.debut;
             const F_GHR* nature = contexte_.donnees->nature(e.NE_CodeNature);
             if (isCancelled(e) || !isValued(e)) {

@@ -6,6 +6,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/period_rules.h"
@@ -44,11 +45,21 @@ double heuresDesDeuxContrats(ContexteEvaluation& contexte, Periode jours, int se
 
 } // namespace
 
-Events upTo(Events evenements, DayNumber dernierJour)
+Events deSesSejours(const F_RENSSAL& fiche, Events evenements)
 {
-    const auto later = std::ranges::stable_partition(
-        evenements, [=](const F_GHRSAL& e) { return e.EV_PeriodeDebut <= dernierJour; });
-    return {evenements.begin(), later.begin()};
+    const TPresenceSociete& actuel = fiche.FP_Societe_;
+    const auto precede = [&](const F_GHRSAL& e) { return e.EV_PeriodeFin < actuel.DateDEmbauche; };
+    std::vector<TPresenceSociete> anciens;
+    if (std::ranges::any_of(evenements, precede))
+        anciens = presencesDe(fiche, {PremierJour, addDays(actuel.DateDEmbauche, -1)});
+    const auto others = std::ranges::stable_partition(evenements, [&](const F_GHRSAL& e) {
+        if (!precede(e))
+            return actuel.DateDepart == 0 || e.EV_PeriodeDebut <= actuel.DateDepart;
+        return std::ranges::any_of(anciens, [&](const TPresenceSociete& sejour) {
+            return estPresent(sejour, {e.EV_PeriodeDebut, e.EV_PeriodeFin});
+        });
+    });
+    return {evenements.begin(), others.begin()};
 }
 
 double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,

@@ -9,8 +9,9 @@
 
 namespace ravo {
 
-// Those that the period has up to its last day of work: what was planned beyond it isn't worked.
-Events upTo(Events evenements, DayNumber dernierJour);
+// Those of the days of his stays: what was planned after a departure, or before a hire, isn't
+// worked. The others follow them.
+Events deSesSejours(const F_RENSSAL& fiche, Events evenements);
 
 using Seuil = std::remove_cvref_t<decltype(F_PARFOR_GHR_PHS().GH_.GHR_ParametresHS_.Seuils_[0])>;
 

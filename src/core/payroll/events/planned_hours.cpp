@@ -14,6 +14,7 @@
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace ravo {
 
@@ -451,14 +452,39 @@ Periode joursDeConges(const ContexteEvaluation& contexte, DayNumber jour)
     return {std::max(debutDuContrat(*contexte.fiche), debutAnneeConges(contexte, fin)), fin};
 }
 
+namespace {
+
+// The days before his contract may have had the planning of a former one.
+double heuresDuPlan(const HeuresPrevues& prevues, DayNumber debutContrat, DayNumber jour)
+{
+    return jour < debutContrat ? prevues.selonLePlanDu(debutContrat, jour)
+                               : prevues(jour, HeuresPrevues::CommeLesAutresJours);
+}
+
+// By the calendar, with the days off that go before and after. A Sunday and four days of another
+// week are no week, whatever part of the hours of theirs they have.
+double semainesEntre(const HeuresPrevues& prevues, DayNumber debutContrat, Periode jours)
+{
+    const auto isOff = [&](DayNumber jour) {
+        return heuresDuPlan(prevues, debutContrat, jour) == 0;
+    };
+    const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
+    const DayNumber dimanche = DonneDimancheDeLaSemaine(jours.fin);
+    while (jours.debut > lundi && isOff(addDays(jours.debut, -1)))
+        jours.debut = addDays(jours.debut, -1);
+    while (jours.fin < dimanche && isOff(addDays(jours.fin, 1)))
+        jours.fin = addDays(jours.fin, 1);
+    return (daysBetween(jours.debut, jours.fin) + 1.0) / DaysInAWeek;
+}
+
+} // namespace
+
 double heuresDeLaSemaine(const HeuresPrevues& prevues, DayNumber debutContrat, DayNumber jour)
 {
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
-    double heures = prevues.somme({std::max(debutContrat, lundi), addDays(lundi, DaysInAWeek - 1)},
-                                  HeuresPrevues::CommeLesAutresJours);
-    // The days before his contract may have had the planning of a former one.
-    for (DayNumber avant = lundi; avant < debutContrat; avant = addDays(avant, 1))
-        heures += prevues.selonLePlanDu(debutContrat, avant);
+    double heures = 0;
+    for (const DayNumber sien : joursDe({lundi, addDays(lundi, DaysInAWeek - 1)}))
+        heures += heuresDuPlan(prevues, debutContrat, sien);
     return heures;
 }
 
@@ -479,7 +505,10 @@ double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
         semaines += heures != 0 ? prevues.somme(sienne, HeuresPrevues::CommeLesAutresJours) / heures
                                 : (daysBetween(sienne.debut, sienne.fin) + 1.0) / DaysInAWeek;
     }
-    return semaines;
+    constexpr double rounding = 1e-6;
+    const double auCalendrier = semainesEntre(prevues, contrat, {debut, fin});
+    return std::floor(semaines + rounding) > std::floor(auCalendrier + rounding) ? auCalendrier
+                                                                                 : semaines;
 }
 
 } // namespace ravo

@@ -251,16 +251,19 @@ QString codeEtLibelle(const QString& code, const QString& libelle)
 
 QString codeGRH(int type, const ShortString<10>& code)
 {
-    const auto tables = openFile<F_TABGRH>();
-    return codeEtLibelle(code, TABGRH_ChercheCode(tables, type, code) ? tables->TG_Intitule.text()
-                                                                      : QString());
+    const QString intitule = intituleDuCode(type, code);
+    return codeEtLibelle(code, intitule == code.text() ? QString() : intitule);
+}
+
+QString intituleDeLUnite(int type, const QString& code)
+{
+    const auto unites = openFile<F_ORG>();
+    return UTILGA_ChercheTable(unites, type, code) ? unites->OR_Intitule.text() : QString();
 }
 
 QString unite(int type, const QString& code)
 {
-    const auto unites = openFile<F_ORG>();
-    return codeEtLibelle(code, UTILGA_ChercheTable(unites, type, code) ? unites->OR_Intitule.text()
-                                                                       : QString());
+    return codeEtLibelle(code, intituleDeLUnite(type, code));
 }
 
 // Empty when the order makes no groups.
@@ -445,6 +448,13 @@ double LigneEtatPrets::tauxEndettement() const
                                       : montants[MontantEcheances] * 100 / montants[MontantBase];
 }
 
+QString intituleDuCode(int type, const ShortString<10>& code)
+{
+    const auto tables = openFile<F_TABGRH>();
+    const bool named = TABGRH_ChercheCode(tables, type, code) && !tables->TG_Intitule.isBlank();
+    return named ? tables->TG_Intitule.text() : code.text();
+}
+
 LignesEtatPrets computeEtatPrets(const SelectionPrets& selection)
 {
     LignesEtatPrets etat{.prets = select(selection), .lignes = {}};
@@ -499,8 +509,7 @@ std::vector<LigneStatistiquePrets> computeStatistiquesPrets(const SelectionPrets
     Cellules totaux;
     double general = 0;
     for (const PretSelectionne& p : select(selection)) {
-        const QString code =
-            (selection.parObjet ? p.pret.TG_ObjetDuPret : p.pret.TG_TypeDePret).text().trimmed();
+        const QString code = selection.parObjet ? p.pret.TG_ObjetDuPret : p.pret.TG_TypeDePret;
         const QString categorie = p.categorie.trimmed();
         rangees[code][categorie] += p.pret.PR_MontantPret;
         totaux[categorie] += p.pret.PR_MontantPret;
@@ -533,7 +542,8 @@ std::vector<LigneStatistiquePrets> computeStatistiquesPrets(const SelectionPrets
                     ligne.montants[i] = total;
                     ligne.parts[i] = part(total, general);
                 } else if (colonne < categories.size()) {
-                    titres.titres[i] = categories[colonne];
+                    const QString intitule = intituleDeLUnite(3, categories[colonne]);
+                    titres.titres[i] = intitule.isEmpty() ? categories[colonne] : intitule;
                     const auto cellule = cellules.find(categories[colonne]);
                     ligne.montants[i] = cellule == cellules.end() ? 0 : cellule->second;
                     ligne.parts[i] = part(ligne.montants[i], total);

@@ -110,6 +110,9 @@ struct LignesEtatPrets {
     std::vector<LigneEtatPrets> lignes;
 };
 
+// The title of a code of F_TABGRH, or the code itself.
+QString intituleDuCode(int type, const ShortString<10>& code);
+
 // Of the employees whose confidentiality lets the user print their loans.
 LignesEtatPrets computeEtatPrets(const SelectionPrets& selection);
 

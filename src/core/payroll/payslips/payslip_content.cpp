@@ -12,6 +12,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/official_numbers.h"
 #include "core/runtime/texts.h"
 
 #include <QDate>
@@ -49,17 +50,6 @@ QString labelled(QStringView key, const QString& value)
     return value.trimmed().isEmpty() ? QString() : programText(key).arg(value.trimmed());
 }
 
-// "2710385993020" by {1, 2, 2} is "2 71 03 85993020".
-QString inGroups(QString digits, std::initializer_list<int> sizes)
-{
-    QStringList groups;
-    for (const int size : sizes) {
-        groups << digits.left(size);
-        digits.remove(0, size);
-    }
-    return joined(groups << digits, " ");
-}
-
 template <typename Address>
 QString postalAddress(const Address& address)
 {
@@ -88,7 +78,7 @@ void describeEmployer(ContenuBulletin& contenu, const F_ETA* site)
                 either(postalAddress(own.ET_Adr), postalAddress(societe.PS_Adr))},
                "\n");
     contenu.immatriculation =
-        joined({labelled(u"BULSIR", inGroups(siret, {3, 3, 3})), labelled(u"BULAPE", activity),
+        joined({labelled(u"BULSIR", officialNumberInGroups(siret)), labelled(u"BULAPE", activity),
                 labelled(u"BULURS", own.No_Cotisant)},
                "  ·  ");
 }
@@ -104,7 +94,7 @@ QString agreementOf(SalarieEnPaie& salarie, const F_ETA* site)
 
 QString socialSecurityNumber(const F_RENSSAL& fiche)
 {
-    return inGroups(numeroSecuEtCle(fiche).remove(' '), {1, 2, 2, 2, 3, 3});
+    return officialNumberInGroups(numeroSecuEtCle(fiche));
 }
 
 void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F_ETA* site)

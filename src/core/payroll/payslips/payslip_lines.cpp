@@ -155,6 +155,27 @@ std::map<int, QStringList> commentairesCalcules(SalarieEnPaie& salarie)
     return comments;
 }
 
+namespace {
+
+// Overtime is called as the line that pays it, which a trade with other rates has renamed.
+QString nomSurLeBulletin(DonneesDePaie& donnees, const F_GHR& nature)
+{
+    if (nature.NE_TypeNombre != TypeNature::HeuresSupplementaires)
+        return nature.NE_Intitule;
+    for (const F_ACUMULERGHR& cible : donnees.accumulations(nature.NE_Code)) {
+        const F_CST* cumul =
+            cible.ACG_Type == VersCumul ? donnees.constanteDuCumul(cible.ACG_Constante) : nullptr;
+        for (const F_RUB* rubrique : donnees.rubriquesActives()) {
+            const Operand nombre = operandeDeRubrique(*rubrique, Element::Nombre);
+            if (cumul && nombre.isCode() && nombre.code() == cumul->CT_Code)
+                return rubrique->RU_Intitule;
+        }
+    }
+    return nature.NE_Intitule;
+}
+
+} // namespace
+
 DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
 {
     const F_RENSSAL& fiche = salarie.fiche;
@@ -171,7 +192,7 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
         const bool isTaken = prise == Prise::Ici || prise == Prise::Enregistree;
         if (!nature || !isTaken || isGenerated(event))
             continue;
-        QString text = nature->NE_Intitule;
+        QString text = nomSurLeBulletin(salarie.donnees, *nature);
         if (event.EV_Valeur != 0)
             text += " : " + formatAmount(event.EV_Valeur);
         Periode jours{event.EV_PeriodeDebut, event.EV_PeriodeFin};

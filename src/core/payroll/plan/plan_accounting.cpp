@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/pay_items.h"
 #include "core/forms/input_masks.h"
+#include "core/payroll/accounting/account_titles.h"
 #include "core/payroll/accounting/entry_models.h"
 #include "core/payroll/accounting/fund_entries.h"
 #include "core/payroll/plan/plan_writer.h"
@@ -106,7 +107,7 @@ void writeAccount(PlanWriter& writer, const PlanEntry& entry)
     F_CPG compte;
     compte.CG_Compte = compteGeneral(entry.codeWithin(compte.CG_Compte.capacity));
     compte.CG_Intitule = entry.titleWithin(compte.CG_Intitule.capacity);
-    compte.CG_IntituleAbrege = compte.CG_Intitule.text().left(compte.CG_IntituleAbrege.capacity);
+    compte.CG_IntituleAbrege = intituleAbrege(compte.CG_Intitule);
     for (const PlanClause& clause : entry.clauses) {
         if (clause.keyword == "collectif")
             compte.ZR_CG_Caracteristique |= CompteCollectif;

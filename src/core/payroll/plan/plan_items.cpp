@@ -242,7 +242,10 @@ void writeModel(PlanWriter& writer, const PlanEntry& entry)
         } else if (clause.keyword == "horaire") {
             modele.BM_HoraireStandard = writer.value(clause, 0);
         } else if (clause.keyword == "comme") {
-            for (const int code : itemsOfModel(writer, clause))
+            std::set<int> codes = itemsOfModel(writer, clause);
+            for (int index = 2; index < clause.words.size(); ++index)
+                codes.erase(clause.integer(index, 1, LargestCode));
+            for (const int code : codes)
                 addToModel(writer, clause, lignes, code);
         } else if (clause.keyword == "rubriques") {
             for (int index = 0; index < clause.words.size(); ++index)

@@ -1,5 +1,6 @@
 #include "core/payroll/remarks/payslip_remark.h"
 
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/payroll/calculation/daily_allowances.h"
@@ -424,7 +425,8 @@ void remarkWholeBenefit(const BulletinCalcule& bulletin, const PresenceDuMois& p
     const double part = partDeLAvantage(presence, rubrique);
     const double due = ArrondiDecimales(decimals, montant * part);
     if (montant - due >= negligible && !valeurDuMoisEntier(rubrique, montant, part))
-        bulletin.say(u"CALAVN", rubrique.RU_Intitule.text(), formatAmount(montant, decimals),
+        bulletin.say(formulaUses(rubrique.RU_Formule, Element::Base) ? u"CALAVB" : u"CALAVN",
+                     rubrique.RU_Intitule.text(), formatAmount(montant, decimals),
                      QString::number(daysBetween(presence.sien.debut, presence.sien.fin) + 1),
                      formatAmount(due, decimals));
 }
@@ -715,7 +717,9 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     const DayNumber veille = addDays(bulletin.periode.debut, -1);
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {DonneDebutDeMois(veille), veille});
-    if (paie.bulletins().empty() || absence(paie.bulletins().back()) < aMonth)
+    if (paie.bulletins().empty() || absence(paie.bulletins().back()) < aMonth ||
+        estDUnAncienSejour(paie.bulletins().back().affectation,
+                           bulletin.fiche().FP_Societe_.DateDEmbauche))
         return;
     paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -longest), veille});
     const auto name = [&](QStringView remark, const std::vector<const F_RUB*>& rubriques) {

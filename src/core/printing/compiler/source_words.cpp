@@ -2,6 +2,7 @@
 
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/platform/code_pages.h"
+#include "core/printing/mask/field_printing.h"
 #include "core/printing/mask/frame_codes.h"
 
 #include <cmath>
@@ -233,7 +234,8 @@ bool applyNumberOption(const QString& key, const QString& value, D& field, const
 
 bool applyFieldOption(const QString& key, const QString& value, D& field, const Place& place)
 {
-    static const QHash<QString, int> Cases{{"upper", 1}, {"lower", 2}, {"capital", 3}};
+    static const QHash<QString, int> Cases{
+        {"upper", 1}, {"lower", 2}, {"capital", 3}, {"grouped", InGroups}};
     const PrintedType type = field.type();
     if (key == "handler")
         field.setWord(D::Handler, readInteger(value, 0, 32767, place));

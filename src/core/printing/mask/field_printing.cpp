@@ -8,6 +8,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/official_numbers.h"
 #include "core/runtime/program.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
@@ -173,8 +174,10 @@ PrintedValue printedValue(const DescripteurChamp& field, DestinationType destina
         return printedText(trimmedRight(value.text()), width, TextAlignment(field.Cadrage));
     case FieldKind::Text:
     case FieldKind::Mask:
-        return printedText(ConvertitCasse(value.text(), Casse(field.MinMaj)), width,
-                           TextAlignment(field.Cadrage));
+        return printedText(field.MinMaj == InGroups
+                               ? officialNumberInGroups(value.text())
+                               : ConvertitCasse(value.text(), Casse(field.MinMaj)),
+                           width, TextAlignment(field.Cadrage));
     case FieldKind::Byte:
     case FieldKind::SmallInt:
     case FieldKind::Word:

@@ -12,6 +12,9 @@ struct PrintedValue {
     LineWriter::Piece piece = LineWriter::Piece::Text;
 };
 
+// Beside the letter cases of a text (Casse): an official number, in groups.
+constexpr int InGroups = 4;
+
 // The descriptor that binders and handlers see, without its value.
 DescripteurChamp fieldOf(const MaskDescriptor& descriptor);
 

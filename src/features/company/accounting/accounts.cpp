@@ -14,6 +14,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/forms/input_masks.h"
+#include "core/payroll/accounting/account_titles.h"
 #include "core/runtime/interaction.h"
 #include "core/session/commands.h"
 #include "toolkit/common/code_fields.h"
@@ -164,7 +165,7 @@ private:
     {
         FicheCompte::newRecord();
         fiche.CX_Intitule = intitule_;
-        fiche.CX_IntituleAbrege = intitule_;
+        fiche.CX_IntituleAbrege = intituleAbrege(intitule_);
         fiche.CX_Collectif =
             collectif_.isEmpty() ? parametresPaie().PP_CollectifSalarie.text() : collectif_;
     }

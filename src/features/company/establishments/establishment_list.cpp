@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/official_numbers.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
@@ -79,7 +80,7 @@ private:
 
     void loadLigne() override
     {
-        siret_ = etablissement->ET_SIREN.text() + ' ' + etablissement->ET_NIC;
+        siret_ = officialNumberInGroups(etablissement->ET_SIREN.text() + etablissement->ET_NIC);
     }
 
     FiltreEtablissements filtre_;

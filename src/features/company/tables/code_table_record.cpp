@@ -139,7 +139,7 @@ private:
     // One screen serves all the tables.
     void showWhich()
     {
-        const QString table = titreTable(table_.type);
+        const QString table = auSingulier(titreTable(table_.type));
         if (isOpen())
             ecran().setTitle(intitule_.isBlank() ? table : table + " - " + intitule_);
     }
@@ -352,6 +352,20 @@ int ecranFicheTable(int type)
     if (screens.contains(type))
         return screens.at(type);
     return type <= TypeEntree || type > BaseContratSocial ? 195 : 707;
+}
+
+QString auSingulier(const QString& titre)
+{
+    // What follows one of these keeps its number: "Nature de coûts".
+    static const QStringList links{"de", "des", "du", "dans", "à", "aux"};
+    QStringList words = titre.split(u' ');
+    for (QString& word : words) {
+        if (links.contains(word) || word.startsWith("d'"))
+            break;
+        if ((word.endsWith(u's') && word != "Pays") || word.endsWith("eaux"))
+            word.chop(1);
+    }
+    return words.join(u' ');
 }
 
 void TABLE_G_OuvreCode(const TableDeCodes& table, const OptionsFiche& options)

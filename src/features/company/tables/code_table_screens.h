@@ -48,6 +48,8 @@ void TABLE_G_OuvreCode(const TableDeCodes& table, const OptionsFiche& options);
 // Creates a code, modally, starting from `code`.
 void TABLE_G_GereCode(const TableDeCodes& table, QString& code);
 int ecranFicheTable(int type);
+// The title of a table for one of its codes: "Motifs de départ" is "Motif de départ".
+QString auSingulier(const QString& titre);
 
 void TAB_E_ImprimeTable(const TableDeCodes& table);
 // A table of the loans or of the training.

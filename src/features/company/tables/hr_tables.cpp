@@ -94,7 +94,7 @@ private:
     // One screen serves all the tables.
     void recordLoaded() override
     {
-        const QString table = titreCodesGRH(type_);
+        const QString table = auSingulier(titreCodesGRH(type_));
         if (isOpen())
             ecran().setTitle(fiche.TG_Intitule.isBlank() ? table
                                                          : table + " - " + fiche.TG_Intitule);

@@ -101,7 +101,9 @@ private:
     void recordLoaded() override
     {
         if (isOpen())
-            ecran().setTitle((nomDuType(type_) + ' ' + fiche.OR_Intitule).trimmed());
+            ecran().setTitle(fiche.OR_Intitule.isBlank()
+                                 ? nomDuType(type_)
+                                 : nomDuType(type_) + " - " + fiche.OR_Intitule);
     }
 
     Neighbour filter() override

@@ -153,6 +153,7 @@ public:
                                  .requete = 804});
         FSS_L_DeclareRecherche(question->QUEST_Code, question->QUEST_Intitule);
         bind(211, 1, indicateurs_);
+        bind("groupe", groupe_);
         onListCommand({Commande::Creer, Commande::Modifier}, QUEST_G_GereQuestion);
         onListCommand(Commande::Imprimer, QUEST_E_ImprimeQuestionnaire);
         onListCommand(Commande::Supprimer, [this] { remove(); });
@@ -195,6 +196,9 @@ private:
         if (flags & Indestructible)
             etats << "Protégée";
         indicateurs_ = etats.join(", ");
+        PrepareCleGroupe(*groupes_, question->QUEST_Groupe);
+        groupe_ = found(SCHERCHER(groupes_, 1)) ? groupes_->GRP_Intitule.text()
+                                                : question->QUEST_Groupe.text();
     }
 
     void ligneChoisie() override
@@ -300,7 +304,9 @@ private:
     const int nature_;
     EnsembleMarques* marques_;
     Filtre filtre_;
+    const File<F_GROUPE> groupes_ = files().add<F_GROUPE>();
     QString indicateurs_;
+    QString groupe_; // its title
 };
 
 } // namespace

@@ -126,6 +126,12 @@ private:
         return his;
     }
 
+    static QString nomDe(const Operand& constante)
+    {
+        const QString intitule = intituleConstante(constante);
+        return intitule.isEmpty() ? constante.code().text() : intitule;
+    }
+
     void listElements()
     {
         const LigneBulletin ligne = bulletin_.ligne(rubrique_);
@@ -139,7 +145,7 @@ private:
             const Operand defaut = bulletin_.operandeParDefaut(rubrique_, element);
             const Operand own = several_ ? Operand() : bulletin_.saisi(rubrique_, element);
             elements_.push_back({element, LibelleCodeTable(tableElements, index + 1),
-                                 defaut.isCode() ? defaut.code().text() : text(defaut.value()),
+                                 defaut.isCode() ? nomDe(defaut) : text(defaut.value()),
                                  own.isEntered(), own.isEntered() ? own : Operand(),
                                  several_ ? QString() : text(ligne.valeur(element))});
         }

@@ -136,7 +136,7 @@ private:
     void recordLoaded() override
     {
         setSubtitle(genre_ % SecondeSerie < NombreAffectations ? titreTableTemps(genre_)
-                                                               : fiche.GT_Code.text());
+                                                               : fiche.GT_Intitule.text());
         modele_ = fiche.GT_ModeleHebdoDefaut;
         if (semaines_)
             semaines_->load(planning(creating() ? source_ : fiche.GT_Code.text()), creating());

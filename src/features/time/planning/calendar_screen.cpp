@@ -224,7 +224,7 @@ private:
             const AspectDuJour aspect = used ? (*aspects_)[legende[rang].second] : AspectDuJour();
             const QString lettre = aspect.lettre.isEmpty() ? QString() : aspect.lettre + " : ";
             control->FixeTexte(place, used ? lettre + legende[rang].first : QString());
-            control->ColoreCellule(place, used ? QColor(aspect.fond) : Colour::window,
+            control->ColoreCellule(place, used ? QColor(aspect.fond) : QColor(Qt::transparent),
                                    QColor(aspect.texte));
         }
         return Answer::Yes;

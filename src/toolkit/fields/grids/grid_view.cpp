@@ -109,6 +109,8 @@ public:
         const Cellule place{index.row() + 1, index.column() + 1};
         const GridCell& cell = view_.cell(place);
         const GridColumn& column = view_.columns_[index.column()];
+        if (cell.background == QColor(Qt::transparent))
+            return; // there is no such cell
         const bool framed = place == view_.cursor_ && !view_.wholeRow_ && view_.hasFocus();
 
         painter->save();

@@ -525,6 +525,37 @@ TEST_F(Weeks, AHolidayAloneInAnOddWeekEndsALeaveAsWorkDoes)
     EXPECT_EQ(taken({day(1, 8), day(1, 8)}), 12);
 }
 
+// Four weeks earn a month of leave (article L3141-4). A Sunday and most of another week are none.
+TEST_F(Weeks, ThePartsOfTwoWeeksMakeNoMoreThanTheirDays)
+{
+    constexpr int usual = 201, weekend = 202, office = 203;
+    const auto worked = [&](Periode stay) {
+        fiche().FP_Societe_.DateDEmbauche = fiche().FP_Contrat_.DateDebutt = stay.debut;
+        fiche().FP_Societe_.DateDepart = stay.fin;
+        return constant("CP_SEM_TOU");
+    };
+    hire({"", 104, 1500, {6, 0, 6, 0, 0, 6, 6}}, weekend);
+    hire({"", 104, 1500, {6, 6, 0, 6, 6}}, usual);
+    const PlanningAnnuel hers{.type = TypeCalendrier::PlanningSalarie,
+                              .modeleHebdomadaire = usual,
+                              .code = fiche().FP_GHR_CodePAM.text(),
+                              .salarie = fiche().SA_No_Salarie};
+    const auto calendriers = openFile<F_GHRCAL>();
+    CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, hers);
+    for (SemaineCalendrier& semaine : semaines) {
+        if (semaine.debut != 0 && daysBetween(jan(12), semaine.debut) % 14 == 0) {
+            semaine.modele = weekend;
+            semaine.saisie = true;
+        }
+    }
+    ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, hers, semaines));
+    EXPECT_NEAR(worked({jan(18), jan(22)}), 5 / 7., 0.001);
+    EXPECT_NEAR(worked({jan(12), jan(23)}), 2, 0.001) << "with the weekend after them";
+    hire({"", 151.67, 2000, {7, 7, 7, 7, 7}}, office);
+    EXPECT_NEAR(worked({jan(7), jan(20)}), 2, 0.001);
+    EXPECT_NEAR(worked({jan(5), jan(30)}), 4, 0.001);
+}
+
 // Cut on a Friday, the first part counts the Saturday.
 TEST_F(Weeks, ALeaveThatGoesOnGivesTheDatesThatEachPayslipCounts)
 {

@@ -203,6 +203,33 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
     EXPECT_EQ(value(306, Element::Nombre), counted().dimanches);
 }
 
+// The planning of his month was generated before he left, on his first day.
+TEST_F(Shifts, AnExtraWhoComesAgainInTheMonthIsPaidTheHoursOfThatDayAlone)
+{
+    constexpr auto him = "70";
+    hired(nov(7))(him);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "USAGE");
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    })(him);
+    onTime(him, [](ContexteEvaluation& contexte) {
+        GHR_GenereEtValoriseTemps(contexte, {.periode = {nov(1), nov(30)}, .automatique = true});
+        return true;
+    });
+    for (const int jour : {7, 14, 21}) {
+        hireDateIs(nov(jour))(him);
+        clocks(jour, {13, 23})(him);
+        leavesOn(nov(jour), "FIN")(him);
+        select(him);
+        EXPECT_EQ(calculate().anomalies.join('\n').toStdString(), "") << jour;
+        EXPECT_EQ(value(100), 130) << jour;
+        EXPECT_EQ(value(200) + value(210), 0) << jour;
+        EXPECT_EQ(value(308, Element::Nombre), 2) << jour;
+        closesAloneOn(him, nov(jour));
+    }
+}
+
 // His model stops at noon.
 TEST_F(Shifts, AShiftHasItsOwnBreak)
 {

@@ -137,13 +137,14 @@ std::optional<CodeNomme> IntitulesDesCodes::codeDe(const DescripteurChamp& champ
     if (!isNew)
         return known->second;
     const auto [list, isFirst] = listes_.try_emplace(champ.NoFonction);
-    if (isFirst)
-        list->second = intitulesDe(champ);
-    const std::vector<Intitule>& all = list->second;
-    const auto isCode = [&](const Intitule& each) {
-        return foldText(each.code).trimmed() == foldText(cellule).trimmed();
-    };
-    if (all.empty() || std::ranges::any_of(all, isCode))
+    const auto folded = [](const QString& code) { return foldText(code).trimmed(); };
+    auto& [all, sesCodes] = list->second;
+    if (isFirst) {
+        all = intitulesDe(champ);
+        for (const Intitule& each : all)
+            sesCodes.insert(folded(each.code));
+    }
+    if (all.empty() || sesCodes.contains(folded(cellule)))
         return std::nullopt;
     const auto titles = [&](const Intitule& each) {
         return std::ranges::count_if(

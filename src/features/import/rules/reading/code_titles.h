@@ -7,6 +7,8 @@
 #include "features/import/rules/reading/workbook.h"
 #include "features/import/rules/report.h"
 
+#include <QSet>
+
 #include <map>
 #include <optional>
 #include <vector>
@@ -70,7 +72,11 @@ private:
     static std::vector<Intitule> intitulesDe(const DescripteurChamp& champ);
     static std::vector<Intitule> intitulesDe(const Recherche& nommee);
 
-    std::map<int, std::vector<Intitule>> listes_;
+    struct Liste {
+        std::vector<Intitule> intitules;
+        QSet<QString> codes; // as they are compared
+    };
+    std::map<int, Liste> listes_;
     std::map<std::pair<int, QString>, std::optional<CodeNomme>> connus_;
 };
 

@@ -164,14 +164,15 @@ Answer TObjetCalendrier::draw(FieldCall& call)
     return Answer::Yes;
 }
 
-// "Février, Mars 2026"
+// "Février, mars 2026"
 QString TObjetCalendrier::mois() const
 {
     QStringList months;
     for (DayNumber day = debut; !isBefore(fin, day); day = addDays(DonneFinDeMois(day), 1)) {
         const CalendarDate date = DateDepuisJour(day);
         const bool lastOfYear = date.mois == 12 || isBefore(fin, addDays(DonneFinDeMois(day), 1));
-        months << LibelleCodeTable(tableMois, date.mois + 1) +
+        const QString month = LibelleCodeTable(tableMois, date.mois + 1);
+        months << (months.isEmpty() ? month : month.toLower()) +
                       (lastOfYear ? QString(" %1").arg(date.annee) : QString());
     }
     return months.join(", ");

@@ -176,6 +176,26 @@ DayNumber TObjetEditionEvt::debutDeSemaine(DayNumber jour) const
                    -((int(JourDeLaSemaine(jour)) - first + joursParSemaine) % joursParSemaine));
 }
 
+std::vector<const F_GHR*> TObjetEditionEvt::autresNatures()
+{
+    std::vector<const F_GHR*> others;
+    const int option =
+        colonnesPrevues() ? OptionNature::GenereeAuPrevu : OptionNature::GenereeAuReel;
+    for (const auto& [code, nature] : natures()) {
+        if (nature.NE_Code != natureChoisie_ && nature.NE_Code != natureComparee_ &&
+            nature.NE_BaseDeCalcul.test(OptionNature::DansLaGrille) &&
+            nature.NE_BaseDeCalcul.test(option))
+            others.push_back(&nature);
+    }
+    return others;
+}
+
+QString TObjetEditionEvt::masqueSelonLesNatures(const QString& large)
+{
+    constexpr int upright = 2;
+    return autresNatures().size() <= upright ? large + 'P' : large;
+}
+
 std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
 {
     enum Liste { DeLaComparee = 1, DeLaChoisie = 2 };
@@ -188,15 +208,7 @@ std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
     const ParJour planned = parJour(planning);
     const ParJour done = parJour(events);
 
-    colonnes_.clear();
-    const int option =
-        colonnesPrevues() ? OptionNature::GenereeAuPrevu : OptionNature::GenereeAuReel;
-    for (const auto& [code, nature] : natures()) {
-        if (nature.NE_Code != natureChoisie_ && nature.NE_Code != natureComparee_ &&
-            nature.NE_BaseDeCalcul.test(OptionNature::DansLaGrille) &&
-            nature.NE_BaseDeCalcul.test(option))
-            colonnes_.push_back(&nature);
-    }
+    colonnes_ = autresNatures();
     constexpr int columns = std::tuple_size_v<decltype(LigneEvenement::autres)>;
     const int pages =
         naturesSurPages_ ? std::max<int>((colonnes_.size() + columns - 1) / columns, 1) : 1;
@@ -255,7 +267,7 @@ void TObjetEvtPOS::EnregistreGestionnaires()
 
 Lancement TObjetEvtPOS::LanceImpression()
 {
-    masque = totauxSeuls_ ? "EvtPOT" : "EvtPOS";
+    masque = totauxSeuls_ ? "EvtPOT" : masqueSelonLesNatures("EvtPOS");
     return TObjetEditionEvt::LanceImpression();
 }
 
@@ -267,13 +279,13 @@ void TObjetEvtBor::EnregistreGestionnaires()
 
 Lancement TObjetEvtBor::LanceImpression()
 {
-    masque = avecPrevu_ ? "EvtBorPs" : "EvtBors";
+    masque = masqueSelonLesNatures(avecPrevu_ ? "EvtBorPs" : "EvtBors");
     return TObjetEditionEvt::LanceImpression();
 }
 
 Lancement TObjetEvtFeu::LanceImpression()
 {
-    masque = "EvtFeus";
+    masque = masqueSelonLesNatures("EvtFeus");
     return TObjetEditionEvt::LanceImpression();
 }
 

@@ -30,6 +30,8 @@ protected:
     virtual bool jourRetenu(DayNumber jour, const ParJour& prevu, const ParJour& realise) const;
     virtual double valeurPrevue(DayNumber jour, const ParJour& prevu);
     DayNumber debutDeSemaine(DayNumber jour) const;
+    // The upright page has room for two other natures.
+    QString masqueSelonLesNatures(const QString& large);
 
     ShortString<4> natureChoisie_;
     ShortString<4> natureComparee_;
@@ -39,8 +41,9 @@ protected:
 private:
     ParJour parJour(const std::vector<F_GHRSAL>& evenements);
     double somme(const ParJour& valeurs, int liste, DayNumber jour);
+    std::vector<const F_GHR*> autresNatures();
 
-    std::vector<const F_GHR*> colonnes_; // the other natures
+    std::vector<const F_GHR*> colonnes_;
 };
 
 class TObjetEvtPOS : public TObjetEditionEvt {
