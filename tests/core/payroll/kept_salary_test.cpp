@@ -161,6 +161,46 @@ TEST_F(KeptSalary, GoesOnWithAHalfTimeOverTheEndOfAMonth)
     EXPECT_EQ(value(benefitsOfAPart), 0) << "they follow what he earns";
 }
 
+// Thirty days after an accident, two thirds of the salary are less than its allowances. Nothing of
+// that comes off what is due for the days before.
+TEST_F(KeptSalary, OfDaysAtNinetyPercentIsDueWhateverFollowsThem)
+{
+    constexpr auto back = "0002", away = "0003";
+    const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    for (const char* who : {back, away}) {
+        isHiredByTheHour(who);
+        hasBeenThereFor(2, who);
+        isAbsent(who, "0120", {day(12), day(31)}, std::nullopt);
+        enterPayslip(who, [](BulletinEnSaisie& b) {
+            for (const int item : {kept, benefitsOfAPart, netOfAPart})
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+    }
+    runMonths(1);
+    isAbsent(back, "0120", {february(1), february(10)}, std::nullopt);
+    isAbsent(away, "0120", {february(1), february(28)}, std::nullopt);
+    const auto of = [&](const char* who) {
+        calculateAll();
+        select(who);
+        return std::pair(value(kept), value(benefitsOfAPart));
+    };
+    const auto due = of(back);
+    EXPECT_NEAR(due.first, 7 * 7 * wage * 0.9, 0.01);
+    EXPECT_GT(due.first, due.second);
+    // Who is away for all of the month's 140 hours loses the 151.67 of his contract.
+    const auto his = of(away);
+    EXPECT_NEAR(his.first, due.first * 151.67 / 140, 0.01);
+    EXPECT_EQ(his.second, due.second);
+    typed(kept, amount, his.first)(away);
+    EXPECT_EQ(of(away), his);
+    enterPayslip(away, [](BulletinEnSaisie& b) { b.enter(itemOf(kept), amount, {}); });
+
+    // He had come back for the last week, for which nothing was kept.
+    runMonths(1);
+    isAbsent(away, "0120", {february(23), february(28)}, -35);
+    EXPECT_EQ(of(away), std::pair(0.0, 0.0));
+}
+
 // Back on the 21st, and said to be ill until the 23rd: what was paid for these days goes back, as
 // if January had known it.
 TEST_F(KeptSalary, GoesBackForDaysThatHeWorked)

@@ -1371,19 +1371,26 @@ TEST_F(PayslipRemarks, AnOlderPlanIsToldTheTaxOnAdvancedBenefitsAfterTwoMonthsOf
     EXPECT_THAT(said(), Not(HasSubstr(named)));
 }
 
-// The law doesn't ask for it after a birth.
+// The law doesn't ask for it after a birth, and asks for a part of it after an accident.
 TEST_F(PayslipRemarks, ASalaryThatTheLastMonthKeptIsMissedWhileTheStoppageGoesOn)
 {
     constexpr int keptSalary = 420;
+    constexpr auto hurt = "0002";
     constexpr auto missed = "était payé le mois dernier pour cet arrêt";
+    constexpr auto orNothing = "ou 0 sur cette ligne", orTheLaws = "Sinon, la loi";
     hired(day(1))(him);
     isAbsent(him, "0130", {day(12), day(15, 2)}, 175);
     EXPECT_THAT(said(), Not(HasSubstr(missed)));
     typed(keptSalary, amount, 1000)(him);
+    hired(JourDepuisDate(1, 3, 2024))(hurt);
+    isAbsent(hurt, "0120", {day(19), day(31)}, std::nullopt);
+    has(keptSalary)(hurt);
     runMonths(1);
-    EXPECT_THAT(said(), HasSubstr(missed));
+    EXPECT_THAT(said(), AllOf(HasSubstr(missed), HasSubstr(orNothing)));
     typed(keptSalary, amount, 0)(him);
     EXPECT_THAT(said(), Not(HasSubstr(missed)));
+    isAbsent(hurt, "0120", {day(1, 2), day(13, 2)}, std::nullopt);
+    EXPECT_THAT(said(), AllOf(HasSubstr(missed), HasSubstr(orTheLaws), Not(HasSubstr(orNothing))));
 }
 
 // With what he is paid up to his departure, it makes two months of salary and bonus.
@@ -1398,7 +1405,8 @@ TEST_F(PayslipRemarks, ANoticeThatIsNotWorkedIsPaidAsIfItWere)
     EXPECT_NEAR(value(100) + value(300), 2 * 2620 - 3810.91, 0.001);
 }
 
-// The lines of his first stoppage have stayed. What the law asks for is worked out anew.
+// The lines of his first stoppage have stayed. What the law asks for is worked out anew. A
+// half-time for which nothing was kept lies between.
 TEST_F(PayslipRemarks, ASalaryThatWasKeptWholeIsMissedAtTheNextStoppage)
 {
     constexpr int keptSalary = 420;
@@ -1410,7 +1418,9 @@ TEST_F(PayslipRemarks, ASalaryThatWasKeptWholeIsMissedAtTheNextStoppage)
         has(keptSalary)(who);
     }
     typed(keptSalary, amount, 300)(inPart);
-    runMonths(3);
+    runMonths(1);
+    isAbsent(whole, "0110", {day(2, 2), day(13, 2)}, 35);
+    runMonths(2);
     const auto isIll = [](const char* who) {
         isAbsent(who, "0110", {day(6, 4), day(10, 4)}, std::nullopt);
     };

@@ -86,11 +86,15 @@ std::vector<std::pair<ArretConnu, Periode>> arretsRetenus(const std::vector<Arre
     return retenus;
 }
 
+// Days in a row of one stoppage, that the same part of his salary is due for.
 struct JoursMaintenus {
     ArretConnu arret;
     Periode jours;
-    Periode entiers; // of them, those before he works some hours of each day
+    double part = 0;
+    bool enPartie = false; // he works some hours of each day
     HeuresMaintenues parJour = {};
+
+    int nombre() const { return daysBetween(jours.debut, jours.fin) + 1; }
 };
 
 // Of the hours of that day, the part that the stoppages of the payslip took: a doctor may let him
@@ -145,21 +149,30 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
             continue;
         const HeuresPrevues prevues(contexte, {debut, fin});
         const auto absences = absencesParJour(contexte, evenements, {debut, fin});
-        JoursMaintenus& jours =
-            maintenus.emplace_back(arret, Periode{debut, fin}, Periode{debut, fin});
+        JoursMaintenus* jours = nullptr;
         for (const DayNumber jour : joursDe({debut, fin})) {
+            const double part = daysBetween(premier, jour) + since < due
+                                    ? Loi::partMaintenue
+                                    : Loi::partMaintenueEnsuite;
+            const bool enPartie = (jours && jours->enPartie) || travailleEnPartie(contexte, jour);
+            if (!jours || jours->part != part || jours->enPartie != enPartie)
+                jours = &maintenus.emplace_back(arret, Periode{jour, jour}, part, enPartie);
+            jours->jours.fin = jour;
             const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
-            const double perdue = partPerdue(absences, jour, heures);
-            if (jour <= jours.entiers.fin && travailleEnPartie(contexte, jour))
-                jours.entiers.fin = addDays(jour, -1);
-            const double part =
-                perdue * (daysBetween(premier, jour) + since < due ? Loi::partMaintenue
-                                                                   : Loi::partMaintenueEnsuite);
-            jours.parJour[jour] = {heures * part,
-                                   majorationsPrevues(contexte, {jour, jour}) * part};
+            const double sienne = part * partPerdue(absences, jour, heures);
+            jours->parJour[jour] = {heures * sienne,
+                                    majorationsPrevues(contexte, {jour, jour}) * sienne};
         }
     }
     return maintenus;
+}
+
+std::optional<double> indemnitesDe(ContexteEvaluation& contexte, const JoursMaintenus& jours)
+{
+    if (jours.enPartie) // they depend on what he earns
+        return 0;
+    return indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, jours.arret.motif),
+                                  jours.arret.jours.debut, jours.jours);
 }
 
 std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
@@ -167,17 +180,37 @@ std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
 {
     double total = 0;
     for (const JoursMaintenus& each : maintenus) {
-        // Of some hours a day, they depend on what he earns.
-        if (each.entiers.fin < each.entiers.debut)
-            continue;
-        const auto siennes =
-            indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, each.arret.motif),
-                                   each.arret.jours.debut, each.entiers);
+        const auto siennes = indemnitesDe(contexte, each);
         if (!siennes)
             return std::nullopt;
         total += *siennes;
     }
     return total;
+}
+
+// The allowances may pay more than what is due for some days, which takes nothing from the others.
+// Both are compared as a whole week has them: a few days may be all of rest.
+bool areAboveTheirAllowances(ContexteEvaluation& contexte, const JoursMaintenus& each,
+                             double prixDeLHeure)
+{
+    constexpr double daysOfAYear = 365;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const auto indemnites = indemnitesDe(contexte, each);
+    if (contrat <= 0 || !indemnites || *indemnites <= 0)
+        return true;
+    double salaire =
+        each.nombre() * each.part * prixDeLHeure * contrat * monthsOfAYear / daysOfAYear;
+    for (const JourMaintenu& jour : std::views::values(each.parJour))
+        salaire += jour.majorations;
+    return salaire > *indemnites;
+}
+
+void removePaidByAllowances(ContexteEvaluation& contexte, std::vector<JoursMaintenus>& maintenus,
+                            double prixDeLHeure)
+{
+    std::erase_if(maintenus, [&](const JoursMaintenus& each) {
+        return !areAboveTheirAllowances(contexte, each, prixDeLHeure);
+    });
 }
 
 } // namespace
@@ -209,21 +242,22 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Delai
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
     if (retenues < 0 && evenements.empty())
         return {};
-    const std::vector<JoursMaintenus> maintenus =
-        joursMaintenus(contexte, evenements, periode, attente);
+    std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, evenements, periode, attente);
+    const std::optional<double> perdu = valueOf(contexte, "MAINT_PERD");
+    if (perdu)
+        removePaidByAllowances(contexte, maintenus, *perdu / retenues);
     if (maintenus.empty())
         return {};
     MaintienLegal maintien{.arret = maintenus.front().arret.jours.debut};
     double heures = 0, majorations = 0;
     for (const JoursMaintenus& each : maintenus) {
-        maintien.jours += daysBetween(each.jours.debut, each.jours.fin) + 1;
-        maintien.enPartie |= each.entiers.fin < each.jours.fin;
+        maintien.jours += each.nombre();
+        maintien.enPartie |= each.enPartie;
         for (const JourMaintenu& jour : std::views::values(each.parJour)) {
             heures += jour.heures;
             majorations += jour.majorations;
         }
     }
-    const std::optional<double> perdu = valueOf(contexte, "MAINT_PERD");
     maintien.salaire = ArrondiDecimales(contexte.decimales.montant,
                                         perdu.value_or(0) * heures / retenues + majorations);
     if (perdu)
@@ -232,11 +266,14 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Delai
 }
 
 HeuresMaintenues heuresMaintenues(ContexteEvaluation& contexte,
-                                  const std::vector<F_GHRSAL>& evenements, DelaiDeMaintien attente)
+                                  const std::vector<F_GHRSAL>& evenements, DelaiDeMaintien attente,
+                                  double prixDeLHeure)
 {
+    std::vector<JoursMaintenus> maintenus =
+        joursMaintenus(contexte, evenements, {PremierJour, contexte.finPeriode}, attente);
+    removePaidByAllowances(contexte, maintenus, prixDeLHeure);
     HeuresMaintenues heures;
-    for (const JoursMaintenus& each :
-         joursMaintenus(contexte, evenements, {PremierJour, contexte.finPeriode}, attente))
+    for (const JoursMaintenus& each : maintenus)
         heures.insert(each.parJour.begin(), each.parJour.end());
     return heures;
 }
@@ -315,8 +352,13 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     const std::vector<JoursMaintenus> maintenus =
         joursMaintenus(contexte, arretsDuBulletin(contexte),
                        {contexte.debutPeriode, contexte.finPeriode}, attenteDuBulletin(contexte));
-    if (!maintenus.empty())
-        return indemnitesDe(contexte, maintenus).value_or(0) - rendues();
+    if (!maintenus.empty()) {
+        // Who keeps more than the law asks for keeps it for all these days.
+        const MaintienLegal du = maintienDuBulletin(contexte);
+        const bool isTheLaws = du.complement() > 0 && tape.value() <= du.salaire;
+        return (isTheLaws ? du.indemnites : indemnitesDe(contexte, maintenus)).value_or(0) -
+               rendues();
+    }
     const double reprises = rendues();
     return reprises != 0 ? -reprises : indemnitesEstimees(contexte, rubrique);
 }

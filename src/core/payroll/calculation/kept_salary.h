@@ -44,9 +44,10 @@ struct JourMaintenu {
 };
 using HeuresMaintenues = std::map<DayNumber, JourMaintenu>;
 
-// Of the days that these events withheld for stoppages.
+// Of the days that these events withheld for stoppages, at that price.
 HeuresMaintenues heuresMaintenues(ContexteEvaluation& contexte,
-                                  const std::vector<F_GHRSAL>& evenements, DelaiDeMaintien attente);
+                                  const std::vector<F_GHRSAL>& evenements, DelaiDeMaintien attente,
+                                  double prixDeLHeure);
 
 // Of the payslip of this period.
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente);

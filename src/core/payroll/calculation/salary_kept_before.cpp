@@ -124,7 +124,7 @@ MaintienRendu renduDe(ContexteEvaluation& contexte, const BulletinPaye& paye,
     if (siens.empty())
         return {};
     const auto maintenues = salaireMaintenu(donnees, bulletin) == Maintenu::EnPartie
-                                ? heuresMaintenues(contexte, siens, attenteDe(donnees, siens))
+                                ? heuresMaintenues(contexte, siens, attenteDe(donnees, siens), prix)
                                 : HeuresMaintenues();
     Part salaire, indemnites;
     for (const auto& [jour, retenu] : jours) {

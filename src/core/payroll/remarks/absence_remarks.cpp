@@ -59,8 +59,22 @@ Maintenu keptIn(const BulletinCalcule& bulletin, Periode jours)
     return salaireMaintenu(*bulletin.contexte.donnees, paie.bulletins());
 }
 
-// The start of his last stoppage of that cause before those that the payslip withholds; 0 without
-// any in the last year.
+// What the first payslip from that day on that kept anything kept: the stoppage may have gone on
+// with some hours of work a day, or been learnt late.
+Maintenu firstKeptSince(const BulletinCalcule& bulletin, DayNumber jour)
+{
+    HistoriqueDePaie paie;
+    paie.readEarlier(*bulletin.contexte.salarie, {jour, addDays(bulletin.periode.debut, -1)});
+    for (const BulletinPaye& paye : paie.bulletins()) {
+        const Maintenu kept = salaireMaintenu(*bulletin.contexte.donnees, {&paye, 1});
+        if (kept != Maintenu::Non)
+            return kept;
+    }
+    return Maintenu::Non;
+}
+
+// The start of his last stoppage of that cause, of whole days, before those that the payslip
+// withholds; 0 without any in the last year.
 DayNumber arretDAvant(const BulletinCalcule& bulletin, const std::vector<ArretConnu>& arrets,
                       CauseDArret cause)
 {
@@ -72,7 +86,8 @@ DayNumber arretDAvant(const BulletinCalcule& bulletin, const std::vector<ArretCo
         if (jours.fin != 0 && jours.fin < debut && jours.fin >= AjouteMois(debut, -12) &&
             causeDeLArret(*contexte.donnees, arret.motif) == cause &&
             std::ranges::none_of(
-                retenus, [&](const F_GHRSAL& e) { return contient(jours, e.EV_PeriodeDebut); }))
+                retenus, [&](const F_GHRSAL& e) { return contient(jours, e.EV_PeriodeDebut); }) &&
+            !travailleEnPartie(contexte, jours.debut))
             return jours.debut;
     }
     return 0;
@@ -101,14 +116,16 @@ SalaireDejaMaintenu keptBefore(const BulletinCalcule& bulletin, const F_RUB& rub
         return {keptIn(bulletin, {AjouteMois(debut, -1), veille})};
     // A part is what the law asks for, which each stoppage has its own of.
     const DayNumber autre = arretDAvant(bulletin, arrets, cause);
-    if (autre == 0 || keptIn(bulletin, {DonneDebutDeMois(autre), veille}) != Maintenu::EnEntier)
+    if (autre == 0 || firstKeptSince(bulletin, DonneDebutDeMois(autre)) != Maintenu::EnEntier)
         return {};
     return {Maintenu::EnEntier, autre};
 }
 
 // The amounts to type, or the rule alone when the company's plan can't tell them. False when
-// nothing is due.
-bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, bool isAccident)
+// nothing is due. What is said first of a salary that was kept whole stands before them, unless the
+// law has him paid more.
+bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, bool isAccident,
+                        const QString& ifWhole)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const int decimals = contexte.decimales.montant;
@@ -121,11 +138,17 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
     if (du.arret == 0 || (du.indemnites && du.complement() <= 0))
         return false;
     if (!du.indemnites || !brutes || !nettes) {
+        if (!ifWhole.isEmpty())
+            return false;
         bulletin.say(u"CALMAI", FormateDate(du.arret), intitule);
         return true;
     }
     const auto amount = [=](double value) { return formatAmount(value, decimals); };
-    QString remark = programText(u"CALMAL").arg(FormateDate(du.arret), intitule,
+    const bool mayBeWhole = !ifWhole.isEmpty() && du.salaire < bulletin.value("MAINT_PERD");
+    QString remark =
+        mayBeWhole ? ifWhole + programText(u"CALMAU").arg(amount(du.complement()),
+                                                          QString::number(du.jours))
+                   : programText(u"CALMAL").arg(FormateDate(du.arret), intitule,
                                                 amount(du.complement()), QString::number(du.jours));
     if (*du.indemnites > 0)
         remark += programText(u"CALMAS").arg(amount(du.salaire), brutes->RU_Intitule.text(),
@@ -193,14 +216,16 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin)
                    isAccident                        ? CauseDArret::AccidentDuTravail
                    : bulletin.value("H_MAL_ORD") > 0 ? CauseDArret::Maladie
                                                      : CauseDArret::Naissance);
-    if (avant != Maintenu::EnEntier && byLaw && sayWhatTheLawKeeps(bulletin, *rubrique, isAccident))
-        return;
     const QString intitule = rubrique->RU_Intitule.text();
     const QString perdu = formatAmount(bulletin.value("MAINT_PERD"), contexte.decimales.montant);
-    if (autreArret != 0)
-        bulletin.say(u"CALMAQ", intitule, FormateDate(autreArret), perdu);
-    else if (avant != Maintenu::Non)
-        bulletin.say(u"CALMAP", intitule, perdu);
+    const QString whole = autreArret != 0
+                              ? programText(u"CALMAQ").arg(intitule, FormateDate(autreArret), perdu)
+                              : programText(u"CALMAP").arg(intitule, perdu);
+    if (byLaw && sayWhatTheLawKeeps(bulletin, *rubrique, isAccident,
+                                    avant == Maintenu::EnEntier ? whole : QString()))
+        return;
+    if (avant != Maintenu::Non)
+        bulletin.remarques << whole + programText(u"CALMAZ");
 }
 
 namespace {

@@ -841,6 +841,21 @@ TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
     EXPECT_NEAR(withThem - due(), 0.9 * 2400 / 151.67 * (28 + 20 * 0.25), 0.15);
 }
 
+// With them, it may be more than the whole salary that the month before kept.
+TEST_F(Shifts, AWholeSalaryIsNotAskedForWhereTheLawKeepsMore)
+{
+    const Horaire off, early{5, 12};
+    hire(80, {off, off, early, early, early, early, early}, false);
+    edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 9, 2024)); })("80");
+    isAbsent("80", "0120", {nov(16), nov(30)}, std::nullopt);
+    enterPayslip("80", [](BulletinEnSaisie& b) { EXPECT_TRUE(b.addRubrique(itemOf(420))); });
+    runMonths(1);
+    isAbsent("80", "0120", {nov(31), nov(43)}, std::nullopt);
+    const QString said = remarksOfAll();
+    EXPECT_TRUE(said.contains("la loi (article D1226-1) demande")) << said.toStdString();
+    EXPECT_FALSE(said.contains("était payé le mois dernier")) << said.toStdString();
+}
+
 // Article L1234-5: so has a notice that he doesn't work. From 15 November to 13 December he would
 // have had 35 hours of Sundays and 21 of the early morning.
 TEST_F(Shifts, ANoticeThatIsNotWorkedHasTheirPremiums)
