@@ -467,6 +467,40 @@ TEST_F(Shifts, ANightThatAHolidayOffCutsIsPaidWhole)
     EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("4,00 de moins que son planning"));
 }
 
+// He is away on the 20th, and the 11th is a public holiday that he has off: the night of its eve
+// has an hour more.
+TEST_F(Shifts, ANightWithABreakIsTheSameInOneLineOrInTwo)
+{
+    const Horaire night{20, 3};
+    const QString whole = "83", inTwo = "84";
+    for (const QString& matricule : {whole, inTwo}) {
+        hire(matricule.toInt(), {night, night, night, night, night}, false);
+        hireDateIs(JourDepuisDate(1, 8, 2026))(matricule);
+        isAbsent(matricule, "0100", {nov(20), nov(20)}, {});
+    }
+    const std::set nights{9, 10, 12, 13, 16, 17, 18, 19, 23, 24, 25, 26, 27};
+    for (int jour = 9; jour <= 28; ++jour) {
+        std::vector<Horaire> parts;
+        if (nights.contains(jour - 1))
+            parts.push_back({1, jour - 1 == 10 ? 5 : 4});
+        if (nights.contains(jour)) {
+            clocks(jour, {20, jour == 10 ? 4 : 3})(whole);
+            parts.push_back({20, 0});
+        }
+        if (!parts.empty())
+            clocks(jour, parts)(inTwo);
+    }
+    calculateAll();
+    std::map<QString, std::vector<double>> paid;
+    for (const QString& matricule : {whole, inTwo}) {
+        select(matricule);
+        for (const int line : {107, 306, 307, 308, 8650, meals})
+            paid[matricule].push_back(value(line, Element::Nombre));
+    }
+    EXPECT_EQ(paid[whole], paid[inTwo]);
+    EXPECT_EQ(paid[inTwo].front(), 1);
+}
+
 TEST_F(Shifts, TheNightOfWinterTimeHasAnHourMore)
 {
     hirePaid("82", 2400);
