@@ -186,6 +186,38 @@ DayNumber dernierJourDuPoste(const F_GHRSAL& evenement)
     return nuit ? evenement.EV_PeriodeDebut : evenement.EV_PeriodeFin;
 }
 
+bool finitLaNuitDAvant(const F_GHRSAL& evenement, std::span<const F_GHRSAL> travail)
+{
+    constexpr int minutesInADay = 24 * 60, endOfNight = 6 * 60, longestBreak = 3 * 60;
+    if (evenement.EV_HeureDebut >= endOfNight || evenement.EV_HeureFin <= evenement.EV_HeureDebut ||
+        evenement.EV_PeriodeFin != evenement.EV_PeriodeDebut)
+        return false;
+    const DayNumber veille = addDays(evenement.EV_PeriodeDebut, -1);
+    return std::ranges::any_of(travail, [&](const F_GHRSAL& debut) {
+        if (debut.EV_PeriodeDebut != veille || debut.NE_CodeNature != evenement.NE_CodeNature ||
+            debut.EV_HeureDebut == debut.EV_HeureFin || dernierJourDuPoste(debut) != veille)
+            return false;
+        const int pause = evenement.EV_HeureDebut + minutesInADay - finEnMinutes(debut);
+        return pause >= 0 && pause <= longestBreak;
+    });
+}
+
+void rattacheLesFinsDeNuit(std::span<F_GHRSAL> travail, Periode jours)
+{
+    constexpr int minutesInADay = 24 * 60;
+    for (F_GHRSAL& e : travail) {
+        const DayNumber jour = e.EV_PeriodeDebut;
+        if (jour <= jours.debut || jour > jours.fin || !finitLaNuitDAvant(e, travail))
+            continue;
+        const DayNumber veille = addDays(jour, -1);
+        e.EV_PeriodeDebut = e.EV_PeriodeFin = veille;
+        if (e.EV_DateValidite == jour)
+            e.EV_DateValidite = veille;
+        e.EV_HeureDebut = Int16(e.EV_HeureDebut + minutesInADay);
+        e.EV_HeureFin = Int16(e.EV_HeureFin + minutesInADay);
+    }
+}
+
 double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
                      int fin)
 {

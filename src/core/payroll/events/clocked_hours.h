@@ -3,6 +3,7 @@
 // beside them, as in the weekly grid: the overtime of its week may still be to come.
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 
 #include <span>
@@ -25,6 +26,12 @@ struct F_RENSSAL;
 int finEnMinutes(const F_GHRSAL& evenement);
 // A night of work belongs to the day on which it starts, though it ends on the next one.
 DayNumber dernierJourDuPoste(const F_GHRSAL& evenement);
+
+// With a break in it, its second part is clocked with the date of the next day: whether that is
+// such a part, after the first one among `travail`.
+bool finitLaNuitDAvant(const F_GHRSAL& evenement, std::span<const F_GHRSAL> travail);
+// Gives those of these days to the day of their night, with times beyond its midnight.
+void rattacheLesFinsDeNuit(std::span<F_GHRSAL> travail, Periode jours);
 
 // The clocks go back from 3:00 to 2:00 on the last Sunday of October: what a shift on both sides of
 // these lasts more than its times say, where they do. In minutes from the midnight before it, and

@@ -139,10 +139,11 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
         if (isCancelled(e) || e.EV_PeriodeDebut == 0 || isPaidEvent(contexte, e) ||
             !(isOfARun(e) || countsAsWork(contexte, e) || estUneAbsence(*contexte.donnees, e)))
             continue;
-        for (DayNumber jour = e.EV_PeriodeDebut;
+        // The first payslip here settled the whole period that its month cuts.
+        for (DayNumber jour = std::max(e.EV_PeriodeDebut.get(), here);
              jour <= std::min(settled, e.EV_PeriodeFin.get());) {
             const Periode periode = settledPeriod(periodicite, settled, jour);
-            if (periode.debut >= here && periode.fin <= settled)
+            if (periode.fin <= settled)
                 periods.emplace(periode.debut, periode.fin);
             jour = addDays(periode.fin, 1);
         }

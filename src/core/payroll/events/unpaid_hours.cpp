@@ -12,6 +12,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/fund_leave.h"
@@ -279,7 +280,10 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         if (complementaires > NegligibleHours && total > legales - NegligibleHours &&
             trouvees.auDelaDuContrat.tempsPlein.debut == 0)
             trouvees.auDelaDuContrat.tempsPlein = periode;
-        add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine));
+        std::vector<F_GHRSAL> postes(base.begin(), base.end());
+        rattacheLesFinsDeNuit(postes, periode);
+        add(trouvees.auDelaDuPlanning, periode,
+            auDelaDuPlanning(contexte, prevues, {periode, postes, total, contrat}));
         const Periode depuisLEmbauche{
             std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked->fin};
         if (depuisLEmbauche.debut > depuisLEmbauche.fin ||

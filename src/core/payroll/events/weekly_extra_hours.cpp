@@ -22,6 +22,7 @@
 
 #include <QScopedValueRollback>
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <ranges>
 
@@ -315,7 +316,10 @@ double withinTheTenths(ContexteEvaluation& contexte, const F_CUMSAL& complementa
     };
     const double connues = auDixieme(PremierJour);
     const double autres = total - semaines.somme(&Semaine::dues);
-    if (autres <= NegligibleHours)
+    // Below 0 when weeks have fewer since, of which all may have been beyond their tenth.
+    if (std::abs(autres) <= NegligibleHours)
+        return ArrondiDecimales(2, connues);
+    if (autres < 0)
         return ArrondiDecimales(2, std::min(connues, total));
     const double duMois = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) / 10 -
                           auDixieme(DonneDebutDeMois(contexte.debutPeriode)) -

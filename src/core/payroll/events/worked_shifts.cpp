@@ -32,10 +32,11 @@ bool estOuvert(ContexteEvaluation& contexte, const F_GHRSAL& e)
 class Postes {
 public:
     Postes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
-        : contexte_(contexte),
+        : contexte_(contexte), premier_(jours.debut),
           prevues_(contexte, {semainesDe(jours).debut, addDays(semainesDe(jours).fin, 1)}),
-          travail_(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                         contexte.fiche->SA_No_Salarie, semainesDe(jours)))
+          travail_(evenementsDeLaPeriode(
+              contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
+              {addDays(semainesDe(jours).debut, -1), semainesDe(jours).fin}))
     {
         if (connus == PostesConnus::CommePrevu)
             travail_.clear();
@@ -46,6 +47,16 @@ public:
             const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
             return !nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
         });
+        rattacheLesFinsDeNuit(travail_, jours);
+    }
+
+    // The night before the first day is that of another payslip, which left its end to this one.
+    void addFinDeLaVeille(std::vector<Poste>& postes) const
+    {
+        for (const F_GHRSAL& e : travail_) {
+            if (estDeLaVeille(e) && valeurEvenement(e) != 0)
+                postes.push_back(auxHorairesCorriges(posteDe(e, premier_), e));
+        }
     }
 
     void addTo(std::vector<Poste>& postes, DayNumber jour) const
@@ -61,7 +72,7 @@ public:
         std::vector<Poste> siens;
         bool connu = false, commePrevu = true;
         for (const F_GHRSAL& e : travail_) {
-            if (!contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
+            if (!contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) || estDeLaVeille(e))
                 continue;
             connu = true;
             commePrevu &= estCommePrevu(e);
@@ -82,8 +93,9 @@ public:
     {
         if (absences_.contains(jour))
             return;
-        const bool travaille = std::ranges::any_of(travail_, [=](const F_GHRSAL& e) {
-            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) && e.EV_Valeur != 0;
+        const bool travaille = std::ranges::any_of(travail_, [&](const F_GHRSAL& e) {
+            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) && e.EV_Valeur != 0 &&
+                   !estDeLaVeille(e);
         });
         if (travaille)
             return addNuitFeriee(postes, jour);
@@ -93,6 +105,11 @@ public:
     }
 
 private:
+    bool estDeLaVeille(const F_GHRSAL& e) const
+    {
+        return e.EV_PeriodeDebut == premier_ && finitLaNuitDAvant(e, travail_);
+    }
+
     void addNuitFeriee(std::vector<Poste>& postes, DayNumber jour) const
     {
         constexpr int minuit = 24 * 60;
@@ -172,6 +189,7 @@ private:
     }
 
     ContexteEvaluation& contexte_;
+    const DayNumber premier_;
     const HeuresPrevues prevues_;
     std::vector<F_GHRSAL> travail_;
     std::map<DayNumber, AbsenceDuJour> absences_;
@@ -186,6 +204,7 @@ std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
     if (jours.debut == 0 || jours.fin < jours.debut)
         return postes;
     const Postes connues(contexte, jours, connus);
+    connues.addFinDeLaVeille(postes);
     for (const DayNumber jour : joursDe(jours))
         connues.addTo(postes, jour);
     return postes;

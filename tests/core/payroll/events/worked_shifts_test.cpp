@@ -295,9 +295,10 @@ TEST_F(Shifts, AModelMayHaveABreakAtMidnightAndHoursWithoutTimes)
 // next.
 TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
 {
-    const Horaire off, day{9, 16}, night{20, 8};
+    const Horaire off, day{9, 16}, morning{9, 13}, night{20, 8};
     const Semaine nights{night, off, off, night, off, night, night},
-        office{day, day, day, day, day};
+        office{day, day, day, day, day}, half{morning, morning, morning, morning, morning};
+    const Geste longHere = hireDateIs(JourDepuisDate(1, 8, 2026));
     const auto away = [](const char* nature, Periode jours) -> Geste {
         return [=](const QString& m) { isAbsent(m, nature, jours, {}); };
     };
@@ -331,9 +332,11 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
         {"the ends of two nights",
          {},
          {clocks(17, {{1, 5}, {20, 23}}), clocks(17, {{1, 6}, {20, 23}})}},
+        {"the end of a week that began before the company", office, {works(1, 6)}, {longHere}},
+        {"the same of a part-timer", half, {works(1, 6)}, {longHere, hoursAre(86.67, 1200)}},
     };
-    const std::array lines{107, 200, 210, 306, 307, 308, 8650, meals};
-    std::map<QString, std::array<double, 8>> paid; // by employee, over two months
+    const std::array lines{107, 200, 210, 306, 307, 308, 8650, meals, 220, 230};
+    std::map<QString, std::array<double, 10>> paid; // by employee, over two months
     const auto pay = [&] {
         calculateAll();
         for (auto& [matricule, sums] : paid) {
@@ -373,6 +376,8 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
     EXPECT_GT(paid[pairs[8].first][1], 0);
     EXPECT_GT(paid[pairs[9].first][2], 0);
     EXPECT_EQ(paid[pairs[10].first][0], 2);
+    EXPECT_EQ(paid[pairs[12].first][1], 6);
+    EXPECT_EQ(paid[pairs[13].first][8] + paid[pairs[13].first][9], 6);
     for (const auto& [matricule, sums] : paid)
         EXPECT_EQ(sums[7], sums[6]) << matricule.toStdString();
 }
@@ -489,6 +494,40 @@ TEST_F(Shifts, ANightThatAHolidayOffCutsIsPaidWhole)
     EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("4,00 de moins que son planning"));
 }
 
+// He is away on the 20th, and the 11th is a public holiday that he has off: the night of its eve
+// has an hour more.
+TEST_F(Shifts, ANightWithABreakIsTheSameInOneLineOrInTwo)
+{
+    const Horaire night{20, 3};
+    const QString whole = "83", inTwo = "84";
+    for (const QString& matricule : {whole, inTwo}) {
+        hire(matricule.toInt(), {night, night, night, night, night}, false);
+        hireDateIs(JourDepuisDate(1, 8, 2026))(matricule);
+        isAbsent(matricule, "0100", {nov(20), nov(20)}, {});
+    }
+    const std::set nights{9, 10, 12, 13, 16, 17, 18, 19, 23, 24, 25, 26, 27};
+    for (int jour = 9; jour <= 28; ++jour) {
+        std::vector<Horaire> parts;
+        if (nights.contains(jour - 1))
+            parts.push_back({1, jour - 1 == 10 ? 5 : 4});
+        if (nights.contains(jour)) {
+            clocks(jour, {20, jour == 10 ? 4 : 3})(whole);
+            parts.push_back({20, 0});
+        }
+        if (!parts.empty())
+            clocks(jour, parts)(inTwo);
+    }
+    calculateAll();
+    std::map<QString, std::vector<double>> paid;
+    for (const QString& matricule : {whole, inTwo}) {
+        select(matricule);
+        for (const int line : {107, 306, 307, 308, 8650, meals})
+            paid[matricule].push_back(value(line, Element::Nombre));
+    }
+    EXPECT_EQ(paid[whole], paid[inTwo]);
+    EXPECT_EQ(paid[inTwo].front(), 1);
+}
+
 TEST_F(Shifts, TheNightOfWinterTimeHasAnHourMore)
 {
     hirePaid("82", 2400);
@@ -555,6 +594,7 @@ TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
         {"dated, then clocked late", {dated(17, 5)}, {onThe17th, onThe30th}},
         {"clocked by halves", {works(17, 6)}, {onThe17th, onThe30th}},
         {"clocked too much", {works(17, 11), onThe30th}, {onThe17th}},
+        {"the same, and nothing else late", {works(17, 11), dated(30, 6)}, {onThe17th}},
     };
     const Horaire morning{9, 13};
     std::vector<std::array<double, 2>> paid(std::size(ways) + 1);
