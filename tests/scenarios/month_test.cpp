@@ -440,6 +440,10 @@ TEST_F(PayCycle, ARaiseIsSimulatedThenApplied)
 
     user.click("Simulation : rien n'est enregistré");
     user.click("Éditer un compte rendu");
+    user.click("Dater l'historique du"); // and no date
+    EXPECT_THAT(run("Lancer"), Says("Donnez la date"));
+    EXPECT_EQ(firstSalary(), before);
+    user.click("Dater l'historique du");
     EXPECT_THAT(run("Lancer"), AllOf(Says("modifié"), Says("avec l'ancien salaire : 19")));
     EXPECT_EQ(firstSalary(), before + 12.5);
 

@@ -42,8 +42,14 @@ bool EcranDeChangement::previentDesMoisClos()
 bool EcranDeChangement::acceptDate(bool changeLaPaie)
 {
     const DayNumber date = options().dateEffet;
-    if (simulation_ || date == 0)
+    if (simulation_)
         return true;
+    if (date == 0) {
+        const bool isMissing = options().historique && dateDonnee_;
+        if (isMissing)
+            MAIN_AfficheBoite(Boite::Information, programText(u"CHGDAT"));
+        return !isMissing;
+    }
     const DayNumber fin = finDuProchainBulletin();
     if (changeLaPaie && date < addDays(DonneDebutDeMois(fin), -1) && !previentDesMoisClos())
         return false;

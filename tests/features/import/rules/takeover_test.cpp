@@ -102,6 +102,10 @@ protected:
                 enter("0001", [this] { company->enter(310, Element::MontantSalarial, 900); });
             if (month == 2) // 20 days: an hour of absence costs more than one of the contract
                 enter("0001", [this] { company->enterCumul(100, 70); });
+            if (month == 4) { // commissions, which their later leave has too
+                for (const char* seller : {"0002", "0003"})
+                    enter(seller, [this] { company->enter(190, Element::MontantSalarial, 900); });
+            }
             if (month == 5)
                 enter("0001", [this] { company->enterCumul(Cumul::CongesPris, 6); });
             company->runMonths(1);

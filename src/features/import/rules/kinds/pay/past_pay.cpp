@@ -617,6 +617,26 @@ double heuresHorsReduction(ContexteEvaluation& contexte, const F_HAFF& bulletin)
     return payees - std::max(heures, 0.0);
 }
 
+// What his own work earned him beside his salary, as his commissions, which his leave has too. No
+// payslip prints that cumul.
+int cumulDesPrimes(DonneesDePaie& donnees)
+{
+    return cumulNomme(donnees, "HS_PRIMES");
+}
+
+// Of the items that feed it. Without a salary, leave divides it by the days that were earned in the
+// same months, which aren't known.
+double primesDe(ContexteEvaluation& contexte, const F_HAFF& bulletin)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const ValeursSalaire contrat =
+        readValeursDuContrat(*contexte.cumuls, contexte.fiche->FP_Salaire_.Type).salaire;
+    if (CALCCST_CalculUneConstante(contexte, contrat.SalaireBase) <= 0)
+        return 0;
+    return cumulDesLignes(donnees, lignesDuBulletin(donnees, bulletin), cumulDesPrimes(donnees))
+        .value_or(0);
+}
+
 // It gives nothing of where he worked.
 LigneDeFiche affectationDe(const F_HAFF& bulletin)
 {
@@ -836,7 +856,8 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
                 continue;
             for (const LigneCloturee& ligne : contenu(donnees, bulletin, genre, false)) {
                 const bool deduit =
-                    genre == ReprisePaie::MoisCumul && ligne.code == cumulHorsReduction(donnees);
+                    genre == ReprisePaie::MoisCumul && (ligne.code == cumulHorsReduction(donnees) ||
+                                                        ligne.code == cumulDesPrimes(donnees));
                 if (!deduit && !donnees_.contains({genre, ligne.code, cle}))
                     restes << nomDe(donnees, ligne) + " (" + FormateDate(bulletin.HA_Date) + ')';
             }
@@ -904,6 +925,31 @@ bool compteLesHeuresReduites(ContexteEvaluation& contexte, bool connues)
         heures.HU_Date = bulletin.HA_Date;
         heures.HU_ValeurCumul = connues ? heuresHorsReduction(contexte, bulletin) : 0;
         if (takeOverMoisCumul(contexte, heures, affectationDe(bulletin)) == EcritureRefusee)
+            return false;
+    }
+    return true;
+}
+
+bool compteLesPrimes(ContexteEvaluation& contexte, bool connues)
+{
+    const int cumul = cumulDesPrimes(*contexte.donnees);
+    if (cumul == 0)
+        return true;
+    for (const F_HAFF& bulletin :
+         bulletinsClotures(*contexte.donnees, contexte.salarie->SA_No_Salarie)) {
+        if (!isRepris(bulletin))
+            continue;
+        const double primes = primesDe(contexte, bulletin);
+        const double stored = cumulDuBulletin(*contexte.donnees, bulletin, cumul);
+        constexpr double cent = 0.01;
+        const bool donnees = stored != 0 && std::abs(stored - primes) >= cent;
+        if (primes == 0 || donnees)
+            continue;
+        F_HCUM mois;
+        mois.HU_Constante = cumul;
+        mois.HU_Date = bulletin.HA_Date;
+        mois.HU_ValeurCumul = connues ? primes : 0;
+        if (takeOverMoisCumul(contexte, mois, affectationDe(bulletin)) == EcritureRefusee)
             return false;
     }
     return true;
