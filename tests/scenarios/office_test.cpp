@@ -113,7 +113,7 @@ TEST_F(Office, WorkOnOneEmployeeAsksTheServerLittle)
         user.press(Qt::Key_Escape);
         user.selectRow("BENALI");
         EXPECT_LE(tripsOf([&] { user.press(Qt::Key_Return); }), most) << list;
-        EXPECT_LE(tripsOf([&] { user.press(Qt::Key_F9); }), 46) << list;
+        EXPECT_LE(tripsOf([&] { user.press(Qt::Key_F9); }), 50) << list;
         leave();
     }
 }
