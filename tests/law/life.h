@@ -106,7 +106,7 @@ struct Life {
     std::vector<MoreHours> moreHours = {};
     std::vector<Car> cars = {};
     std::vector<Month> secondPayslips = {}; // months that are paid in two parts
-    bool planned = false; // his planning is generated each month
+    bool planned = false;                   // his planning is generated each month
     bool hasFund = false; // a fund counts his days of leave and pays them (L3141-32)
 };
 
