@@ -588,8 +588,8 @@ const Remark remarks[] = {
      {works(6)},
      {absent("0100", 5, 5)}},
     {"5,00 de moins que son planning", {works(6)}, {absent("0510", 5, 5)}},
-    // His contract begins in the middle of the week, or after it.
-    {"de moins que son planning", {works(6)}, {hireDateIs(day(7))}},
+    // His contract begins after that week.
+    {"de moins que son planning", {works(6)}, {hireDateIs(day(12))}},
     {"les heures saisies par jour donnent des heures supplémentaires",
      {works(8), typed(overtime, 5)},
      {hireDateIs(day(12))}},

@@ -18,6 +18,7 @@
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/hours_without_effect.h"
 #include "core/payroll/events/open_history.h"
+#include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
@@ -273,6 +274,9 @@ void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_G
                !isCancelled(e) && isValued(e) &&
                e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) == withheld;
     };
+    const auto isOfHisStays = [&](F_GHRSAL e) {
+        return !deSesSejours(*contexte.fiche, {&e, 1}).empty();
+    };
     // The last payslip ends with him, and would leave out the overtime of his whole last week.
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     for (const F_GHRSAL& heures : evenements) {
@@ -288,7 +292,7 @@ void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_G
                                                contexte.salarie->SA_No_Salarie, jours),
                          jours);
         if (cut || std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
-                return contient(jours, e.EV_PeriodeFin) && isChanged(e, retenus);
+                return contient(jours, e.EV_PeriodeFin) && isChanged(e, retenus) && isOfHisStays(e);
             })) {
             contexte.report(
                 programText(u"CAL18").arg(FormateDate(jours.debut), FormateDate(jours.fin)));
