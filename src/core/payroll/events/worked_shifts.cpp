@@ -54,8 +54,10 @@ public:
     void addFinDeLaVeille(std::vector<Poste>& postes) const
     {
         for (const F_GHRSAL& e : travail_) {
-            if (estDeLaVeille(e) && valeurEvenement(e) != 0)
-                postes.push_back(auxHorairesCorriges(posteDe(e, premier_), e));
+            if (!estDeLaVeille(e) || valeurEvenement(e) == 0)
+                continue;
+            postes.push_back(auxHorairesCorriges(posteDe(e, premier_), e));
+            postes.back().finDeLaVeille = true;
         }
     }
 
@@ -253,8 +255,10 @@ Periode joursDejaPayes(ContexteEvaluation& contexte)
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
     std::map<DayNumber, double> heures;
-    for (const Poste& poste : postesTravailles(contexte, jours, connus))
-        heures[poste.jour] += poste.heures;
+    for (const Poste& poste : postesTravailles(contexte, jours, connus)) {
+        if (!poste.finDeLaVeille)
+            heures[poste.jour] += poste.heures;
+    }
     if (heures.empty())
         return 0;
     const HeuresPrevues prevues(contexte, jours);

@@ -495,37 +495,54 @@ TEST_F(Shifts, ANightThatAHolidayOffCutsIsPaidWhole)
 }
 
 // He is away on the 20th, and the 11th is a public holiday that he has off: the night of its eve
-// has an hour more.
+// has an hour more. Of the third one December learns both.
 TEST_F(Shifts, ANightWithABreakIsTheSameInOneLineOrInTwo)
 {
     const Horaire night{20, 3};
-    const QString whole = "83", inTwo = "84";
-    for (const QString& matricule : {whole, inTwo}) {
+    const QString whole = "83", inTwo = "84", late = "85";
+    std::map<QString, std::vector<double>> paid;
+    for (const QString& matricule : {whole, inTwo, late}) {
         hire(matricule.toInt(), {night, night, night, night, night}, false);
         hireDateIs(JourDepuisDate(1, 8, 2026))(matricule);
-        isAbsent(matricule, "0100", {nov(20), nov(20)}, {});
+        paid[matricule].resize(6);
     }
-    const std::set nights{9, 10, 12, 13, 16, 17, 18, 19, 23, 24, 25, 26, 27};
-    for (int jour = 9; jour <= 28; ++jour) {
+    const auto isAway = [](const QString& matricule) {
+        isAbsent(matricule, "0100", {nov(20), nov(20)}, {});
+    };
+    const std::set nights{9, 10, 12, 13, 16, 17, 18, 19, 23, 24, 25, 26, 27, 30, 31, 32, 33, 34};
+    for (int jour = 9; jour <= 35; ++jour) {
         std::vector<Horaire> parts;
         if (nights.contains(jour - 1))
-            parts.push_back({1, jour - 1 == 10 ? 5 : 4});
+            parts.push_back({1, 4});
         if (nights.contains(jour)) {
             clocks(jour, {20, jour == 10 ? 4 : 3})(whole);
             parts.push_back({20, 0});
         }
-        if (!parts.empty())
-            clocks(jour, parts)(inTwo);
+        if (parts.empty())
+            continue;
+        clocks(jour, parts)(inTwo);
+        clocks(jour, parts)(late);
     }
-    calculateAll();
-    std::map<QString, std::vector<double>> paid;
-    for (const QString& matricule : {whole, inTwo}) {
-        select(matricule);
-        for (const int line : {107, 306, 307, 308, 8650, meals})
-            paid[matricule].push_back(value(line, Element::Nombre));
-    }
+    clocks(11, {1, 5})(inTwo);
+    isAway(whole);
+    isAway(inTwo);
+    const auto pay = [&] {
+        calculateAll();
+        for (auto& [matricule, sums] : paid) {
+            select(matricule);
+            int rank = 0;
+            for (const int line : {107, 306, 307, 308, 8650, meals})
+                sums[rank++] += value(line, Element::Nombre);
+        }
+    };
+    pay();
+    runMonths(1);
+    clocks(11, {1, 5})(late);
+    isAway(late);
+    pay();
     EXPECT_EQ(paid[whole], paid[inTwo]);
-    EXPECT_EQ(paid[inTwo].front(), 1);
+    EXPECT_EQ(paid[whole], paid[late]);
+    EXPECT_EQ(paid[whole].front(), 1);
 }
 
 TEST_F(Shifts, TheNightOfWinterTimeHasAnHourMore)
