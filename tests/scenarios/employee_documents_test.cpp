@@ -382,7 +382,7 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     start("HAMON", "Documents d'une période");
     user.choose("Document", "Attestations de salaire, maladie");
     user.fill("Datés du", "01/01/2026");
-    user.fill("au", "31/12/2026");
+    user.fill("au", "31/12/2030");
     user.click("Imprimer");
     EXPECT_THAT(pdf.pages(), ElementsAre(Holds("HAMON")));
 
@@ -392,7 +392,7 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     start("HAMON", "Documents d'une période");
     user.choose("Document", "Attestations de salaire, maladie");
     user.fill("Datés du", "01/01/2026");
-    user.fill("au", "31/12/2026");
+    user.fill("au", "31/12/2030");
     user.click("Imprimer");
     expectMessage(111);
 }
@@ -620,7 +620,7 @@ TEST_F(EmployeeDocuments, OneThatWasKeptTellsWhatHisPayslipsGiveNow)
     start("ROUSSEL", "Documents d'une période");
     user.choose("Document", "Soldes de tout compte");
     user.fill("Datés du", "01/01/2026");
-    user.fill("au", "31/12/2026");
+    user.fill("au", "31/12/2030");
     user.click("Imprimer");
     EXPECT_THAT(user.boxText(), Says("3 562,03 au lieu de 3 000,00"));
     user.click("Oui");
