@@ -365,6 +365,9 @@ const Remark remarks[] = {
     {"il gagne plus de 1,6 SMIC",
      {salaryIs(3000), typed(8070, amount, 50)},
      {typed(8070, amount, 0)}},
+    {"il gagne plus de 1,6 SMIC",
+     {salaryIs(2000), typed(bonus, amount, 1500), typed(8070, amount, 50)},
+     {typed(bonus, amount, 900)}},
     {"va avec « CSG déductible, partage valeur »",
      {typed(profitShare, amount, 600)},
      {typed(profitShare, amount, 0)}},
@@ -1218,6 +1221,29 @@ TEST_F(PayslipRemarks, ACarOfAnArrivalIsNamedUntilItIsThatOfItsMonth)
     EXPECT_THAT(said(), HasSubstr("est encore de 153,23"));
     typed(car, amount, 250)(him);
     EXPECT_EQ(said(), "");
+}
+
+TEST_F(PayslipRemarks, AFlatTypedForAWholeMonthIsThatOfWhoComesBackToo)
+{
+    constexpr int flat = 602;
+    const auto gives = [&](double due) {
+        EXPECT_EQ(said(), "");
+        select(him);
+        EXPECT_TRUE(calculate());
+        EXPECT_NEAR(value(flat), due, 0.006);
+    };
+    hired(day(1))(him);
+    hired(day(1))("0002");
+    typed(flat, Element::Base, 92.10)(him);
+    gives(92.10);
+    runMonths(1);
+    leavesOn(day(12, 2), "FIN")(him);
+    gives(46.05);
+    runMonths(2);
+    hireDateIs(day(15, 4))(him);
+    gives(69.08);
+    runMonths(1);
+    gives(92.10);
 }
 
 TEST_F(PayslipRemarks, WhatBothPayslipsOfAMonthPayMakesItsMinimumWage)

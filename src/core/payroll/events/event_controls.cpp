@@ -131,7 +131,7 @@ private:
         std::vector<F_GHRSAL> evenements =
             evenementsFinissant(ChoisitFichierControle(), contexte_.salarie->SA_No_Salarie,
                                 {firstWindow_, periode_.fin});
-        for (const F_GHRSAL& e : deSesSejours(*contexte_.fiche, evenements)) {
+        for (const F_GHRSAL& e : deSesSejours(contexte_, evenements)) {
             const bool inPeriod = e.EV_PeriodeFin >= periode_.debut;
             const F_GHR* nature = contexte_.donnees->nature(e.NE_CodeNature);
             if (isCancelled(e) || !isValued(e)) {

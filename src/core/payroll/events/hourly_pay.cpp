@@ -71,6 +71,21 @@ bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche)
            nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
 }
 
+bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements)
+{
+    constexpr QStringView paysForTrainingAlone = u"3"; // as no other kind of contract does
+    const F_RENSSAL& fiche = *contexte.fiche;
+    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !fiche.FP_GHR_CodePAM.isBlank() ||
+        std::ranges::none_of(evenements, [](const F_GHRSAL& e) {
+            return e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e);
+        }))
+        return false;
+    const F_TAB* nature =
+        contexte.donnees->entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature.text());
+    return nature && nature->TA_CodeBilanSocial.text().trimmed() == paysForTrainingAlone &&
+           estOccasionnel(*contexte.donnees, fiche);
+}
+
 namespace {
 
 bool luiPaieSesFeries(const F_RENSSAL& fiche, DayNumber jour)

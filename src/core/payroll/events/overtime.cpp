@@ -152,7 +152,7 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
     if (!others || !worked)
         return entered;
-    const Events base = deSesSejours(*contexte.fiche, *others);
+    const Events base = deSesSejours(contexte, *others);
     if (GHR_SommeBaseHS(contexte, base, *worked) == 0)
         return entered;
     const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, *worked, base);

@@ -9,6 +9,7 @@
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/event_run.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
@@ -45,14 +46,18 @@ double heuresDesDeuxContrats(ContexteEvaluation& contexte, Periode jours, int se
 
 } // namespace
 
-Events deSesSejours(const F_RENSSAL& fiche, Events evenements)
+Events deSesSejours(ContexteEvaluation& contexte, Events evenements)
 {
+    const F_RENSSAL& fiche = *contexte.fiche;
     const TPresenceSociete& actuel = fiche.FP_Societe_;
     const auto precede = [&](const F_GHRSAL& e) { return e.EV_PeriodeFin < actuel.DateDEmbauche; };
     std::vector<TPresenceSociete> anciens;
     if (std::ranges::any_of(evenements, precede))
         anciens = presencesDe(fiche, {PremierJour, addDays(actuel.DateDEmbauche, -1)});
+    const bool seulsPointages = neVientQuAuPointage(contexte, evenements);
     const auto others = std::ranges::stable_partition(evenements, [&](const F_GHRSAL& e) {
+        if (seulsPointages && estCommePrevu(e) && countsAsWork(contexte, e))
+            return false;
         if (!precede(e))
             return actuel.DateDepart == 0 || e.EV_PeriodeDebut <= actuel.DateDepart;
         return std::ranges::any_of(anciens, [&](const TPresenceSociete& sejour) {
@@ -167,7 +172,7 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
                                          Periode periode)
 {
     std::vector<F_GHRSAL> tous(travail.begin(), travail.end());
-    if (std::ranges::none_of(travail, isGenerated))
+    if (std::ranges::none_of(travail, isGenerated) || neVientQuAuPointage(contexte, travail))
         return tous;
     const auto estPointe = [&](DayNumber jour) {
         return std::ranges::any_of(travail, [=](const F_GHRSAL& e) {

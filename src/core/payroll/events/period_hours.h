@@ -10,8 +10,8 @@
 namespace ravo {
 
 // Those of the days of his stays: what was planned after a departure, or before a hire, isn't
-// worked. The others follow them.
-Events deSesSejours(const F_RENSSAL& fiche, Events evenements);
+// worked, nor are the planned days of an extra who is clocked. The others follow them.
+Events deSesSejours(ContexteEvaluation& contexte, Events evenements);
 
 using Seuil = std::remove_cvref_t<decltype(F_PARFOR_GHR_PHS().GH_.GHR_ParametresHS_.Seuils_[0])>;
 

@@ -114,7 +114,7 @@ void forEachChange(ContexteEvaluation& contexte, const ParametresHeuresSup& grou
                 const Events others(all.begin(), own.begin());
                 const auto open = std::ranges::stable_partition(
                     own, [&](const F_GHRSAL& e) { return isPaidEvent(contexte, e); });
-                const Events base = deSesSejours(*contexte.fiche, others);
+                const Events base = deSesSejours(contexte, others);
                 settle(*worked, base, Events(open.begin(), open.end()),
                        differences(contexte, groupe.heuresSup, *worked, base,
                                    Events(own.begin(), open.begin())));

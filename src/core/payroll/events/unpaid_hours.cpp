@@ -77,7 +77,7 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
         if (!worked || std::ranges::any_of(all, isTyped))
             return;
-        const Events base = deSesSejours(*contexte.fiche, all);
+        const Events base = deSesSejours(contexte, all);
         if (std::ranges::any_of(all, isOfARun)) {
             if (isOutdated(contexte, *worked, all, base))
                 oubliees.push_back(periode);
@@ -262,7 +262,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
             all = Events(all.begin(), tardifs.begin());
         }
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
-        const Events base = worked ? deSesSejours(*contexte.fiche, all) : Events();
+        const Events base = worked ? deSesSejours(contexte, all) : Events();
         if (std::ranges::none_of(base, [&](const F_GHRSAL& e) {
                 return countsAsWork(contexte, e) &&
                        (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));

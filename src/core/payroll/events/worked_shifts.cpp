@@ -4,6 +4,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -38,6 +39,9 @@ public:
               contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
               {addDays(semainesDe(jours).debut, -1), semainesDe(jours).fin}))
     {
+        // The week that he comes back in may have days of his former stay.
+        if (jours.fin < contexte.fiche->FP_Societe_.DateDEmbauche)
+            anciensSejours_ = presencesDe(*contexte.fiche, jours);
         if (connus == PostesConnus::CommePrevu)
             travail_.clear();
         if (connus == PostesConnus::QuandPayes)
@@ -47,6 +51,9 @@ public:
             const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
             return !nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
         });
+        seulsPointages_ = neVientQuAuPointage(contexte, travail_);
+        if (seulsPointages_)
+            std::erase_if(travail_, estCommePrevu);
         rattacheLesFinsDeNuit(travail_, jours);
     }
 
@@ -68,7 +75,11 @@ public:
         const AbsenceDuJour absent = absence == absences_.end() ? AbsenceDuJour() : absence->second;
         const bool employe = jour >= presence.DateDEmbauche &&
                              (presence.DateDepart == 0 || jour <= presence.DateDepart);
-        if ((!employe && !prevues_.dansUnAncienSejour(jour)) || absent.conge >= 1)
+        const bool revenu =
+            std::ranges::any_of(anciensSejours_, [=](const TPresenceSociete& presence) {
+                return estPresent(presence, jour);
+            });
+        if ((!employe && !revenu) || absent.conge >= 1)
             return;
 
         std::vector<Poste> siens;
@@ -80,7 +91,7 @@ public:
             commePrevu &= estCommePrevu(e);
             siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
         }
-        if (!connu && !semainePointee(jour))
+        if (!connu && !seulsPointages_ && !semainePointee(jour))
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
         // What was typed or clocked leaves hours of absence out by itself, but not a whole day of
         // it.
@@ -193,8 +204,10 @@ private:
     ContexteEvaluation& contexte_;
     const DayNumber premier_;
     const HeuresPrevues prevues_;
+    std::vector<TPresenceSociete> anciensSejours_;
     std::vector<F_GHRSAL> travail_;
     std::map<DayNumber, AbsenceDuJour> absences_;
+    bool seulsPointages_ = false;
 };
 
 } // namespace

@@ -167,6 +167,18 @@ void remarkSeizure(const BulletinCalcule& bulletin)
         bulletin.say(u"CALSAI", formatAmount(saisie, decimals), formatAmount(permis, decimals));
 }
 
+namespace {
+
+// The law speaks of the pay of the month, with its bonuses and its overtime. An older plan knows
+// his hourly wage alone.
+bool depasseLaLimiteDesPourboires(ContexteEvaluation& contexte, double smics)
+{
+    const std::optional<double> limite = valueOf(contexte, "AD_LIMITE");
+    return limite ? valueOrZero(contexte, "AD_BRUT") > *limite : smics > Loi::smicsDesPourboires;
+}
+
+} // namespace
+
 // Short-time work, shares of the profit and holiday cheques bear a CSG of their own, on lines that
 // are added with them. The value-sharing bonus and tips are exempt for whoever earns less than so
 // many minimum wages, the bonus in companies of fewer than 50.
@@ -224,7 +236,7 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
     else if (const double fin = valueOrZero(contexte, "PPV_FIN");
              partage && fin > 0 && dateNumber(bulletin.periode.fin, true) > fin)
         bulletin.say(u"CALPPF", intitule(Rubrique::PrimeDePartage));
-    if (pourboire && smics > Loi::smicsDesPourboires)
+    if (pourboire && depasseLaLimiteDesPourboires(contexte, smics))
         bulletin.say(u"CALPOU", intitule(Rubrique::Pourboires));
 }
 

@@ -203,20 +203,30 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
     EXPECT_EQ(value(306, Element::Nombre), counted().dimanches);
 }
 
+void isAnExtra(const QString& matricule)
+{
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "USAGE");
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    })(matricule);
+}
+
+void hasHisPlanning(const QString& matricule)
+{
+    onTime(matricule, [](ContexteEvaluation& contexte) {
+        GHR_GenereEtValoriseTemps(contexte, {.periode = {nov(1), nov(30)}, .automatique = true});
+        return true;
+    });
+}
+
 // The planning of his month was generated before he left, on his first day.
 TEST_F(Shifts, AnExtraWhoComesAgainInTheMonthIsPaidTheHoursOfThatDayAlone)
 {
     constexpr auto him = "70";
     hired(nov(7))(him);
-    edited([](SaisieSalarie& saisie) {
-        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "USAGE");
-        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
-        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
-    })(him);
-    onTime(him, [](ContexteEvaluation& contexte) {
-        GHR_GenereEtValoriseTemps(contexte, {.periode = {nov(1), nov(30)}, .automatique = true});
-        return true;
-    });
+    isAnExtra(him);
+    hasHisPlanning(him);
     for (const int jour : {7, 14, 21}) {
         hireDateIs(nov(jour))(him);
         clocks(jour, {13, 23})(him);
@@ -227,6 +237,54 @@ TEST_F(Shifts, AnExtraWhoComesAgainInTheMonthIsPaidTheHoursOfThatDayAlone)
         EXPECT_EQ(value(200) + value(210), 0) << jour;
         EXPECT_EQ(value(308, Element::Nombre), 2) << jour;
         closesAloneOn(him, nov(jour));
+    }
+}
+
+// Learnt after the payslip of that day, when he comes again in the same week or later.
+TEST_F(Shifts, AnHourOfAnExtraLearntLateIsPaidWithHisNextDay)
+{
+    int matricule = 70;
+    for (const int again : {6, 11, 19}) {
+        const QString him = QString::number(++matricule);
+        hired(nov(5))(him);
+        isAnExtra(him);
+        clocks(5, {13, 23})(him);
+        leavesOn(nov(5), "FIN")(him);
+        select(him);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(100), 130) << again;
+        closesAloneOn(him, nov(5));
+        hireDateIs(nov(again))(him);
+        clocks(5, {13, 0})(him);
+        clocks(again, {13, 23})(him);
+        leavesOn(nov(again), "FIN")(him);
+        select(him);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(100), 143) << again;
+        EXPECT_EQ(value(200) + value(210), 0) << again;
+        EXPECT_EQ(value(308, Element::Nombre), 3) << again;
+    }
+}
+
+// An evening of each week, in one contract for the month: he has no other hours than the clocked
+// ones, whether a planning was generated or not.
+TEST_F(Shifts, AnExtraWithAContractForTheMonthIsPaidHisClockedHours)
+{
+    int matricule = 70;
+    for (const bool planned : {false, true}) {
+        const QString him = QString::number(++matricule);
+        hired(nov(7))(him);
+        isAnExtra(him);
+        if (planned)
+            hasHisPlanning(him);
+        for (const int jour : {7, 14, 21})
+            clocks(jour, {18, 0})(him);
+        leavesOn(nov(30), "FIN")(him);
+        select(him);
+        EXPECT_EQ(calculate().anomalies.join('\n').toStdString(), "") << planned;
+        EXPECT_EQ(value(100), 18 * 13) << planned;
+        EXPECT_EQ(value(200) + value(210), 0) << planned;
+        EXPECT_EQ(value(308, Element::Nombre), 9) << planned;
     }
 }
 
