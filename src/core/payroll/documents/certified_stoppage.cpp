@@ -136,6 +136,26 @@ double amountOf(const BulletinDeDocument& bulletin, int rubrique)
     return ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
 }
 
+// Those of the months whose payslips no longer keep anything are paid to him.
+DayNumber dernierJourAvance(ContexteEvaluation& contexte, const PaieDesDocuments& paie,
+                            const Periode& arret)
+{
+    const F_RUB* maintien = rubriqueDuMaintien(*contexte.donnees);
+    const auto& bulletins = paie.bulletins();
+    const auto dernier =
+        std::find_if(bulletins.rbegin(), bulletins.rend(), [&](const auto& bulletin) {
+            return amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie) > 0 ||
+                   (maintien && amountOf(bulletin, maintien->RU_Rubrique) > 0);
+        });
+    if (dernier == bulletins.rend())
+        return arret.fin;
+    const bool isOver = std::any_of(dernier.base(), bulletins.end(), [&](const auto& bulletin) {
+        return bulletin.HA_DebutPaiement > dernier->HA_FinPaiement &&
+               (arret.fin == 0 || bulletin.HA_DebutPaiement <= arret.fin);
+    });
+    return isOver ? dernier->HA_FinPaiement.get() : arret.fin;
+}
+
 } // namespace
 
 bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret)
@@ -166,19 +186,20 @@ Periode joursAvances(DossierSalarie& dossier, const Periode& arret)
         });
     if (arret.debut == 0 || avance == paie.bulletins().end())
         return arret;
-    const auto until = [&](DayNumber debut) {
-        return Periode{arret.fin == 0 ? debut : std::min(debut, arret.fin), arret.fin};
+    ContexteEvaluation contexte(dossier);
+    const DayNumber fin = dernierJourAvance(contexte, paie, arret);
+    const auto until = [fin](DayNumber debut) {
+        return Periode{fin == 0 ? debut : std::min(debut, fin), fin};
     };
     // Their number was typed, or the payslip counts those of the law.
     const double sans = paie.cumul(joursDArret, *avance) - paie.cumul(joursMaintenus, *avance);
     if (sans > 0)
         return until(addDays(std::max(arret.debut, avance->HA_DebutPaiement.get()), int(sans)));
-    ContexteEvaluation contexte(dossier);
     for (const ArretConnu& each : arretsConnus(dossier)) {
         if (each.jours.debut == arret.debut)
             return until(std::max(arret.debut, debutDuMaintienLegal(contexte, each)));
     }
-    return arret;
+    return {arret.debut, fin};
 }
 
 std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDeDocument& zone,

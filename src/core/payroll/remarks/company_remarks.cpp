@@ -224,6 +224,7 @@ bool franchitUnSeuil(double effectif, int payes)
 }
 
 constexpr int daysPerWeek = 7;
+constexpr int monthsOfAYear = 12;
 
 // In the place of the model of a week that was kept as his contract had it.
 constexpr int selonLeContrat = -1;
@@ -248,13 +249,19 @@ SemainesChoisies semainesChoisies(DayNumber debut)
     return choisies;
 }
 
+// The first week of a year that has no day of the last one
+DayNumber premierLundiEntier(DayNumber annee)
+{
+    return DonneLundiDeLaSemaine(addDays(annee, daysPerWeek - 1));
+}
+
 // Whether the last year had weeks that come back, from `debut` on, and this one has none. One or
 // two are exceptions. Those that go from the start to some day were the default, before it changed.
 bool manquentCetteAnnee(const std::map<DayNumber, int>& semaines, int defaut, DayNumber debut,
                         DayNumber annee)
 {
     constexpr int exceptions = 2;
-    const DayNumber premiere = DonneLundiDeLaSemaine(addDays(annee, daysPerWeek - 1));
+    const DayNumber premiere = premierLundiEntier(annee);
     DayNumber suivante = DonneLundiDeLaSemaine(debut);
     int nombre = 0;
     for (const auto& [lundi, modele] : semaines) {
@@ -340,6 +347,28 @@ QString valeursDeLAnPasse(DonneesDePaie& donnees)
                              : constante->CT_Intitule.text());
     }
     return anciennes.isEmpty() ? QString() : programText(u"CAL105").arg(anciennes.join(", "));
+}
+
+DayNumber debutDesSemainesInconnues(const F_RENSSAL& fiche, DayNumber jusquAu)
+{
+    const DayNumber debut = DonneDatesPeriodeCourante(0).debut;
+    const DayNumber annee = AjouteMois(debut, monthsOfAYear);
+    const DayNumber premiere = premierLundiEntier(annee);
+    if (jusquAu < premiere)
+        return 0;
+    const SemainesChoisies choisies = semainesChoisies(debut);
+    const QString code = fiche.FP_GHR_CodePAM.text().trimmed();
+    const std::optional<int> defaut = modeleDuPlanning(openFile<F_GHRTAB>(), code);
+    const auto manquent = [&](int type, int numero, DayNumber depuis) {
+        const auto semaines = choisies.find({type, numero});
+        return semaines != choisies.end() &&
+               manquentCetteAnnee(semaines->second, defaut.value_or(0), depuis, annee);
+    };
+    const bool unknown =
+        (defaut && manquent(TypeCalendrier::PlanningModele, code.toInt(), debut)) ||
+        manquent(TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie,
+                 std::max(debut, fiche.FP_Societe_.DateDEmbauche.get()));
+    return unknown ? premiere : DayNumber(0);
 }
 
 QString semainesDeLAnPasse()

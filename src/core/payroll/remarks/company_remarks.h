@@ -14,6 +14,7 @@ namespace ravo {
 
 class Class_BulletinSalarie;
 class DonneesDePaie;
+struct F_RENSSAL;
 
 // Steps of the welcome page that were left out, and that payslips depend on: one line, with the way
 // to each. Nothing once a month has been closed. `payes` people have a payslip.
@@ -33,6 +34,10 @@ QString valeursDeLAnPasse(DonneesDePaie& donnees);
 // In the first month of a payroll year, the plannings whose weeks were typed for the last one
 // alone: all their weeks are now the default one.
 QString semainesDeLAnPasse();
+
+// The first of the next year's weeks up to that day that his planning doesn't know yet, while it
+// has others than its default one this year; else 0.
+DayNumber debutDesSemainesInconnues(const F_RENSSAL& fiche, DayNumber jusquAu);
 
 // Declarations to the funds keep the payslips as they were. After the contributions of payslips
 // that end on these days have changed, those that counted them say something else until they are

@@ -20,6 +20,7 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/payroll/questions/answers.h"
+#include "core/payroll/remarks/company_remarks.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -313,6 +314,10 @@ void remarkNotice(const BulletinCalcule& bulletin)
         const double du = fin == 0 ? 0 : indemniteDePreavis(bulletin.contexte);
         const double enTout = paye + ligne.totaux(Element::MontantSalarial)->mois;
         const QString montant = formatAmount(du, contexte.decimales.montant);
+        if (enTout < du * nearly) {
+            if (const DayNumber inconnue = debutDesSemainesInconnues(fiche, fin); inconnue != 0)
+                bulletin.say(u"CALPSE", FormateDate(fin), FormateDate(inconnue));
+        }
         if (enTout == 0 && du == 0)
             bulletin.say(u"CALPAS", titre);
         else if (enTout == 0)

@@ -119,10 +119,7 @@ void PagesHeuresSup::declareThresholds(ContexteEcran& contexte)
     declareRegleDeFin(contexte, heures_.DateFinCalcul, heures_.JourSemaineCalcul);
     champSi(contexte, heures_.NbSemaines,
             [this] { return Periodicite(heures_.PeriodiciteDeCalcul) == Periodicite::Semaine; });
-    champSi(contexte, heures_.DateCloture, [this] {
-        return Periodicite(heures_.PeriodiciteDeCalcul) == Periodicite::Semaine &&
-               heures_.NbSemaines > 1;
-    });
+    champSi(contexte, heures_.DateCloture, [this] { return hasSeveralWeeks(); });
     contexte.bindGroup(Seuil, [this](int numero) {
         auto& seuil = heures_.Seuils_[seuils_.current()];
         if (numero == 2)
@@ -160,6 +157,21 @@ void PagesHeuresSup::declareRest(ContexteEcran& contexte)
         });
 }
 
+bool PagesHeuresSup::hasSeveralWeeks() const
+{
+    return Periodicite(heures_.PeriodiciteDeCalcul) == Periodicite::Semaine &&
+           heures_.NbSemaines > 1;
+}
+
+// Which weeks go together decides what is overtime, and nothing else tells it.
+bool PagesHeuresSup::tellsItsWeeks() const
+{
+    if (!hasSeveralWeeks() || heures_.DateCloture != 0)
+        return true;
+    MAIN_AfficheBoite(Boite::Information, programText(u"TPSENS"));
+    return false;
+}
+
 bool PagesHeuresSup::completes() const
 {
     if (!repos_.SuppressionJApresDelai)
@@ -168,7 +180,7 @@ bool PagesHeuresSup::completes() const
         repos_.Date_InterditInf1 = repos_.Date_InterditSup1 = repos_.Date_InterditInf2 =
             repos_.Date_InterditSup2 = 0;
     return checkRegleDeFin(heures_.DateFinCalcul, heures_.JourSemaineCalcul) &&
-           checkRegleDeFin(repos_.DateFinCalcul, repos_.JSemaineCalcul);
+           checkRegleDeFin(repos_.DateFinCalcul, repos_.JSemaineCalcul) && tellsItsWeeks();
 }
 
 void openHeuresSup(const OptionsFiche& options)

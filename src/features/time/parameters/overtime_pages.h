@@ -23,6 +23,8 @@ public:
 private:
     void declareThresholds(ContexteEcran& contexte);
     void declareRest(ContexteEcran& contexte);
+    bool hasSeveralWeeks() const;
+    bool tellsItsWeeks() const;
 
     decltype(F_PARFOR_GHR_PHS::GH_.GHR_ParametresHS_)& heures_;
     decltype(F_PARFOR_GHR_PRC::GR_.RC_)& repos_;

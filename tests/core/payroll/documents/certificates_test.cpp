@@ -747,6 +747,38 @@ TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatHisPayslipsAdvance)
     }
 }
 
+// Two thirds of a salary may be less than the allowances, which are then his.
+TEST_F(PapersOfAStay, LeaveHimTheAllowancesOfMonthsThatKeepNothing)
+{
+    constexpr auto untilTheEnd = "0001", oneMonth = "0002";
+    const Periode stoppage{JourDepuisDate(5, 1, 2026), JourDepuisDate(20, 2, 2026)};
+    for (const char* who : {untilTheEnd, oneMonth}) {
+        hirePaid(who, 1900);
+        edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 9, 2020)); })(
+            who);
+        isAbsent(who, "0120", stoppage, std::nullopt);
+    }
+    for (int month = 1; month <= 2; ++month) {
+        for (const char* who : {untilTheEnd, oneMonth}) {
+            const bool keeps = month == 1 || who == untilTheEnd;
+            typed(420, Element::MontantSalarial, keeps ? 300 : 0)(who);
+            typed(8210, Element::MontantSalarial, keeps ? 100 : 0)(who);
+        }
+        runMonths(1);
+    }
+    const auto until = [this](const char* who) {
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationAccident accident(dossier);
+        accident.propose();
+        accident.compute(true);
+        EXPECT_EQ(accident.image.AAT_.AAT_MaintienAu, accident.image.AAT_.AAT_SubrogationAu);
+        return accident.image.AAT_.AAT_SubrogationAu.get();
+    };
+    EXPECT_EQ(until(untilTheEnd), stoppage.fin);
+    EXPECT_EQ(until(oneMonth), JourDepuisDate(31, 1, 2026));
+}
+
 // 28 hours a week, and free on Wednesdays. 15 January is a Thursday.
 TEST_F(PapersOfAStay, StateTheDaysAroundAStoppageByHisPlanning)
 {
