@@ -163,7 +163,7 @@ TEST_F(Creation, AnotherCompanyLendsItsModelsAndOnRequestItsAccounts)
         EXPECT_FALSE(SocieteCourante->DonnePSC().hasPassword());
         EXPECT_EQ(VER_X_MiseAJourStructure(), ResultatMiseAJour::RienAFaire);
         EXPECT_EQ(parametresPaie().PP_MoisEnCours, 1);
-        EXPECT_EQ(countOf<F_BMOD>(), 4);
+        EXPECT_EQ(countOf<F_BMOD>(), 5);
         EXPECT_EQ(accounts(), accounting ? QStringList{"UTILISE"} : QStringList{});
         EXPECT_EQ(parametresPaie().PP_CollectifSalarie.text(), accounting ? "421" : "");
 
@@ -312,7 +312,7 @@ TEST_F(Creation, OnAServerItIsFilledFromALocalTemplateAndAFailureDropsItsDatabas
 
     ASSERT_TRUE(createSociete(creation) && openCompany(creation.path));
     EXPECT_TRUE(GSOC_ModeSQL());
-    EXPECT_EQ(countOf<F_BMOD>(), 4);
+    EXPECT_EQ(countOf<F_BMOD>(), 5);
     closeCompany();
     // A copy of its file is only another way to it.
     const QString copy = productPath("ESSAI.RVB");
