@@ -8,16 +8,19 @@ namespace ravo {
 
 namespace {
 
-void montreALaPlaceDuCode(const DescripteurChamp& champ, const QString& texte)
+void montreALaPlaceDe(const QString& code, const DescripteurChamp& champ, const QString& texte)
 {
-    const Operand* operande = champ.donnee.operand();
-    if (!operande || !operande->isCode())
-        return;
-    const QString code = operande->code().text().trimmed();
     if (auto* field = dynamic_cast<TEdit2*>(champ.controle))
         field->showInPlaceOf(code, texte);
     else if (auto* grid = dynamic_cast<TTableurL*>(champ.controle))
         grid->showInPlaceOf(code, texte);
+}
+
+void montreALaPlaceDuCode(const DescripteurChamp& champ, const QString& texte)
+{
+    const Operand* operande = champ.donnee.operand();
+    if (operande && operande->isCode())
+        montreALaPlaceDe(operande->code().text().trimmed(), champ, texte);
 }
 
 } // namespace
@@ -35,6 +38,12 @@ void montreValeurConnue(const DescripteurChamp& champ, double valeur)
 void montreTitreDuCode(const DescripteurChamp& champ, const QString& titre)
 {
     montreALaPlaceDuCode(champ, titre);
+}
+
+void montreIntituleDuCode(const DescripteurChamp& champ, const QString& intitule)
+{
+    if (!intitule.isEmpty())
+        montreALaPlaceDe(champ.donnee.text().trimmed(), champ, intitule);
 }
 
 } // namespace ravo
