@@ -8,19 +8,16 @@ namespace ravo {
 
 namespace {
 
-void montreALaPlaceDe(const QString& code, const DescripteurChamp& champ, const QString& texte)
+void montreALaPlaceDuCode(const DescripteurChamp& champ, const QString& texte)
 {
+    const Operand* operande = champ.donnee.operand();
+    if (!operande || !operande->isCode())
+        return;
+    const QString code = operande->code().text().trimmed();
     if (auto* field = dynamic_cast<TEdit2*>(champ.controle))
         field->showInPlaceOf(code, texte);
     else if (auto* grid = dynamic_cast<TTableurL*>(champ.controle))
         grid->showInPlaceOf(code, texte);
-}
-
-void montreALaPlaceDuCode(const DescripteurChamp& champ, const QString& texte)
-{
-    const Operand* operande = champ.donnee.operand();
-    if (operande && operande->isCode())
-        montreALaPlaceDe(operande->code().text().trimmed(), champ, texte);
 }
 
 } // namespace
@@ -42,8 +39,9 @@ void montreTitreDuCode(const DescripteurChamp& champ, const QString& titre)
 
 void montreIntituleDuCode(const DescripteurChamp& champ, const QString& intitule)
 {
-    if (!intitule.isEmpty())
-        montreALaPlaceDe(champ.donnee.text().trimmed(), champ, intitule);
+    auto* grid = dynamic_cast<TTableurL*>(champ.controle);
+    if (grid && !intitule.isEmpty())
+        grid->showInPlaceOf(champ.donnee.text().trimmed() + ' ' + intitule, intitule);
 }
 
 } // namespace ravo
