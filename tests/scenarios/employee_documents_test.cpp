@@ -756,7 +756,7 @@ TEST_F(EmployeeDocuments, SheetsShowThePastAndTheElectorsFileIsWhole)
         user.choose("Impression", kind);
     };
     print("Fiches des salariés");
-    user.click("Telles qu'elles étaient à une date passée");
+    user.click("Les fiches telles qu'elles étaient à une date passée");
     user.fill("Le", "31/12/2014");
     user.click("Imprimer");
     EXPECT_THAT(pdf.pages().value(0), AllOf(Holds("5 900,00"), Holds("Directrice de production")));

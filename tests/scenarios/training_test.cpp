@@ -1015,7 +1015,7 @@ TEST_F(Training, WhatWasMistypedAndIsPutRightLeavesNoTrace)
     typeInCell(0, "Financeur", "002");
     typeInCell(0, "Nature", "001");
     EXPECT_EQ(user.text("Réel total"), cost);
-    EXPECT_THAT(user.rows().first(), Holds("002")); // which was no mistake
+    EXPECT_THAT(user.rows().first(), Holds("L'entreprise")); // which was no mistake
 
     // The date that stays is that of the session.
     user.click("Convention et dates");

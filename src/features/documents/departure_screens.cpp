@@ -541,9 +541,10 @@ void EcranSolde::prepareMasque()
 {
     constexpr int lineToFillIn = 80;
     const auto address = [](const auto& from) {
-        return QStringList{from.Rue1, from.Rue2, from.CodePostal, from.Commune}
-            .join(' ')
-            .simplified();
+        QStringList parts{QStringList{from.Rue1, from.Rue2}.join(' ').simplified(),
+                          QStringList{from.CodePostal, from.Commune}.join(' ').simplified()};
+        parts.removeAll(QString());
+        return parts.join(", ");
     };
     const F_RENSSAL fiche = document_.sejour();
     const bool byHeirs = isDead(fiche);

@@ -4,6 +4,7 @@
 #include "core/runtime/interaction.h"
 #include "core/session/rights.h"
 #include "features/training/training_codes.h"
+#include "toolkit/fields/constant_values.h"
 
 namespace ravo {
 
@@ -148,8 +149,10 @@ ValueRef GrilleDeCouts::colonne(LigneDeCout& ligne, int numero)
 
 void GrilleDeCouts::declareColonnes()
 {
-    const auto declare = [this](int champ, std::function<bool()> ouvert, FieldHandler valide) {
-        ecran_.onField(champ, {.enter =
+    const auto declare = [this](int champ, std::function<bool()> ouvert, FieldHandler valide,
+                                FieldHandler montre = {}) {
+        ecran_.onField(champ, {.display = std::move(montre),
+                               .enter =
                                    [this, ouvert](FieldCall&) {
                                        return options_.modifiable() && ouvert() ? Answer::Yes
                                                                                 : Answer::LockCell;
@@ -179,8 +182,12 @@ void GrilleDeCouts::declareColonnes()
     for (const auto& [champ, type] : {std::pair(TypeFinancement, TypeTableGRH::TypeFinancement),
                                       {Organisme, TypeTableGRH::OrganismeFinancement},
                                       {Cadre, TypeTableGRH::CadreFonctionnement}})
-        declare(champ, remplie,
-                [this, type](FieldCall& call) { return enterFinancement(call, type); });
+        declare(
+            champ, remplie, [this, type](FieldCall& call) { return enterFinancement(call, type); },
+            [type](FieldCall& call) {
+                montreIntituleDuCode(call.field, intituleGRH(type, call.value.text()));
+                return Answer::Yes;
+            });
     for (int i = 0; i < NombreDeMontants; ++i) {
         const auto montant = Montant(i);
         declare(

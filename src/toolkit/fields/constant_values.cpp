@@ -37,4 +37,11 @@ void montreTitreDuCode(const DescripteurChamp& champ, const QString& titre)
     montreALaPlaceDuCode(champ, titre);
 }
 
+void montreIntituleDuCode(const DescripteurChamp& champ, const QString& intitule)
+{
+    auto* grid = dynamic_cast<TTableurL*>(champ.controle);
+    if (grid && !intitule.isEmpty())
+        grid->showInPlaceOf(champ.donnee.text().trimmed() + ' ' + intitule, intitule);
+}
+
 } // namespace ravo

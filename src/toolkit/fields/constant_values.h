@@ -15,5 +15,7 @@ void montreValeurDuCode(const DescripteurChamp& champ, double valeur);
 void montreValeurConnue(const DescripteurChamp& champ, double valeur);
 // Where it comes to something else each day, or for each employee: its title.
 void montreTitreDuCode(const DescripteurChamp& champ, const QString& titre);
+// The same for a column that takes the code of a record; an unknown code stays as it is.
+void montreIntituleDuCode(const DescripteurChamp& champ, const QString& intitule);
 
 } // namespace ravo

@@ -248,7 +248,8 @@ void Interpreter::endCell()
     const MaskLine* begin = std::exchange(openCell_, nullptr);
     if (!begin)
         return;
-    const QByteArray text = writer_.endCapture();
+    // A first piece that is empty leaves the blanks that part it from the next.
+    const QByteArray text = writer_.endCapture().trimmed();
     if (begin->carriesObject())
         return printObject(*begin, text);
     const int width = begin->descriptor[D::Width];

@@ -188,6 +188,10 @@ private:
     {
         TParamImportation parametres;
         parametres.fichierImport = fichier_;
+        if (fichier_.isEmpty()) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"IMDFIC"));
+            return ScreenAnswer::Stay;
+        }
         if (!QFileInfo(fichier_).isFile() || parametres.fichierImport.text() != fichier_) {
             MAIN_AfficheMessage(Boite::Information, SansFichier);
             return ScreenAnswer::Stay;
