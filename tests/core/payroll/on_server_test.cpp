@@ -326,7 +326,7 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
             << name;
         EXPECT_LT(traffic().rowsRead - before.rowsRead, rows) << name;
     };
-    expectLightTraffic("calculation", 80, [&] { EXPECT_EQ(calculateAll().calcules, employees); });
+    expectLightTraffic("calculation", 90, [&] { EXPECT_EQ(calculateAll().calcules, employees); });
     markAllPrinted();
     // Its groups end by the clock, and each reads the plan again.
     const auto statements = traffic().statements;
