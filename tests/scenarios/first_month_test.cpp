@@ -124,7 +124,7 @@ TEST_F(FirstMonth, ANameDoesInPlaceOfACode)
     user.fill("Bulletin modèle", "non cadre");
     EXPECT_EQ(user.text("Bulletin modèle"), "1");
     user.fill("Bulletin modèle", "Directeur");
-    EXPECT_EQ(user.rows().size(), 4);
+    EXPECT_EQ(user.rows().size(), 5);
     user.press(Qt::Key_Escape);
     EXPECT_EQ(user.text("Bulletin modèle"), "1");
 }

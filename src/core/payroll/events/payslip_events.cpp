@@ -274,9 +274,7 @@ void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_G
                !isCancelled(e) && isValued(e) &&
                e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) == withheld;
     };
-    const auto isOfHisStays = [&](F_GHRSAL e) {
-        return !deSesSejours(contexte, {&e, 1}).empty();
-    };
+    const auto isOfHisStays = [&](F_GHRSAL e) { return !deSesSejours(contexte, {&e, 1}).empty(); };
     // The last payslip ends with him, and would leave out the overtime of his whole last week.
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     for (const F_GHRSAL& heures : evenements) {
