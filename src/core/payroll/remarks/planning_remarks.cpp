@@ -114,14 +114,14 @@ void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
     constexpr double usualMonth = 1.03, negligible = 0.5;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
+    if (fiche.FP_Salaire_.Type == TypeSalaire::Horaire || valueOrZero(contexte, "JRS_SON_PL") == 0)
+        return;
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     const double duMois = valueOrZero(contexte, "H_DU_MOIS");
     const bool plus = estATempsPartiel(contrat) && duMois > contrat * usualMonth &&
                       valueOrZero(contexte, "H_COMPL") == 0;
     const bool moins = duMois < contrat && !estAuForfait(fiche) && !estIntermittent(fiche);
-    if (fiche.FP_Salaire_.Type == TypeSalaire::Horaire || (!plus && !moins) ||
-        valueOrZero(contexte, "JRS_SON_PL") == 0 ||
-        aUneAnneeDecoupee(contexte, bulletin.periode.debut))
+    if ((!plus && !moins) || aUneAnneeDecoupee(contexte, bulletin.periode.debut))
         return;
     const double duContrat = heuresParSemaine(contrat);
     const MoyenneDesSemaines semaines = semainesPrevues(bulletin);
