@@ -307,6 +307,8 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
     const HeuresPrevues prevues(contexte, mois);
     const ContratDuJour contrat = contratDuJour(contexte, jour);
     ContratDuJour autre = contrat;
+    // The days that a payslip of this month has paid keep the planning that they had.
+    const DayNumber ouvert = premierJourAPlanifier(*contexte.fiche);
     double sum = 0;
     for (const DayNumber day : joursDe(mois)) {
         if (!contient(autre.jours, day))
@@ -318,7 +320,8 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
         else if (prevues.selonLeContrat(day))
             sum += prevues(day, HeuresPrevues::CommeLesAutresJours) * contrat.heures / autre.heures;
         else // his planning is the one that he has now, whatever was generated before
-            sum += prevues.jourModele(day).heures.HTrav;
+            sum += day < ouvert && ouvert <= jour ? prevues.selonLePlanDu(jour, day)
+                                                  : double(prevues.jourModele(day).heures.HTrav);
     }
     return sum;
 }
