@@ -40,7 +40,7 @@ double moisDIndemnite(double annees, bool isRetiring)
 }
 
 // Whole days of leave that nobody paid are no seniority (article L1234-11), but for half of those
-// of a parental leave (article L1225-54).
+// of a parental leave (article L1225-54). Short-time work is no leave.
 int joursSansAnciennete(ContexteEvaluation& contexte, Periode periode)
 {
     constexpr int nonPayee = 1; // of the sub-types of absences
@@ -53,7 +53,7 @@ int joursSansAnciennete(ContexteEvaluation& contexte, Periode periode)
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
         const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
         return !nature || nature->NE_TypeNombre != TypeNature::Absences ||
-               nature->NE_SousType != nonPayee ||
+               nature->NE_SousType != nonPayee || estChomee(donnees, e) ||
                std::abs(valeurEvenement(e)) <
                    wholeDays * HeuresPrevues(contexte, jours)
                                    .somme(jours, HeuresPrevues::CommeLesAutresJours);

@@ -33,6 +33,15 @@ constexpr Byte premierNonCadre = 2;
 
 // The qualification on the certificate, by that of the agreement: the seven of choice list 467.
 constexpr Byte qualificationParStatut[] = {0, 2, 5, 5, 3, 2, 1};
+constexpr Byte ouvrierQualifie = 1, ouvrierSpecialise = 0;
+
+Byte qualificationDe(const F_RENSSAL& fiche)
+{
+    const Byte sienne = qualificationParStatut[fiche.FP_CategorielConvention];
+    const QString metier = fiche.FP_DAS_.CodeINSEE.text();
+    const bool isUnskilled = metier.startsWith("67") || metier.startsWith("68");
+    return sienne == ouvrierQualifie && isUnskilled ? ouvrierSpecialise : sienne;
+}
 
 struct ZoneDuDernierMois {
     Real ZonesChomage::*zone;
@@ -302,7 +311,7 @@ void AttestationChomage::commence()
     zones.StatutCadre = fiche.FP_DAS_.CategProfessionnelle < premierNonCadre;
     zones.EmploiExerce = fiche.FP_Affectation_.EmploiOccupe;
     if (fiche.FP_CategorielConvention < std::size(qualificationParStatut))
-        zones.QualiteEmploi = qualificationParStatut[fiche.FP_CategorielConvention];
+        zones.QualiteEmploi = qualificationDe(fiche);
 }
 
 std::vector<SommeDite> AttestationChomage::sommes() const

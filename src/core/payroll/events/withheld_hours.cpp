@@ -5,6 +5,8 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/links/stoppages.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -46,6 +48,15 @@ bool estPayeeCommeTravail(DonneesDePaie& donnees, const F_GHR& nature)
 bool prendLesHeuresPrevues(DonneesDePaie& donnees, const F_GHR& nature)
 {
     return estPayeeCommeTravail(donnees, nature) || compteEnHeures(donnees, nature);
+}
+
+bool estChomee(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    constexpr auto chomagePartiel = "07"; // in the annual declaration
+    if (evenement.TA_Motif.isBlank())
+        return false;
+    const F_TAB* motif = donnees.entreeDeTable(TypeTable::MotifAbsence, evenement.TA_Motif);
+    return motif && motif->TA_CodeDADSU == chomagePartiel;
 }
 
 bool aDesHeuresRetenues(const ContexteEvaluation& contexte)

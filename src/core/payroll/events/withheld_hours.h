@@ -21,6 +21,8 @@ struct F_RENSSAL;
 // Whether an event is the absence of somebody who is employed on its days: leave, or hours that are
 // withheld. Regularisations put right an absence, and are none.
 bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement);
+// Short-time work, or bad weather on a building site: another indemnity is paid for these hours.
+bool estChomee(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 bool precedeLEmbauche(DonneesDePaie& donnees, const F_RENSSAL& fiche, const F_GHRSAL& evenement);
 
 // Whether all that absences of that nature withheld of the day was given back, by these events or

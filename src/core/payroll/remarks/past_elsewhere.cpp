@@ -288,7 +288,8 @@ QString passeADonner(const F_RENSSAL& fiche, double brutConges)
         (presence.DateDepart != 0 && isBefore(presence.DateDepart, mois)))
         return {};
     const bool enAcquiert = typeDeCategorie(fiche) != TypeCategorie::CadreDirigeant &&
-                            fiche.FP_CodeCaisseDeCongesPayes == 0;
+                            fiche.FP_CodeCaisseDeCongesPayes == 0 &&
+                            !parametresPaie().PP_DossierBTP;
     const DayNumber conges =
         enAcquiert
             ? std::max(embauche, debutAnneeConges(DonneesDePaie().moisClotureConges(fiche), mois))

@@ -14,6 +14,7 @@
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/payslip_line.h"
@@ -498,7 +499,12 @@ void TObjetBTPCongesPayes::readContrat()
         contrat_.mensuel = contrat_.horaire * contrat_.heures;
     } else {
         contrat_.mensuel = valueOf(values.SalaireBase);
-        contrat_.horaire = contrat_.heures > 0 ? contrat_.mensuel / contrat_.heures : 0;
+        // The overtime of his contract is paid more than its hours.
+        const double contrat = valueOrZero(evaluation(), "H_CONTRAT");
+        const double payees = valueOrZero(evaluation(), "HSC_TOTAL");
+        const double heures =
+            contrat > 0 && payees > 0 ? contrat_.heures * payees / contrat : contrat_.heures;
+        contrat_.horaire = heures > 0 ? contrat_.mensuel / heures : 0;
     }
 }
 

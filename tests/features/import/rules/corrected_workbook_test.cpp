@@ -98,6 +98,21 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsAnAbsence)
     EXPECT_THAT(absences({roux}), Not(HasSubstr("répète")));
 }
 
+// The sites send theirs, the office all the others.
+TEST_F(CorrectedWorkbook, KnowsTheDaysOfBadWeatherApart)
+{
+    const auto weather = [](const char* line) {
+        return importWorkbook(
+                   "ABSENCES",
+                   QString("Matricule;Nature;Du;Au;Nombre;Motif\n%1;PARTIELLE\n").arg(line))
+            .toStdString();
+    };
+    absences({"0001;0100;12/01/2026;12/01/2026;7"});
+    EXPECT_THAT(weather("0001;0100;13/01/2026;13/01/2026;7"), Not(HasSubstr("n'est plus")));
+    EXPECT_THAT(weather("0001;0100;14/01/2026;14/01/2026;7"),
+                HasSubstr("du 13/01/2026 au 13/01/2026 n'est plus dans ce fichier"));
+}
+
 TEST_F(CorrectedWorkbook, NamesWhoKeepsHoursOfTheClock)
 {
     hirePaid("0004", 2500);

@@ -264,14 +264,17 @@ void AbsencesLues::nameAbsents()
 std::vector<F_GHRSAL> AbsencesLues::deFichiersPrecedents(int salarie,
                                                          const std::vector<Ligne>& lues)
 {
-    std::map<QString, std::vector<Periode>> mois;
+    std::map<std::pair<QString, bool>, std::vector<Periode>> mois;
+    const auto genre = [this](const F_GHRSAL& e) {
+        return std::pair(e.NE_CodeNature.text(), estChomee(lu_.donnees, e));
+    };
     Periode jours{DateSansFin, 0};
     for (const Ligne& lue : lues) {
         if (valeurEvenement(lue.evenement) < 0) // it corrects one, and leaves the others
             continue;
         const Periode siens{DonneDebutDeMois(lue.evenement.EV_PeriodeDebut),
                             DonneFinDeMois(lue.evenement.EV_PeriodeFin)};
-        mois[lue.evenement.NE_CodeNature.text()].push_back(siens);
+        mois[genre(lue.evenement)].push_back(siens);
         jours = Periode{std::min(jours.debut, siens.debut), std::max(jours.fin, siens.fin)};
     }
     if (mois.empty())
@@ -290,7 +293,7 @@ std::vector<F_GHRSAL> AbsencesLues::deFichiersPrecedents(int salarie,
         // What began in a month that is closed was in the file of that one.
         const bool isRest = absence.EV_FlagsControl.test(EtatEvenement::Suite);
         const DayNumber began = addDays(absence.EV_PeriodeDebut, isRest ? -1 : 0);
-        if (std::ranges::any_of(mois[absence.NE_CodeNature.text()], [&](Periode siens) {
+        if (std::ranges::any_of(mois[genre(absence)], [&](Periode siens) {
                 return contient(siens, began) || (began >= ouvert && began < siens.debut &&
                                                   absence.EV_PeriodeFin >= siens.debut);
             }))
