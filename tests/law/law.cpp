@@ -312,7 +312,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     // absence, a hiring or a departure, costs its part of the hours of that month (Cass. soc.).
     const double hour =
         contract.byTheHour ? paidFor(terms, terms.hours) / terms.hours : terms.pay / planned;
-    brought.hours = brought.usual = worked - onLeave - unpaidHolidays;
+    brought.usual = worked - onLeave;
+    brought.hours = brought.usual - unpaidHolidays;
     brought.away = unpaid + ill + injured;
     for (const MoreHours& fewer : life.moreHours)
         brought.hours += fewer.month == month ? std::min(fewer.hours, 0.0) : 0;

@@ -50,12 +50,10 @@ int joursDus(int annees)
                                                            ((annees - 1) / Loi::anneesPourEnPlus));
 }
 
-// Before the salary is kept, in days. An accident on the way to work is kept as an illness.
+// Before the salary is kept, in days.
 int attenteDe(DonneesDePaie& donnees, const ShortString<10>& motif)
 {
-    constexpr const char* onTheWay = "TRAJET";
-    return causeDeLArret(donnees, motif) == CauseDArret::AccidentDuTravail && motif != onTheWay ? 0
-                                                                                                : 7;
+    return causeDeLArret(donnees, motif) == CauseDArret::AccidentDuTravail ? 0 : 7;
 }
 
 // The days of each stoppage that a payslip withheld by these events. Hours that were typed have

@@ -3,7 +3,6 @@
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
-#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -87,14 +86,10 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
     if (du.enPartie)
         remark += programText(u"CALMTP").arg(brutes->RU_Intitule.text());
     if (isAccident) {
-        // An older plan has no nature for an accident on the way to work.
-        if (!contexte.donnees->entreeDeTable(TypeTable::MotifAbsence, "TRAJET")) {
-            const MaintienLegal trajet =
-                maintienLegal(contexte, bulletin.periode, DelaiDeMaintien::UneSemaine);
-            remark +=
-                programText(u"CALMAT").arg(amount(std::max(0.0, trajet.complement())),
-                                           QString::number(trajet.jours), amount(trajet.salaire));
-        }
+        const MaintienLegal trajet =
+            maintienLegal(contexte, bulletin.periode, DelaiDeMaintien::UneSemaine);
+        remark += programText(u"CALMAT").arg(amount(std::max(0.0, trajet.complement())),
+                                             QString::number(trajet.jours), amount(trajet.salaire));
     } else if (3 * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) <
                Loi::heuresDesIndemnites) {
         remark += programText(u"CALMAH");
