@@ -223,15 +223,32 @@ void payHours(T& to, const Terms& terms, double hours, double pay)
     to.overtimePay += pay * 1.25 * more / (legalHours + 1.25 * more);
 }
 
+// A public holiday that he doesn't work is paid to him after three months, and on the 1st of May
+// (L3133-3, L3133-5). A month's salary has them all.
+double unpaidHoliday(const Life& life, const Contract& contract, Day day)
+{
+    using namespace std::chrono;
+    const year_month_day date(day), hired(contract.hired);
+    const bool isAway = std::ranges::any_of(life.absences, [=](const Absence& absence) {
+        return absence.days.first <= day && day <= absence.days.last;
+    });
+    return contract.byTheHour && isEmployedOn(contract, day) && isPublicHoliday(day) && !isAway &&
+                   date.month() / date.day() != May / 1 && day < Day(hired + months(3))
+               ? hoursOn(contract, day)
+               : 0;
+}
+
 Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
 {
     // Public holidays count as other days, for his month and for his absences.
     double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0, weeks = 0, illWeeks = 0;
+    double unpaidHolidays = 0;
     for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
         planned += hoursOn(contract, day);
         employed += isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
         daysEmployed += isEmployedOn(contract, day);
         weeks += isEmployedOn(contract, day) ? partOfWeek(contract, day) : 0;
+        unpaidHolidays += unpaidHoliday(life, contract, day);
     }
     // A month that plans nothing for him has the hours of any other, if he is away for all of it.
     const Terms& terms = termsOf(contract, month);
@@ -295,7 +312,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     // absence, a hiring or a departure, costs its part of the hours of that month (Cass. soc.).
     const double hour =
         contract.byTheHour ? paidFor(terms, terms.hours) / terms.hours : terms.pay / planned;
-    brought.hours = brought.usual = worked - onLeave;
+    brought.usual = worked - onLeave;
+    brought.hours = brought.usual - unpaidHolidays;
     brought.away = unpaid + ill + injured;
     for (const MoreHours& fewer : life.moreHours)
         brought.hours += fewer.month == month ? std::min(fewer.hours, 0.0) : 0;

@@ -96,8 +96,8 @@ private:
                                  return answer;
                              }});
         onField(arret_.NE_CodeNature,
-                {.display = [this](FieldCall&) { return siNonPaye(); },
-                 .enter = [this](FieldCall&) { return siNonPaye(); },
+                {.display = [this](FieldCall&) { return siNatureACorriger(); },
+                 .enter = [this](FieldCall&) { return siNatureACorriger(); },
                  .validate = [this](FieldCall& call) { return saisieNature(call); }});
         const auto date = [this](Day F_ArretDeTravail::*champ, bool debut) {
             const auto etat = [=, this](FieldCall&) { return debut ? siNonPaye() : yesIf(true); };
@@ -187,6 +187,13 @@ private:
     }
 
     Answer siNonPaye() const { return paye_ == 0 && !readOnly() ? Answer::Yes : Answer::Disabled; }
+
+    // That of a paid one may turn out to be another.
+    Answer siNatureACorriger() const
+    {
+        return readOnly() || (paye_ != 0 && !peutChangerDeNature(lu_)) ? Answer::Disabled
+                                                                       : Answer::Yes;
+    }
 
     void showCommandes()
     {

@@ -84,8 +84,7 @@ TEST_F(Illness, TheRealAllowancesAreTypedAMonthLaterAsTheyAre)
     has({kept, allowances, net});
     EXPECT_NEAR(paid(allowances), 27 * 42.74, 0.001);
     runMonths(1);
-    EXPECT_EQ(paid(allowances), 0);
-    typed(kept, amount, 800)(him);
+    EXPECT_NEAR(paid(kept), 2600 * 7 / 22.0, 0.01) << "whole, as in the month before";
     EXPECT_NEAR(paid(allowances), 10 * 42.74, 0.001);
     typed(realOnes, 1100)(him);
     EXPECT_NEAR(paid(allowances), 10 * 42.74 + 1100 - 27 * 42.74, 0.001);

@@ -1,5 +1,6 @@
 // The salary that is kept during a stoppage: payslip entry proposes what the stoppage withheld, to
 // whoever adds its item or types the benefits that come with it.
+#include "core/payroll/events/stoppage_entry.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
@@ -250,6 +251,118 @@ TEST_F(KeptSalary, GoesBackForDaysThatHeWorked)
     enterPayslip("0011", [](BulletinEnSaisie& b) { b.removeRubrique(itemOf(kept)); });
     calculateAll();
     EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("qu'il a travaillés"));
+}
+
+// The insurance says in February what January's stoppage was. The year has the same pay as if
+// January had known it.
+TEST_F(KeptSalary, FollowsAStoppageThatTurnsOutToBeAnother)
+{
+    const std::array inPart{kept, benefitsOfAPart, netOfAPart}, whole{kept, benefits, 8200};
+    constexpr const char *illness = "0110", *accident = "0120", *maternity = "0130";
+    const struct {
+        std::array<int, 3> items;
+        const char* said;
+        const char* fact;
+    } cases[] = {{inPart, accident, illness},   {inPart, illness, accident},
+                 {inPart, accident, maternity}, {whole, accident, illness},
+                 {whole, illness, accident},    {whole, illness, maternity}};
+    const auto stops = [](const QString& who, const char* nature) {
+        onTime(who, [=](ContexteEvaluation& contexte) {
+            F_ArretDeTravail arret;
+            arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
+            for (const F_ArretDeTravail& known : records(openFile<F_ArretDeTravail>(), 1)) {
+                if (known.SA_NumeroSal == arret.SA_NumeroSal)
+                    arret = known;
+            }
+            arret.NE_CodeNature = nature;
+            arret.ARR_DateDeDebut = day(10); // a Saturday
+            arret.ARR_DateDeFin = day(25);
+            proposeJours(arret, contexte.donnees->nature(arret.NE_CodeNature));
+            return saveArret(contexte, arret, {});
+        });
+    };
+    std::map<QString, std::vector<double>> sums;
+    const auto pay = [&] {
+        calculateAll();
+        for (auto& [who, his] : sums) {
+            select(who);
+            his.resize(8);
+            int rank = 0;
+            for (const int item : {kept, benefits, benefitsOfAPart, 8200, netOfAPart})
+                his[rank++] += value(item);
+            for (const int total : {Cumul::Brut, Cumul::NetImposable, Cumul::CongesAcquis})
+                his[rank++] += cumul(total);
+        }
+    };
+    const auto late = [](std::size_t rank) { return QString::number(100 + rank); };
+    const auto known = [](std::size_t rank) { return QString::number(200 + rank); };
+    for (std::size_t rank = 0; rank < std::size(cases); ++rank) {
+        for (const QString& who : {late(rank), known(rank)}) {
+            hired(day(1))(who);
+            hasBeenThereFor(6, who);
+            enterPayslip(who, [&](BulletinEnSaisie& b) {
+                for (const int item : cases[rank].items)
+                    EXPECT_TRUE(b.addRubrique(itemOf(item)));
+            });
+            sums[who];
+        }
+        stops(late(rank), cases[rank].said);
+        stops(known(rank), cases[rank].fact);
+    }
+    pay();
+    runMonths(1);
+    for (std::size_t rank = 0; rank < std::size(cases); ++rank)
+        stops(late(rank), cases[rank].fact);
+    pay();
+    for (std::size_t rank = 0; rank < std::size(cases); ++rank) {
+        for (std::size_t total = 0; total < sums[late(rank)].size(); ++total)
+            EXPECT_NEAR(sums[late(rank)][total], sums[known(rank)][total], 0.03)
+                << cases[rank].said << " is " << cases[rank].fact << ", total " << total
+                << (cases[rank].items == whole ? ", whole" : "");
+    }
+    EXPECT_EQ(remarksOfAll(), "");
+}
+
+// Nobody sells while he is ill: what he lost is the same whether commissions are none of his pay, a
+// part of it or all.
+TEST_F(KeptSalary, HasTheCommissionsOfTheYearBefore)
+{
+    constexpr int commissions = 190;
+    constexpr double pay = 2500;
+    const struct {
+        const char* who;
+        double salary;
+        int allowances;
+    } people[] = {{"0101", pay, benefitsOfAPart}, {"0102", 2000, benefitsOfAPart},
+                  {"0103", 0, benefitsOfAPart},   {"0201", pay, benefits},
+                  {"0202", 2000, benefits},       {"0203", 0, benefits}};
+    for (const auto& [who, salary, allowances] : people) {
+        hired(day(1), 5, salary == 0 ? pay : salary)(who);
+        if (salary == 0)
+            edited([](SaisieSalarie& saisie) { saisie.changeTypeDeSalaire(TypeSalaire::Aucun); })(
+                who);
+        hasBeenThereFor(6, who);
+        enterPayslip(who, [](BulletinEnSaisie& b) { b.addRubrique(itemOf(commissions)); });
+        typed(commissions, amount, pay - salary)(who);
+    }
+    runMonths(1);
+    for (const auto& [who, salary, allowances] : people) {
+        isAbsent(who, "0110", {JourDepuisDate(2, 2, 2026), JourDepuisDate(20, 2, 2026)},
+                 std::nullopt);
+        enterPayslip(who, [=](BulletinEnSaisie& b) {
+            for (const int item : {allowances, kept})
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+    }
+    calculateAll();
+    std::map<int, double> lost;
+    for (const auto& [who, salary, allowances] : people) {
+        select(who);
+        if (salary == pay)
+            lost[allowances] = value(kept);
+        EXPECT_GT(value(kept), 500) << who;
+        EXPECT_NEAR(value(kept), lost[allowances], 0.5) << who;
+    }
 }
 
 // The lines stay, and the clerk has nothing more to type; a 0 means that nothing is kept.

@@ -457,7 +457,7 @@ const Remark remarks[] = {
      {leavesOn(day(31)), typed(notice, amount, 900), noticeIs(2, 0)},
      {typed(notice, amount, 0)}},
     {"jusqu'au 28/02/2026, après son départ : tapez 2 500,00 sur",
-     {leavesOn(day(31)), noticeIs(1, day(28, 2))},
+     {leavesOn(day(31)), noticeIs(1, day(28, 2)), typed(notice, amount, 0)},
      {typed(notice, amount, 2500)}},
     {"il aurait eu 2 500,00 en travaillant",
      {leavesOn(day(31)), noticeIs(1, day(28, 2)), typed(notice, amount, 2400)},
@@ -1429,9 +1429,9 @@ TEST_F(PayslipRemarks, ANoticeThatIsNotWorkedIsPaidAsIfItWere)
     typed(300, Element::Base, 120)(him);
     leavesOn(day(16))(him);
     noticeIs(1, day(28, 2))(him);
-    EXPECT_THAT(said(), HasSubstr("jusqu'au 28/02/2026, après son départ : tapez 3 810,91 sur"));
+    EXPECT_THAT(said(), Not(HasSubstr("préavis")));
     select(him);
-    EXPECT_NEAR(value(100) + value(300), 2 * 2620 - 3810.91, 0.001);
+    EXPECT_NEAR(value(100) + value(300) + value(notice), 2 * 2620, 0.001);
 }
 
 // The lines of his first stoppage have stayed. What the law asks for is worked out anew. A

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
@@ -20,6 +21,9 @@
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+
+#include <algorithm>
+#include <array>
 
 namespace ravo {
 namespace {
@@ -142,9 +146,22 @@ CauseDArret causeDeLArret(DonneesDePaie& donnees, const ShortString<10>& motif)
 {
     const F_TAB* entree = donnees.entreeDeTable(TypeTable::MotifAbsence, motif);
     const QString code = entree ? entree->TA_CodeDADSU.text().trimmed() : QString();
-    return code == "02" || code == "03" ? CauseDArret::Naissance
-           : code == "04"               ? CauseDArret::AccidentDuTravail
-                                        : CauseDArret::Maladie;
+    return code == "02" || code == "03"   ? CauseDArret::Naissance
+           : code == "04" || code == "06" ? CauseDArret::AccidentDuTravail
+                                          : CauseDArret::Maladie;
+}
+
+ShortString<10> motifDeLArret(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    return evenement.TA_Motif.isBlank() ? donnees.nature(evenement.NE_CodeNature)->TA_MotifArret
+                                        : evenement.TA_Motif;
+}
+
+bool aDesArrets(ContexteEvaluation& contexte)
+{
+    return valueOrZero(contexte, "H_MALADIE") != 0 ||
+           std::ranges::any_of(std::array{"H_MAL_ORD", "H_ACCIDENT"},
+                               [&](const char* code) { return valueOrZero(contexte, code) != 0; });
 }
 
 std::vector<F_GHRSAL> arretsDuBulletin(ContexteEvaluation& contexte)
@@ -173,6 +190,14 @@ std::vector<F_GHRSAL> arretsDuBulletin(ContexteEvaluation& contexte)
             ici.push_back(e);
     }
     return ici;
+}
+
+std::map<DayNumber, AbsenceDuJour> retenuParJour(ContexteEvaluation& contexte,
+                                                 std::vector<F_GHRSAL> evenements, Periode jours)
+{
+    for (F_GHRSAL& e : evenements)
+        e.EV_TypeDeLaFicheDOrigine = 0; // which would bring them
+    return absencesParJour(contexte, evenements, jours);
 }
 
 std::optional<double> indemnitesJournalieres(ContexteEvaluation& contexte, CauseDArret cause,
@@ -209,9 +234,9 @@ double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique)
         });
         const DayNumber debut = arret != arrets.end() ? arret->jours.debut : jours.debut;
         const Periode dus = joursIndemnisesDe(contexte, evenement, nature, debut);
-        const auto motif = evenement.TA_Motif.isBlank() ? nature.TA_MotifArret : evenement.TA_Motif;
         const double montant =
-            indemnitesJournalieres(contexte, causeDeLArret(donnees, motif), debut,
+            indemnitesJournalieres(contexte,
+                                   causeDeLArret(donnees, motifDeLArret(donnees, evenement)), debut,
                                    {std::max(jours.debut, dus.debut), std::min(jours.fin, dus.fin)})
                 .value_or(0);
         total += valeurEvenement(evenement) < 0 ? -montant : montant;

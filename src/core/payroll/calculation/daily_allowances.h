@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/stored_types.h"
 
 #include <optional>
@@ -17,9 +18,17 @@ struct F_GHRSAL;
 enum class CauseDArret { Maladie, AccidentDuTravail, Naissance };
 // By what the reason is in the annual declaration: a company may have codes of its own.
 CauseDArret causeDeLArret(DonneesDePaie& donnees, const ShortString<10>& motif);
+// The reason of an absence: its own, or that of its nature.
+ShortString<10> motifDeLArret(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 
-// What the open payslip withholds, or gives back, for stoppages that have dates.
+// Whether the open payslip has any hours of stoppages. It may give back as many as it withholds.
+bool aDesArrets(ContexteEvaluation& contexte);
+// What it withholds, or gives back, for stoppages that have dates.
 std::vector<F_GHRSAL> arretsDuBulletin(ContexteEvaluation& contexte);
+
+// What these events withheld of each day, whatever regularisations gave back since.
+std::map<DayNumber, AbsenceDuJour> retenuParJour(ContexteEvaluation& contexte,
+                                                 std::vector<F_GHRSAL> evenements, Periode jours);
 
 // Of those days of a stoppage that started on `debut`, none of which is a waiting day. Nothing when
 // the company's plan lacks a figure of the law.

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -49,9 +50,10 @@ int joursDus(int annees)
                                                            ((annees - 1) / Loi::anneesPourEnPlus));
 }
 
-int attenteDe(CauseDArret cause)
+// Before the salary is kept, in days.
+int attenteDe(DonneesDePaie& donnees, const ShortString<10>& motif)
 {
-    return cause == CauseDArret::AccidentDuTravail ? 0 : 7;
+    return causeDeLArret(donnees, motif) == CauseDArret::AccidentDuTravail ? 0 : 7;
 }
 
 // The days of each stoppage that a payslip withheld by these events. Hours that were typed have
@@ -108,60 +110,102 @@ double partPerdue(const std::map<DayNumber, AbsenceDuJour>& absences, DayNumber 
                : std::clamp(absence->second.heures / prevues, 0.0, 1.0);
 }
 
+// An accident is kept from its first day, though an illness may stand on the same payslip.
+int attenteDe(ContexteEvaluation& contexte, const ArretConnu& arret,
+              const std::vector<F_GHRSAL>& evenements, DelaiDeMaintien attente)
+{
+    constexpr int aWeek = 7;
+    if (attente == DelaiDeMaintien::UneSemaine)
+        return aWeek;
+    const DayNumber fin = arret.jours.fin == 0 ? DateSansFin : arret.jours.fin;
+    int days = evenements.empty() ? 0 : aWeek;
+    for (const F_GHRSAL& e : evenements) {
+        if (valeurEvenement(e) > 0 && contient({arret.jours.debut, fin}, e.EV_PeriodeDebut))
+            days =
+                std::min(days, attenteDe(*contexte.donnees, motifDeLArret(*contexte.donnees, e)));
+    }
+    return days;
+}
+
+// What the commissions of the year before come to in an hour of that month: nobody sells while he
+// is ill. His leave has the same.
+double ventesParHeure(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const double duMois = valueOf(contexte, "MAINT_VENT").value_or(0);
+    const double heures = duMois == 0 ? 0 : heuresDuSalaire(contexte, jour);
+    return duMois == 0 ? 0 : duMois / (heures > 0 ? heures : contratDuJour(contexte, jour).heures);
+}
+
+// Maternity and paternity have benefits alone.
+bool isForABirth(ContexteEvaluation& contexte, const ArretConnu& arret)
+{
+    return causeDeLArret(*contexte.donnees, arret.motif) == CauseDArret::Naissance;
+}
+
+// How long the law has the employer keep the salary of a stoppage.
+struct DroitAuMaintien {
+    int due = 0;       // days at the first part, and as many at the second
+    int since = 0;     // of them, those that were over on the first day, less the days to wait
+    DayNumber fin = 0; // the last day
+};
+
+// The days that those of the last twelve months were due come off (article D1226-4).
+DroitAuMaintien droitAuMaintien(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arrets,
+                                DayNumber premier, int wait)
+{
+    const DayNumber aYearBefore = AjouteMois(premier, -monthsOfAYear);
+    DroitAuMaintien droit{.due = joursDus(anciennete(*contexte.fiche, premier)), .since = -wait};
+    for (const ArretConnu& arret : arrets) {
+        const auto [debut, fin] = arret.jours;
+        const int itsWait = attenteDe(*contexte.donnees, arret.motif);
+        if (debut < premier && fin >= aYearBefore && !isForABirth(contexte, arret) &&
+            joursDus(anciennete(*contexte.fiche, debut)) > 0)
+            droit.since +=
+                std::max(0, daysBetween(std::max(debut, aYearBefore), fin) + 1 - itsWait);
+    }
+    droit.fin = addDays(premier, 2 * droit.due - droit.since - 1);
+    return droit;
+}
+
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
                                            const std::vector<F_GHRSAL>& evenements, Periode periode,
                                            DelaiDeMaintien attente)
 {
-    DonneesDePaie& donnees = *contexte.donnees;
     const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
-    // Maternity and paternity have benefits alone.
-    const auto isForABirth = [&](const ArretConnu& arret) {
-        return causeDeLArret(donnees, arret.motif) == CauseDArret::Naissance;
-    };
-    // The days that those of the last twelve months were due (article D1226-4)
-    const auto before = [&](DayNumber premier) {
-        const DayNumber since = AjouteMois(premier, -monthsOfAYear);
-        int days = 0;
-        for (const ArretConnu& arret : arrets) {
-            const auto [debut, fin] = arret.jours;
-            const int wait = attenteDe(causeDeLArret(donnees, arret.motif));
-            if (debut < premier && fin >= since && !isForABirth(arret) &&
-                joursDus(anciennete(*contexte.fiche, debut)) > 0)
-                days += std::max(0, daysBetween(std::max(debut, since), fin) + 1 - wait);
-        }
-        return days;
-    };
     // A birth may follow an illness, as one stoppage.
     const bool illForAWeek =
         valueOrZero(contexte, "H_MAL_ORD") >
         CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) * monthsOfAYear / weeksOfAYear;
-    const int wait = attente == DelaiDeMaintien::Aucune ? 0 : attenteDe(CauseDArret::Maladie);
 
     std::vector<JoursMaintenus> maintenus;
     for (const auto& [arret, retenus] : arretsRetenus(arrets, evenements, periode)) {
         const DayNumber premier = arret.jours.debut;
-        const int due = joursDus(anciennete(*contexte.fiche, premier));
-        const int since = before(premier) - wait;
+        const int wait = attenteDe(contexte, arret, evenements, attente);
+        const DroitAuMaintien droit = droitAuMaintien(contexte, arrets, premier, wait);
         const DayNumber debut = std::max(retenus.debut, addDays(premier, wait));
-        const DayNumber fin = std::min(retenus.fin, addDays(premier, 2 * due - since - 1));
-        if (due == 0 || debut > fin || (!illForAWeek && isForABirth(arret)) ||
+        const DayNumber fin = std::min(retenus.fin, droit.fin);
+        if (droit.due == 0 || debut > fin || (!illForAWeek && isForABirth(contexte, arret)) ||
             travailleEnPartie(contexte, premier))
             continue;
         const HeuresPrevues prevues(contexte, {debut, fin});
-        const auto absences = absencesParJour(contexte, evenements, {debut, fin});
+        const auto absences = retenuParJour(contexte, evenements, {debut, fin});
         JoursMaintenus* jours = nullptr;
+        double ventes = 0;
         for (const DayNumber jour : joursDe({debut, fin})) {
-            const double part = daysBetween(premier, jour) + since < due
+            const double part = daysBetween(premier, jour) + droit.since < droit.due
                                     ? Loi::partMaintenue
                                     : Loi::partMaintenueEnsuite;
             const bool enPartie = (jours && jours->enPartie) || travailleEnPartie(contexte, jour);
             if (!jours || jours->part != part || jours->enPartie != enPartie)
                 jours = &maintenus.emplace_back(arret, Periode{jour, jour}, part, enPartie);
             jours->jours.fin = jour;
+            if (jour == debut || jour == DonneDebutDeMois(jour))
+                ventes = ventesParHeure(contexte, jour);
             const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
             const double sienne = part * partPerdue(absences, jour, heures);
             jours->parJour[jour] = {heures * sienne,
-                                    majorationsPrevues(contexte, {jour, jour}) * sienne};
+                                    (majorationsPrevues(contexte, {jour, jour}) + heures * ventes) *
+                                        sienne};
         }
     }
     return maintenus;
@@ -233,19 +277,42 @@ double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
     return heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0);
 }
 
+namespace {
+
+// What an hour of these stoppages costs. Of a payslip that gives others back, its lines only have
+// the difference.
+double prixDesHeures(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+                     double perdu, double retenues)
+{
+    const auto isGivenBack = [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; };
+    if (std::ranges::none_of(evenements, isGivenBack))
+        return perdu / retenues;
+    double heures = 0, prix = 0;
+    for (const F_GHRSAL& e : evenements) {
+        if (isGivenBack(e))
+            continue;
+        heures += valeurEvenement(e);
+        prix += valeurEvenement(e) * prixDeLHeure(contexte, e.EV_PeriodeDebut);
+    }
+    return heures == 0 ? 0 : prix / heures;
+}
+
+} // namespace
+
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente)
 {
-    const double retenues = valueOrZero(contexte, "H_MALADIE");
-    if (retenues == 0)
+    if (!aDesArrets(contexte))
         return {};
+    const double retenues = valueOrZero(contexte, "H_MALADIE");
     // It may give back more than it withholds; hours that are typed below 0 withhold nothing.
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
-    if (retenues < 0 && evenements.empty())
+    if (retenues <= 0 && evenements.empty())
         return {};
     std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, evenements, periode, attente);
     const std::optional<double> perdu = valueOf(contexte, "MAINT_PERD");
+    const double prix = perdu ? prixDesHeures(contexte, evenements, *perdu, retenues) : 0;
     if (perdu)
-        removePaidByAllowances(contexte, maintenus, *perdu / retenues);
+        removePaidByAllowances(contexte, maintenus, prix);
     if (maintenus.empty())
         return {};
     MaintienLegal maintien{.arret = maintenus.front().arret.jours.debut};
@@ -258,8 +325,7 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Delai
             majorations += jour.majorations;
         }
     }
-    maintien.salaire = ArrondiDecimales(contexte.decimales.montant,
-                                        perdu.value_or(0) * heures / retenues + majorations);
+    maintien.salaire = ArrondiDecimales(contexte.decimales.montant, prix * heures + majorations);
     if (perdu)
         maintien.indemnites = indemnitesDe(contexte, maintenus);
     return maintien;
@@ -284,7 +350,7 @@ DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& a
     const DayNumber debut = arret.jours.debut;
     return cause == CauseDArret::Naissance || joursDus(anciennete(*contexte.fiche, debut)) == 0
                ? DayNumber(0)
-               : addDays(debut, attenteDe(cause));
+               : addDays(debut, attenteDe(*contexte.donnees, arret.motif));
 }
 
 const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
@@ -293,13 +359,13 @@ const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
     return maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
 }
 
-namespace {
-
 DelaiDeMaintien attenteDuBulletin(ContexteEvaluation& contexte)
 {
     return valueOrZero(contexte, "H_ACCIDENT") > 0 ? DelaiDeMaintien::Aucune
                                                    : DelaiDeMaintien::UneSemaine;
 }
+
+namespace {
 
 MaintienLegal maintienDuBulletin(ContexteEvaluation& contexte)
 {
@@ -307,19 +373,76 @@ MaintienLegal maintienDuBulletin(ContexteEvaluation& contexte)
                          attenteDuBulletin(contexte));
 }
 
+bool hasLine(ContexteEvaluation& contexte, int item)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(item);
+    return rubrique && LigneBulletin(*contexte.bulletin, *rubrique).estActive();
+}
+
 // The payslip has the line of allowances that go with a part of the salary.
 bool estGardeEnPartie(ContexteEvaluation& contexte)
 {
-    const F_RUB* enPartie = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
-    return enPartie && LigneBulletin(*contexte.bulletin, *enPartie).estActive();
+    return hasLine(contexte, Rubrique::IndemnitesBrutesEnPartie);
+}
+
+// Beside his salary, what he would have had for Sundays, public holidays and nights, and for his
+// sales. With an older plan these are typed.
+double autresGainsPerdus(ContexteEvaluation& contexte)
+{
+    if (!contexte.donnees->BSEL_D_LitConstante("MAINT_VENT"))
+        return 0;
+    double gains = 0;
+    for (const F_GHRSAL& e : arretsDuBulletin(contexte)) {
+        const double heures = valeurEvenement(e);
+        if (heures < 0) // MAINT_PERD is the difference, and the lines of their month had theirs
+            return 0;
+        const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
+        const double prevues =
+            HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
+        gains +=
+            heures * ventesParHeure(contexte, jours.debut) +
+            (prevues > 0 ? majorationsPrevues(contexte, jours) * std::min(heures / prevues, 1.0)
+                         : 0);
+    }
+    return gains;
+}
+
+double salaireEntier(ContexteEvaluation& contexte)
+{
+    return valueOrZero(contexte, "MAINT_PERD") + autresGainsPerdus(contexte);
+}
+
+// His salary was kept whole so far, and the law asks for a part of it on each day of the payslip,
+// or he is on leave for a birth, whose end is known. Later on somebody has to say what is due.
+bool resteEntier(ContexteEvaluation& contexte)
+{
+    if (!hasLine(contexte, Rubrique::IndemnitesBrutes) || valueOrZero(contexte, "H_MALADIE") <= 0 ||
+        salaireDejaMaintenu(contexte).combien != Maintenu::EnEntier)
+        return false;
+    const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
+    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    const DelaiDeMaintien attente = attenteDuBulletin(contexte);
+    const auto retenus =
+        arretsRetenus(arrets, evenements, {contexte.debutPeriode, contexte.finPeriode});
+    return !retenus.empty() && std::ranges::all_of(retenus, [&](const auto& each) {
+        const auto& [arret, jours] = each;
+        const DroitAuMaintien droit = droitAuMaintien(
+            contexte, arrets, arret.jours.debut, attenteDe(contexte, arret, evenements, attente));
+        return isForABirth(contexte, arret) || (droit.due > 0 && jours.fin <= droit.fin);
+    });
 }
 
 } // namespace
 
 double maintienDeLaLoi(ContexteEvaluation& contexte)
 {
+    if (!aDesArrets(contexte))
+        return 0;
+    const bool enPartie = estGardeEnPartie(contexte);
+    if (!enPartie && resteEntier(contexte))
+        return salaireEntier(contexte);
     const double rendu = maintienRendu(contexte).salaire;
-    if (!estGardeEnPartie(contexte))
+    if (!enPartie)
         return -rendu;
     const MaintienLegal du = maintienDuBulletin(contexte);
     return (du.complement() > 0 ? du.salaire : 0) - rendu;
@@ -327,8 +450,7 @@ double maintienDeLaLoi(ContexteEvaluation& contexte)
 
 double maintienPropose(ContexteEvaluation& contexte)
 {
-    return estGardeEnPartie(contexte) ? maintienDeLaLoi(contexte)
-                                      : valueOrZero(contexte, "MAINT_PERD");
+    return estGardeEnPartie(contexte) ? maintienDeLaLoi(contexte) : salaireEntier(contexte);
 }
 
 double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)

@@ -36,6 +36,7 @@ struct MaintienLegal {
 
 // An accident on the way to work is one that comes after a week, as an illness.
 enum class DelaiDeMaintien { Aucune, UneSemaine };
+DelaiDeMaintien attenteDuBulletin(ContexteEvaluation& contexte);
 
 // What the law has the employer pay of each day.
 struct JourMaintenu {
@@ -55,12 +56,12 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Delai
 // The first day of that stoppage for which it is due; 0 when it never is.
 DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret);
 
-// What the law has the employer keep, if the payslip has the line of allowances that go with a part
-// of the salary. What was kept for days that it gives back comes off in any case.
+// What the line of that item has by itself: what the law has the employer keep, if the payslip has
+// the line of allowances that go with a part of the salary, or all of it, if earlier payslips kept
+// it whole. What was kept for days that it gives back comes off.
 double maintienDeLaLoi(ContexteEvaluation& contexte);
 
-// What payslip entry proposes for the line of that item: all that the stoppage took, or what the
-// law has the employer keep when the payslip has the line of allowances that go with a part of it.
+// What payslip entry proposes for it: all that the stoppage took, or the same part of it.
 double maintienPropose(ContexteEvaluation& contexte);
 
 // The allowances of the days that the law keeps the salary for, or of all those of the payslip when

@@ -246,9 +246,24 @@ double indemniteDePreavis(ContexteEvaluation& contexte)
     }
     const double entiere = valueOrZero(contexte, "PRIME_BASE");
     const double parMois = valueOrZero(contexte, "SAL_CONTRA") * partDeSonHoraire(contexte) +
-                           (entiere != 0 ? entiere : valueOrZero(contexte, "PRIME_FIXE"));
+                           (entiere != 0 ? entiere : valueOrZero(contexte, "PRIME_FIXE")) +
+                           valueOf(contexte, "MAINT_VENT").value_or(0);
     return ArrondiDecimales(contexte.decimales.montant,
                             mois * parMois + majorationsPrevues(contexte, preavis));
+}
+
+double preavisDuBulletin(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::Preavis);
+    if (depart == 0 || finDeSonContrat(fiche) == depart || !rubrique ||
+        isBefore(depart, contexte.debutPeriode) ||
+        !estSonDernierBulletin(fiche, contexte.finPeriode))
+        return 0;
+    const auto totaux =
+        LigneBulletin(*contexte.bulletin, *rubrique).totaux(Element::MontantSalarial);
+    return std::max(0.0, indemniteDePreavis(contexte) - (totaux ? totaux->mois : 0));
 }
 
 } // namespace ravo

@@ -18,7 +18,12 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte);
 double partAuDelaDeLaLoi(ContexteEvaluation& contexte);
 
 // What he would have had until the end of a notice that he doesn't work (article L1234-5): his
-// salary, his monthly bonuses, and what his planning gives for Sundays, public holidays and nights.
+// salary, his monthly bonuses and commissions, and what his planning gives for Sundays, public
+// holidays and nights.
 double indemniteDePreavis(ContexteEvaluation& contexte);
+
+// Of it, what the open payslip has to pay: his last one, if his record says that the notice is
+// paid, less what others of the same month gave.
+double preavisDuBulletin(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -14,6 +14,7 @@
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/month_away.h"
+#include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
@@ -23,6 +24,7 @@
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/seizable_part.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
@@ -149,6 +151,9 @@ enum SubTempsDeTravail {
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
     MaintienDeLaLoi,         // maintienDeLaLoi()
+    IndemnitesReclassees,    // indemnitesReclassees(), of the natures that name item CT_Operande2
+    PreavisDu,               // preavisDuBulletin()
+    MoisRepris,              // moisRepris(), of a year that ends CT_Operande2 months from now
 };
 
 // From the weekly model of the event's first day.
@@ -315,9 +320,10 @@ double dailyAllowances(const DemandePredefinie& demande)
 {
     ContexteEvaluation& contexte = demande.contexte;
     const auto compute = [&] {
-        return std::optional(demande.sub == IndemnitesArrets
-                                 ? indemnitesEstimees(contexte, demande.second)
-                                 : indemnitesDuMaintien(contexte, demande.second));
+        const auto allowances = demande.sub == IndemnitesArrets       ? indemnitesEstimees
+                                : demande.sub == IndemnitesReclassees ? indemnitesReclassees
+                                                                      : indemnitesDuMaintien;
+        return std::optional(allowances(contexte, demande.second));
     };
     return contexte.garderResultats()
                ? contexte.donnees->cache.value(QString("daily allowances %1").arg(demande.sub),
@@ -437,6 +443,15 @@ double untaxedPay(const DemandePredefinie& demande)
     return total;
 }
 
+double monthsPaidElsewhere(const DemandePredefinie& demande)
+{
+    constexpr int aYear = 12;
+    const DayNumber mois = DonneDebutDeMois(demande.contexte.debutPeriode);
+    const DayNumber debut = std::max(AjouteMois(mois, demande.second - aYear),
+                                     demande.fiche.FP_Societe_.DateDEmbauche.get());
+    return moisRepris(demande.fiche, {debut, addDays(mois, -1)});
+}
+
 double minimumWageOfTheYear(ContexteEvaluation& contexte)
 {
     constexpr double hoursOfMonth = 1820 / 12.0;
@@ -505,7 +520,10 @@ double workingTimeValue(const DemandePredefinie& demande)
     case ResteDesClotures:      return leftByClosedPayslips(demande);
     case MaintienPropose:       return maintienPropose(demande.contexte);
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
+    case MoisRepris:            return monthsPaidElsewhere(demande);
+    case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case IndemnitesArrets:
+    case IndemnitesReclassees:
     case IndemnitesDuMaintien:  return dailyAllowances(demande);
     case HeuresDuMois:
     case HeuresAPayer:

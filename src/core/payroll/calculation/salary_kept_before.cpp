@@ -9,8 +9,11 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
 
 #include <algorithm>
 #include <map>
@@ -44,8 +47,9 @@ double totalDe(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletins,
 struct JourRetenu {
     F_GHRSAL evenement;
     double heures = 0;
-    double reste = 0;  // of them, those that no payslip gave back
-    double rendue = 0; // the part of the day that the open one gives back
+    double reste = 0;     // of them, those that no payslip gave back
+    double rendue = 0;    // the part of the day that the open one gives back
+    bool reprise = false; // and withholds again
 };
 
 using JoursRetenus = std::map<DayNumber, JourRetenu>;
@@ -55,7 +59,7 @@ JoursRetenus joursRetenusParJour(ContexteEvaluation& contexte, const std::vector
     JoursRetenus jours;
     for (const F_GHRSAL& e : retenus) {
         for (const auto& [jour, absence] :
-             absencesParJour(contexte, {e}, {e.EV_PeriodeDebut, e.EV_PeriodeFin}))
+             retenuParJour(contexte, {e}, {e.EV_PeriodeDebut, e.EV_PeriodeFin}))
             jours.try_emplace(jour, e, absence.heures, absence.heures);
     }
     return jours;
@@ -68,11 +72,15 @@ void rend(const F_GHRSAL& rendu, bool ici, JoursRetenus& jours)
     const bool anyNature = arretRegularise(rendu) != 0;
     const Periode siens = joursComptes(rendu);
     double heures = -valeurEvenement(rendu);
+    double restantes = 0;
+    for (const auto& [jour, retenu] : jours)
+        restantes += contient(siens, jour) ? retenu.reste : 0;
+    const bool areAll = heures > restantes - negligible;
     for (auto& [jour, retenu] : jours | std::views::reverse) {
         if (jour > siens.fin ||
             !(anyNature || retenu.evenement.NE_CodeNature == rendu.NE_CodeNature))
             continue;
-        const bool named = !anyNature && contient(siens, jour);
+        const bool named = (!anyNature || areAll) && contient(siens, jour);
         if (heures < negligible && !named)
             return;
         const double part = std::min(retenu.reste, heures);
@@ -94,16 +102,6 @@ struct Part {
     double value() const { return entiere > 0 ? rendue / entiere : 0; }
 };
 
-DelaiDeMaintien attenteDe(DonneesDePaie& donnees, const std::vector<F_GHRSAL>& evenements)
-{
-    const bool isAccident = std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
-        const auto motif =
-            e.TA_Motif.isBlank() ? donnees.nature(e.NE_CodeNature)->TA_MotifArret : e.TA_Motif;
-        return causeDeLArret(donnees, motif) == CauseDArret::AccidentDuTravail;
-    });
-    return isAccident ? DelaiDeMaintien::Aucune : DelaiDeMaintien::UneSemaine;
-}
-
 // Of what that payslip kept, the share of these days: the law keeps nothing for the first ones, and
 // not the same part for all the others.
 MaintienRendu renduDe(ContexteEvaluation& contexte, const BulletinPaye& paye,
@@ -123,16 +121,19 @@ MaintienRendu renduDe(ContexteEvaluation& contexte, const BulletinPaye& paye,
     std::erase_if(siens, std::not_fn(ofThatPayslip));
     if (siens.empty())
         return {};
-    const auto maintenues = salaireMaintenu(donnees, bulletin) == Maintenu::EnPartie
-                                ? heuresMaintenues(contexte, siens, attenteDe(donnees, siens), prix)
-                                : HeuresMaintenues();
+    const bool isWhole = salaireMaintenu(donnees, bulletin) == Maintenu::EnEntier;
+    const auto maintenues = isWhole
+                                ? HeuresMaintenues()
+                                : heuresMaintenues(contexte, siens, DelaiDeMaintien::Aucune, prix);
     Part salaire, indemnites;
+    bool staysWhole = false;
     for (const auto& [jour, retenu] : jours) {
         if (!ofThatPayslip(retenu.evenement))
             continue;
         const auto maintenue = maintenues.find(jour);
+        staysWhole |= isWhole && retenu.reprise;
         if (maintenues.empty())
-            salaire.add(retenu.heures, retenu.rendue);
+            salaire.add(retenu.heures, isWhole && retenu.reprise ? 0 : retenu.rendue);
         else if (maintenue != maintenues.end())
             salaire.add(maintenue->second.heures * prix + maintenue->second.majorations,
                         retenu.rendue);
@@ -142,7 +143,8 @@ MaintienRendu renduDe(ContexteEvaluation& contexte, const BulletinPaye& paye,
     return {total(bulletin, rubriqueDuMaintien(donnees)->RU_Rubrique, Element::MontantSalarial) *
                 salaire.value(),
             total(bulletin, Rubrique::IndemnitesBrutesEnPartie, Element::MontantSalarial) *
-                indemnites.value()};
+                indemnites.value(),
+            staysWhole};
 }
 
 // The stoppages that closed payslips withheld, and what they gave back of them.
@@ -178,11 +180,107 @@ Maintenu salaireMaintenu(DonneesDePaie& donnees, std::span<const BulletinPaye> b
                : Maintenu::EnEntier;
 }
 
+namespace {
+
+// What the payslips of these days kept of what stoppages took from them.
+Maintenu gardeEntre(ContexteEvaluation& contexte, Periode jours)
+{
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, jours);
+    return salaireMaintenu(*contexte.donnees, paie.bulletins());
+}
+
+// What the first payslip from that day on that kept anything kept: the stoppage may have gone on
+// with some hours of work a day, or been learnt late.
+Maintenu premierGardeDepuis(ContexteEvaluation& contexte, DayNumber jour)
+{
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {jour, addDays(contexte.debutPeriode, -1)});
+    for (const BulletinPaye& paye : paie.bulletins()) {
+        const Maintenu kept = salaireMaintenu(*contexte.donnees, {&paye, 1});
+        if (kept != Maintenu::Non)
+            return kept;
+    }
+    return Maintenu::Non;
+}
+
+// The start of his last stoppage of that cause, of whole days, before those that the payslip
+// withholds; 0 without any in the last year.
+DayNumber arretDAvant(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arrets,
+                      CauseDArret cause)
+{
+    const std::vector<F_GHRSAL> retenus = arretsDuBulletin(contexte);
+    const DayNumber debut = contexte.debutPeriode;
+    for (const ArretConnu& arret : arrets | std::views::reverse) {
+        const Periode& jours = arret.jours;
+        if (jours.fin != 0 && jours.fin < debut && jours.fin >= AjouteMois(debut, -12) &&
+            causeDeLArret(*contexte.donnees, arret.motif) == cause &&
+            std::ranges::none_of(
+                retenus, [&](const F_GHRSAL& e) { return contient(jours, e.EV_PeriodeDebut); }) &&
+            !travailleEnPartie(contexte, jours.debut))
+            return jours.debut;
+    }
+    return 0;
+}
+
+} // namespace
+
+SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
+{
+    const CauseDArret cause = valueOrZero(contexte, "H_ACCIDENT") > 0
+                                  ? CauseDArret::AccidentDuTravail
+                              : valueOrZero(contexte, "H_MAL_ORD") > 0 ? CauseDArret::Maladie
+                                                                       : CauseDArret::Naissance;
+    const DayNumber debut = contexte.debutPeriode, veille = addDays(debut, -1);
+    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    const bool goesOn = std::ranges::any_of(arrets, [=](const ArretConnu& arret) {
+        return arret.jours.debut < debut && (arret.jours.fin == 0 || arret.jours.fin >= debut);
+    });
+    if (goesOn)
+        return {gardeEntre(contexte, {AjouteMois(debut, -1), veille})};
+    // A part is what the law asks for, which each stoppage has its own of.
+    const DayNumber autre = arretDAvant(contexte, arrets, cause);
+    if (autre == 0 || premierGardeDepuis(contexte, DonneDebutDeMois(autre)) != Maintenu::EnEntier)
+        return {};
+    return {Maintenu::EnEntier, autre};
+}
+
+namespace {
+
+bool isGivenBack(const F_GHRSAL& e)
+{
+    return valeurEvenement(e) < 0;
+}
+
+} // namespace
+
+bool aUnArretReclasse(ContexteEvaluation& contexte)
+{
+    if (!aDesArrets(contexte))
+        return false;
+    std::vector<F_GHRSAL> retenus = arretsDuBulletin(contexte);
+    const auto rendus = std::ranges::stable_partition(retenus, std::not_fn(isGivenBack));
+    return std::ranges::any_of(rendus, [&](const F_GHRSAL& rendu) {
+        const Periode jours = joursComptes(rendu);
+        return std::any_of(retenus.begin(), rendus.begin(), [&](const F_GHRSAL& e) {
+            return e.EV_PeriodeDebut <= jours.fin && e.EV_PeriodeFin >= jours.debut;
+        });
+    });
+}
+
+double indemnitesReclassees(ContexteEvaluation& contexte, int rubrique)
+{
+    return aUnArretReclasse(contexte) && maintienRendu(contexte).enEntier
+               ? indemnitesEstimees(contexte, rubrique)
+               : 0;
+}
+
 MaintienRendu maintienRendu(ContexteEvaluation& contexte)
 {
-    const auto isGivenBack = [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; };
+    if (!aDesArrets(contexte) || !rubriqueDuMaintien(*contexte.donnees))
+        return {};
     const std::vector<F_GHRSAL> ici = arretsDuBulletin(contexte);
-    if (std::ranges::none_of(ici, isGivenBack) || !rubriqueDuMaintien(*contexte.donnees))
+    if (std::ranges::none_of(ici, isGivenBack))
         return {};
     std::vector<F_GHRSAL> retenus = arretsDejaPayes(contexte);
     const auto rendus = std::ranges::stable_partition(retenus, std::not_fn(isGivenBack));
@@ -193,6 +291,12 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
         rend(e, false, jours);
     for (const F_GHRSAL& e : ici | std::views::filter(isGivenBack))
         rend(e, true, jours);
+    for (auto& [jour, retenu] : jours) {
+        retenu.reprise =
+            retenu.rendue > 0 && std::ranges::any_of(ici, [&](const F_GHRSAL& e) {
+                return !isGivenBack(e) && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour);
+            });
+    }
 
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {PremierJour, contexte.finPeriode});
@@ -203,12 +307,13 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
         const MaintienRendu sien = renduDe(contexte, paye, jours, retenus);
         rendu.salaire += sien.salaire;
         rendu.indemnites += sien.indemnites;
+        rendu.enEntier |= sien.enEntier;
     }
     const int decimals = contexte.decimales.montant;
     // The real allowances of the month before say it all, once they are typed.
     const bool areReal = valueOrZero(contexte, "IJ_REELLES") != 0;
     return {ArrondiDecimales(decimals, rendu.salaire),
-            areReal ? 0 : ArrondiDecimales(decimals, rendu.indemnites)};
+            areReal ? 0 : ArrondiDecimales(decimals, rendu.indemnites), rendu.enEntier};
 }
 
 } // namespace ravo

@@ -1,6 +1,8 @@
 // What closed payslips kept of his salary during stoppages, and what of it goes back when he turns
-// out to have worked on some of their days.
+// out to have worked on some of their days, or to have been away for another reason.
 #pragma once
+
+#include "core/runtime/stored_types.h"
 
 #include <span>
 
@@ -15,14 +17,33 @@ enum class Maintenu { Non, EnPartie, EnEntier };
 // What these payslips kept of what stoppages took from them.
 Maintenu salaireMaintenu(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletins);
 
+struct SalaireDejaMaintenu {
+    Maintenu combien = Maintenu::Non;
+    DayNumber autreArret = 0; // which it was for, unless it goes on
+};
+
+// What was kept last month of a stoppage that the open payslip goes on with, or before for another
+// one of the same cause.
+SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte);
+
 struct MaintienRendu {
     double salaire = 0;
     // Gross, of the line that goes with a part of the salary. Those of a whole salary are estimated
     // by the days alone.
     double indemnites = 0;
+    // It was kept whole for days that the open payslip withholds again, and stays so.
+    bool enEntier = false;
 };
 
 // What was kept for the days that the open payslip gives back.
 MaintienRendu maintienRendu(ContexteEvaluation& contexte);
+
+// Whether the open payslip withholds days again that it gives back: their stoppage was another than
+// closed payslips said.
+bool aUnArretReclasse(ContexteEvaluation& contexte);
+
+// The estimated allowances of the stoppages whose nature names that item, if the salary that was
+// kept whole for them stays so while their reason changes.
+double indemnitesReclassees(ContexteEvaluation& contexte, int rubrique);
 
 } // namespace ravo

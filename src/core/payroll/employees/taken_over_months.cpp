@@ -25,6 +25,25 @@ bool hasMoisRepris()
     return false;
 }
 
+int moisRepris(const F_RENSSAL& fiche, const Periode& periode)
+{
+    const auto monthOf = [](DayNumber jour) {
+        const auto date = DateDepuisJour(jour);
+        return 12 * date.annee + date.mois;
+    };
+    int mois = 0;
+    const auto bulletins = openFile<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, fiche.SA_No_Salarie, periode.debut, 0);
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+        if (bulletin.HA_Date > periode.fin)
+            break;
+        const DayNumber debut = std::max(bulletin.HA_DebutPaiement.get(), periode.debut);
+        if (isRepris(bulletin))
+            mois += monthOf(bulletin.HA_Date) - monthOf(debut) + 1;
+    }
+    return mois;
+}
+
 int anneesAvantADeclarer()
 {
     const Class_PAI& paie = SocieteCourante->DonnePAI();

@@ -15,6 +15,9 @@ bool isRepris(const F_HAFF& bulletin);
 // file are read.
 bool hasMoisRepris();
 
+// How many months of the period another program paid him, as far as payslips on file tell.
+int moisRepris(const F_RENSSAL& fiche, const Periode& periode);
+
 // How many payroll years ago is the one that annual reports are about: the last that is over, if it
 // was paid here, until the current one reaches its last month.
 int anneesAvantADeclarer();

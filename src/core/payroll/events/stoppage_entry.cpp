@@ -285,6 +285,12 @@ CompteArret compteDeLArret(ContexteEvaluation& contexte, const F_ArretDeTravail&
     return compte;
 }
 
+bool isReclassified(const F_ArretDeTravail& lu, const F_ArretDeTravail& arret)
+{
+    return arret.NE_CodeNature != lu.NE_CodeNature && !(arret.ARR_Statut & StatutArret::Annule) &&
+           peutChangerDeNature(lu);
+}
+
 } // namespace
 
 std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int identifiant)
@@ -332,6 +338,13 @@ int statutArret(const F_ArretDeTravail& arret, const F_GHR* nature, const F_RENS
     return (arret.ARR_Statut & ~(Saisi | EnPaie | Termine)) | avancement;
 }
 
+// Regularisations of another nature than the stoppage's give nothing of it back.
+bool peutChangerDeNature(const F_ArretDeTravail& arret)
+{
+    return !(arret.ARR_Statut & StatutArret::Annule) &&
+           parametresPaie().PP_NatureDeRegularisationIJSS.isBlank();
+}
+
 RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
     const F_GHR* nature = natureDe(contexte, arret);
@@ -347,6 +360,8 @@ RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
         return RefusArret::Aucun;
     const DayNumber paye = dernierJourPayeDeLArret(*lu, natureDe(contexte, *lu), *contexte.fiche,
                                                    contexte.donnees->file<F_GHRSAL>());
+    if (paye != 0 && isReclassified(*lu, arret))
+        return RefusArret::Aucun;
     const bool kept =
         arret.NE_CodeNature == lu->NE_CodeNature && arret.ARR_DateDeDebut == lu->ARR_DateDeDebut &&
         (paye == lu->ARR_DateDeFin ? arret.ARR_DateDeFin == paye : arret.ARR_DateDeFin >= paye);
@@ -411,6 +426,42 @@ bool finishAfterwards(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
                                      {.jours = {fin, fin}, .fin = true, .nombre = 0}, validite);
 }
 
+bool moveRemboursements(ContexteEvaluation& contexte, int from, int to)
+{
+    const auto remboursements = contexte.donnees->file<F_ArretRembo>();
+    PrepareCleRemboursementArret(*remboursements, from, 0);
+    std::vector<RecordNumber> siens;
+    for (const F_ArretRembo& each :
+         recordsOf(remboursements, 1, &F_ArretRembo::ARE_IdArretDeTravail))
+        siens.push_back(each.NoEnreg);
+    return std::ranges::all_of(siens, [&](RecordNumber number) {
+        if (!found(readRecord(remboursements, number)))
+            return false;
+        remboursements->ARE_IdArretDeTravail = to;
+        return written(SMODIFIER(remboursements));
+    });
+}
+
+// All that closed payslips withheld for it goes back, and it is cancelled. Another one takes its
+// place, whose days all count on the open payslip.
+bool reclassify(ContexteEvaluation& contexte, F_ArretDeTravail lu, F_ArretDeTravail& arret,
+                const NombresArret& nombres)
+{
+    const double reste = compteDeLArret(contexte, lu).reste();
+    F_ArretRegul regularisation;
+    regularisation.ARG_DateDeValidite = contexte.fiche->FP_Salaire_.FinPeriodePaie;
+    regularisation.ARG_MontantDeLaRegul = -reste;
+    if (reste != 0 && !regulariseArret(contexte, lu, regularisation))
+        return false;
+    lu.ARR_Statut |= StatutArret::Annule;
+    const int former = lu.IdArretDeTravail;
+    arret.NoEnreg = 0;
+    arret.IdArretDeTravail = 0;
+    arret.ARR_Statut &= ~StatutArret::Transmis;
+    return saveArret(contexte, lu, {}) && saveArret(contexte, arret, nombres) &&
+           moveRemboursements(contexte, former, arret.IdArretDeTravail);
+}
+
 } // namespace
 
 bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret, const NombresArret& nombres)
@@ -424,6 +475,8 @@ bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret, const Nomb
     if (const auto lu = readArret(contexte, arret.IdArretDeTravail)) {
         const F_GHR* nature = natureDe(contexte, *lu);
         paye = dernierJourPayeDeLArret(*lu, nature, *contexte.fiche, evenements);
+        if (paye != 0 && isReclassified(*lu, arret))
+            return reclassify(contexte, *lu, arret, nombres);
         if (!SupprimeEvenementsArretApres(*lu, evenements, donnees.file<F_VALEURSGHRSAL>(),
                                           dernierJourFige(nature, *contexte.fiche)))
             return false;

@@ -51,76 +51,6 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
 
 namespace {
 
-// What the payslips of these days kept of what stoppages took from them.
-Maintenu keptIn(const BulletinCalcule& bulletin, Periode jours)
-{
-    HistoriqueDePaie paie;
-    paie.readEarlier(*bulletin.contexte.salarie, jours);
-    return salaireMaintenu(*bulletin.contexte.donnees, paie.bulletins());
-}
-
-// What the first payslip from that day on that kept anything kept: the stoppage may have gone on
-// with some hours of work a day, or been learnt late.
-Maintenu firstKeptSince(const BulletinCalcule& bulletin, DayNumber jour)
-{
-    HistoriqueDePaie paie;
-    paie.readEarlier(*bulletin.contexte.salarie, {jour, addDays(bulletin.periode.debut, -1)});
-    for (const BulletinPaye& paye : paie.bulletins()) {
-        const Maintenu kept = salaireMaintenu(*bulletin.contexte.donnees, {&paye, 1});
-        if (kept != Maintenu::Non)
-            return kept;
-    }
-    return Maintenu::Non;
-}
-
-// The start of his last stoppage of that cause, of whole days, before those that the payslip
-// withholds; 0 without any in the last year.
-DayNumber arretDAvant(const BulletinCalcule& bulletin, const std::vector<ArretConnu>& arrets,
-                      CauseDArret cause)
-{
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const std::vector<F_GHRSAL> retenus = arretsDuBulletin(contexte);
-    const DayNumber debut = bulletin.periode.debut;
-    for (const ArretConnu& arret : arrets | std::views::reverse) {
-        const Periode& jours = arret.jours;
-        if (jours.fin != 0 && jours.fin < debut && jours.fin >= AjouteMois(debut, -12) &&
-            causeDeLArret(*contexte.donnees, arret.motif) == cause &&
-            std::ranges::none_of(
-                retenus, [&](const F_GHRSAL& e) { return contient(jours, e.EV_PeriodeDebut); }) &&
-            !travailleEnPartie(contexte, jours.debut))
-            return jours.debut;
-    }
-    return 0;
-}
-
-struct SalaireDejaMaintenu {
-    Maintenu combien = Maintenu::Non;
-    DayNumber autreArret = 0; // which it was for, unless it goes on
-};
-
-// The salary that the last payslip kept for a stoppage which goes on, or earlier ones for another,
-// may have been forgotten, unless somebody typed that nothing is due.
-SalaireDejaMaintenu keptBefore(const BulletinCalcule& bulletin, const F_RUB& rubrique,
-                               CauseDArret cause)
-{
-    const ContexteEvaluation& contexte = bulletin.contexte;
-    const LigneBulletin ligne(*contexte.bulletin, rubrique);
-    const DayNumber debut = bulletin.periode.debut, veille = addDays(debut, -1);
-    if (!ligne.estActive() || ligne.operande(Element::MontantSalarial).isEntered())
-        return {};
-    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
-    const bool goesOn = std::ranges::any_of(arrets, [=](const ArretConnu& arret) {
-        return arret.jours.debut < debut && (arret.jours.fin == 0 || arret.jours.fin >= debut);
-    });
-    if (goesOn)
-        return {keptIn(bulletin, {AjouteMois(debut, -1), veille})};
-    // A part is what the law asks for, which each stoppage has its own of.
-    const DayNumber autre = arretDAvant(bulletin, arrets, cause);
-    if (autre == 0 || firstKeptSince(bulletin, DonneDebutDeMois(autre)) != Maintenu::EnEntier)
-        return {};
-    return {Maintenu::EnEntier, autre};
-}
-
 // The amounts to type, or the rule alone when the company's plan can't tell them. False when
 // nothing is due. What is said first of a salary that was kept whole stands before them, unless the
 // law has him paid more.
@@ -170,52 +100,77 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
 
 } // namespace
 
-// He worked on days of a stoppage for which closed payslips had kept his salary. The line takes it
-// back by itself, unless it was taken off his payslip or an older plan doesn't know of it.
+// He worked on days of a stoppage for which closed payslips had kept his salary, or was away for
+// another reason than they say. The line takes it back by itself, unless it was taken off his
+// payslip or an older plan doesn't know of it.
 void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const F_CUMSAL* heures = cumulNomme(contexte, "H_MALADIE");
     const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
-    if (!heures || heures->VB_.ValeurEvt == 0 || !rubrique || bulletin.value("ABS_MAINTI") != 0)
+    if (!rubrique || !aDesArrets(contexte) || bulletin.value("ABS_MAINTI") != 0)
         return;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     if (ligne.estActive() && ligne.operande(Element::MontantSalarial).isEntered())
         return;
-    const auto [salaire, indemnites] = maintienRendu(contexte);
-    if (salaire <= 0)
+    const MaintienRendu rendu = maintienRendu(contexte);
+    if (rendu.salaire <= 0)
         return;
     const auto amount = [&](double value) {
         return formatAmount(value, contexte.decimales.montant);
     };
-    QString remark =
-        programText(u"CALMRK").arg(rubrique->RU_Intitule.text(), amount(salaire), amount(-salaire));
+    double salaire = -rendu.salaire, indemnites = -rendu.indemnites;
+    const bool isReclassified = aUnArretReclasse(contexte);
+    if (isReclassified) {
+        const MaintienLegal du =
+            maintienLegal(contexte, bulletin.periode, attenteDuBulletin(contexte));
+        salaire += du.complement() > 0 ? du.salaire : 0;
+        indemnites += du.complement() > 0 ? du.indemnites.value_or(0) : 0;
+    }
+    if (salaire == 0)
+        return;
+    const QString intitule = rubrique->RU_Intitule.text();
+    QString remark = isReclassified
+                         ? programText(u"CALMRN").arg(intitule, amount(salaire))
+                         : programText(u"CALMRK").arg(intitule, amount(-salaire), amount(salaire));
     const F_RUB* brutes = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
     const F_RUB* nettes = contexte.donnees->rubrique(Rubrique::IndemnitesNettesEnPartie);
-    if (indemnites > 0 && brutes && nettes)
-        remark += programText(u"CALMRI").arg(amount(-indemnites), brutes->RU_Intitule.text(),
+    if (indemnites != 0 && brutes && nettes)
+        remark += programText(u"CALMRI").arg(amount(indemnites), brutes->RU_Intitule.text(),
                                              nettes->RU_Intitule.text());
     bulletin.remarques << remark;
 }
+
+namespace {
+
+// A stoppage for which closed payslips kept nothing may be one that it is due for.
+bool isReclassifiedUnkept(ContexteEvaluation& contexte)
+{
+    if (!aUnArretReclasse(contexte))
+        return false;
+    const MaintienRendu rendu = maintienRendu(contexte);
+    return rendu.salaire <= 0 && !rendu.enEntier;
+}
+
+} // namespace
 
 // The law keeps a part of it in an illness or after an accident. Seasonal workers have no right to
 // it (article L1226-1).
 void remarkSalaryNotKept(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    if (bulletin.value("H_MALADIE") <= 0 || bulletin.value("ABS_MAINTI") != 0 ||
-        estMandataire(bulletin))
+    if (!aDesArrets(contexte) || bulletin.value("ABS_MAINTI") != 0 || estMandataire(bulletin))
+        return;
+    if (bulletin.value("H_MALADIE") <= 0 && !isReclassifiedUnkept(contexte))
         return;
     const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
     if (!rubrique)
         return;
     const bool isAccident = bulletin.value("H_ACCIDENT") > 0;
     const bool byLaw = (isAccident || bulletin.value("H_MAL_ORD") > 0) && !estOccasionnel(bulletin);
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    const bool isAsked = ligne.estActive() && !ligne.operande(Element::MontantSalarial).isEntered();
     const auto [avant, autreArret] =
-        keptBefore(bulletin, *rubrique,
-                   isAccident                        ? CauseDArret::AccidentDuTravail
-                   : bulletin.value("H_MAL_ORD") > 0 ? CauseDArret::Maladie
-                                                     : CauseDArret::Naissance);
+        isAsked ? salaireDejaMaintenu(contexte) : SalaireDejaMaintenu();
     const QString intitule = rubrique->RU_Intitule.text();
     const QString perdu = formatAmount(bulletin.value("MAINT_PERD"), contexte.decimales.montant);
     const QString whole = autreArret != 0
@@ -224,7 +179,7 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin)
     if (byLaw && sayWhatTheLawKeeps(bulletin, *rubrique, isAccident,
                                     avant == Maintenu::EnEntier ? whole : QString()))
         return;
-    if (avant != Maintenu::Non)
+    if (avant != Maintenu::Non && bulletin.value("MAINT_PERD") > 0)
         bulletin.remarques << whole + programText(u"CALMAZ");
 }
 

@@ -314,7 +314,8 @@ void remarkNotice(const BulletinCalcule& bulletin)
         const double du = fin == 0 ? 0 : indemniteDePreavis(bulletin.contexte);
         const double enTout = paye + ligne.totaux(Element::MontantSalarial)->mois;
         const QString montant = formatAmount(du, contexte.decimales.montant);
-        if (enTout < du * nearly) {
+        const bool isTyped = ligne.operande(Element::MontantSalarial).isEntered();
+        if (fin != 0 && (enTout < du * nearly || !isTyped)) {
             if (const DayNumber inconnue = debutDesSemainesInconnues(fiche, fin); inconnue != 0)
                 bulletin.say(u"CALPSE", FormateDate(fin), FormateDate(inconnue));
         }

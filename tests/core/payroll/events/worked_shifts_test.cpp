@@ -986,7 +986,9 @@ TEST_F(Shifts, ANoticeThatIsNotWorkedHasTheirPremiums)
         calculateAll();
         select("81");
         ContexteEvaluation contexte(owner());
-        return indemniteDePreavis(contexte);
+        EXPECT_GT(value(530), 0);
+        EXPECT_EQ(value(530), indemniteDePreavis(contexte));
+        return value(530);
     };
     const double withThem = due();
     for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})

@@ -624,14 +624,15 @@ int cumulDesPrimes(DonneesDePaie& donnees)
     return cumulNomme(donnees, "HS_PRIMES");
 }
 
-// Of the items that feed it. Without a salary, leave divides it by the days that were earned in the
-// same months, which aren't known.
+// Of the items that feed it. Without a salary, leave divides it by the length of these months,
+// which an older plan doesn't know.
 double primesDe(ContexteEvaluation& contexte, const F_HAFF& bulletin)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const ValeursSalaire contrat =
         readValeursDuContrat(*contexte.cumuls, contexte.fiche->FP_Salaire_.Type).salaire;
-    if (CALCCST_CalculUneConstante(contexte, contrat.SalaireBase) <= 0)
+    if (CALCCST_CalculUneConstante(contexte, contrat.SalaireBase) <= 0 &&
+        !donnees.BSEL_D_LitConstante("CP_COM_REP"))
         return 0;
     return cumulDesLignes(donnees, lignesDuBulletin(donnees, bulletin), cumulDesPrimes(donnees))
         .value_or(0);
@@ -676,7 +677,9 @@ int findArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
         if (sameNature && autre.ARR_DateDeDebut == arret.ARR_DateDeDebut &&
             autre.ARR_DateDeFin == arret.ARR_DateDeFin)
             return EvenementEnregistre;
-        if (!sameNature || !(autre.ZR_ARR_InfosGenerales & ArretImporte) ||
+        // The insurance says later what it was.
+        const bool isCorrected = sameNature || autre.ARR_DateDeDebut == arret.ARR_DateDeDebut;
+        if (!isCorrected || !(autre.ZR_ARR_InfosGenerales & ArretImporte) ||
             arret.IdArretDeTravail != 0)
             return ArretEnConflit;
         arret.IdArretDeTravail = autre.IdArretDeTravail;
