@@ -32,7 +32,9 @@ Operand Operand::ofValue(double value, Byte flags)
 Operand Operand::ofCode(QStringView code, Byte flags)
 {
     Operand operand{flags};
-    operand.setCode(code.toString());
+    FixedText<10> text;
+    text.assign(code);
+    operand.setCode(text);
     return operand;
 }
 
