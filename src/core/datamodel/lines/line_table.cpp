@@ -238,7 +238,7 @@ std::vector<void*> Class_BulletinRubrique::linesOf(int part) const
     const std::vector<Slot*>& byCode = parts_[part].byCode;
     std::vector<void*> lines;
     lines.reserve(parts_[part].count);
-    // Cumuls have low numbers, which saves sorting those that were added.
+    // Where the numbers are low, as those of cumuls, those that were added need no sorting.
     if (byCode.size() <= 4 * slots_.size()) {
         for (Slot* slot : byCode) {
             if (slot)
