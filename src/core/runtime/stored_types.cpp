@@ -9,8 +9,10 @@ namespace ravo {
 std::size_t detail::storeText(QStringView text, char* characters, std::size_t capacity, char fill)
 {
     const std::size_t length = std::min(std::size_t(text.size()), capacity);
-    for (std::size_t i = 0; i < length; ++i)
-        characters[i] = toCp1252(text[qsizetype(i)]);
+    for (std::size_t i = 0; i < length; ++i) {
+        const QChar character = text[qsizetype(i)];
+        characters[i] = character < QChar(0x80) ? char(character.unicode()) : toCp1252(character);
+    }
     std::fill(characters + length, characters + capacity, fill);
     return length;
 }
@@ -30,7 +32,9 @@ Operand Operand::ofValue(double value, Byte flags)
 Operand Operand::ofCode(QStringView code, Byte flags)
 {
     Operand operand{flags};
-    operand.setCode(code.toString());
+    FixedText<10> text;
+    text.assign(code);
+    operand.setCode(text);
     return operand;
 }
 

@@ -235,8 +235,17 @@ void Class_BulletinRubrique::Raz()
 
 std::vector<void*> Class_BulletinRubrique::linesOf(int part) const
 {
+    const std::vector<Slot*>& byCode = parts_[part].byCode;
     std::vector<void*> lines;
     lines.reserve(parts_[part].count);
+    // Where the numbers are low, as those of cumuls, those that were added need no sorting.
+    if (byCode.size() <= 4 * slots_.size()) {
+        for (Slot* slot : byCode) {
+            if (slot)
+                lines.push_back(slot->line.data());
+        }
+        return lines;
+    }
     for (const auto& slot : slots_) {
         if (slot->code != 0 && slot->part == part)
             lines.push_back(slot->line.data());

@@ -133,23 +133,27 @@ std::optional<double> sumOnServer(ContexteEvaluation& contexte, int requete,
     return std::nullopt;
 }
 
+// What a sum depends on. A payslip asks for many, and each number is one character: to write them
+// out would cost more than most of the sums.
+QString cleDeSomme(std::initializer_list<int> numbers)
+{
+    QString key(qsizetype(numbers.size()), Qt::Uninitialized);
+    std::ranges::transform(numbers, key.begin(),
+                           [](int number) { return QChar(char16_t(number)); });
+    return key;
+}
+
 // A sum over stored records: on the engine by `walk`, on a server by the stored request, which is
-// given the arguments and then the keys that they come to.
-double storedSum(ContexteEvaluation& contexte, int requete, SqlArguments arguments,
-                 const std::function<SqlArguments()>& keys, const std::function<double()>& walk)
+// given the arguments.
+template <typename Arguments, typename Walk>
+double storedSum(ContexteEvaluation& contexte, int requete, const QString& key,
+                 const Arguments& arguments, const Walk& walk)
 {
     const auto compute = [&]() -> std::optional<double> {
-        if (!GSOC_ModeSQL())
-            return walk();
-        std::ranges::move(keys(), std::back_inserter(arguments));
-        return sumOnServer(contexte, requete, arguments);
+        return GSOC_ModeSQL() ? sumOnServer(contexte, requete, arguments()) : walk();
     };
     if (!contexte.garderResultats() || ParametrePresent(u"/ALLPROCSTOCK"))
         return compute().value_or(0);
-
-    QString key = QString::number(requete);
-    for (const SqlArgument& argument : arguments)
-        key += '|' + argument.fragment().values.value(0).toString();
     return contexte.donnees->cache.value(key, compute);
 }
 
@@ -219,12 +223,16 @@ double cumulOverPeriod(ContexteEvaluation& contexte, const F_CST& constante, Per
         return value;
     const int salarie = contexte.salarie->SA_No_Salarie;
     const DayNumber sejour = sejourCompte(contexte, constante, periode);
-    const SqlArguments arguments{salarie, numero, toQDate(periode.debut), toQDate(periode.fin)};
-    const auto keys = [&]() -> SqlArguments {
-        return {payslipKeys(salarie, periode, sejour),
+    const QString key = cleDeSomme({RequeteCumul, salarie, numero, periode.debut, periode.fin});
+    const auto arguments = [&]() -> SqlArguments {
+        return {salarie,
+                numero,
+                toQDate(periode.debut),
+                toQDate(periode.fin),
+                payslipKeys(salarie, periode, sejour),
                 keysOfPeriod<F_HCUM>(periode, PrepareCleHistoConstante, salarie, numero)};
     };
-    return value + storedSum(contexte, RequeteCumul, arguments, keys, [&] {
+    return value + storedSum(contexte, RequeteCumul, key, arguments, [&] {
                return UTILGA_CumulCumulPeriode(contexte.donnees->owner(), *contexte.salarie, numero,
                                                historyOnly(contexte, periode, sejour));
            });
@@ -259,16 +267,21 @@ double itemOverPeriod(ContexteEvaluation& contexte, const F_CST& constante, cons
         return value;
     const int salarie = contexte.salarie->SA_No_Salarie, code = rubrique.RU_Rubrique;
     const DayNumber sejour = sejourCompte(contexte, constante, periode);
-    const SqlArguments arguments{salarie, code, int(somme.CRB_Element), toQDate(periode.debut),
-                                 toQDate(periode.fin)};
-    const auto keys = [&]() -> SqlArguments {
+    const QString key =
+        cleDeSomme({RequeteRubrique, salarie, code, somme.CRB_Element, periode.debut, periode.fin});
+    const auto arguments = [&]() -> SqlArguments {
         const bool cotisation = rubrique.RU_type == RubriqueCotisation;
-        return {payslipKeys(salarie, periode, sejour),
+        return {salarie,
+                code,
+                int(somme.CRB_Element),
+                toQDate(periode.debut),
+                toQDate(periode.fin),
+                payslipKeys(salarie, periode, sejour),
                 cotisation ? keysOfPeriod<F_HCOT>(periode, PrepareCleHistoCotisation, salarie, code)
                            : keysOfPeriod<F_HBNS>(periode, PrepareCleHistoRubrique, salarie, code),
                 int(cotisation)};
     };
-    return value + storedSum(contexte, RequeteRubrique, arguments, keys, [&] {
+    return value + storedSum(contexte, RequeteRubrique, key, arguments, [&] {
                return UTILGA_CumulRubriquePeriode(contexte.donnees->owner(), *contexte.salarie,
                                                   rubrique, somme.CRB_Element,
                                                   historyOnly(contexte, periode, sejour));
@@ -307,13 +320,12 @@ struct EventSum {
 };
 
 // Planned events have the same keys.
-SqlArguments eventKeys(int salarie, const EventSum& wanted)
+SqlFragment eventKeys(int salarie, const EventSum& wanted)
 {
     F_GHRSAL first, last;
     wanted.setKey(first, salarie, wanted.periode.debut, 0);
     wanted.setKey(last, salarie, wanted.periode.fin, DernierJour);
-    return {SqlFragment{"Cle_Index" + QString::number(wanted.index()), {}},
-            keyRange(wanted.index(), first, last)};
+    return keyRange(wanted.index(), first, last);
 }
 
 double sumOfStoredEvents(const File<F_GHRSAL>& evenements, int salarie, const EventSum& wanted)
@@ -385,17 +397,24 @@ double sommeDesEvenements(ContexteEvaluation& contexte, const F_CST& constante)
         wanted.provided = etat.jours;
 
     const int salarie = contexte.salarie->SA_No_Salarie;
-    const SqlArguments arguments{salarie,
-                                 wanted.nature,
-                                 int(wanted.byValidity),
-                                 toQDate(wanted.periode.debut),
-                                 toQDate(wanted.periode.fin),
-                                 toQDate(etat.jours.debut),
-                                 toQDate(etat.jours.fin),
-                                 int(ofTheDay.has_value())};
-    const auto keys = [&] { return eventKeys(salarie, wanted); };
+    const QString key =
+        cleDeSomme({RequetePlanning + source, salarie, wanted.byValidity, wanted.periode.debut,
+                    wanted.periode.fin, etat.jours.debut, etat.jours.fin, ofTheDay.has_value()}) +
+        wanted.nature.text();
+    const auto arguments = [&]() -> SqlArguments {
+        return {salarie,
+                wanted.nature,
+                int(wanted.byValidity),
+                toQDate(wanted.periode.debut),
+                toQDate(wanted.periode.fin),
+                toQDate(etat.jours.debut),
+                toQDate(etat.jours.fin),
+                int(ofTheDay.has_value()),
+                SqlFragment{"Cle_Index" + QString::number(wanted.index()), {}},
+                eventKeys(salarie, wanted)};
+    };
     return ofTheDay.value_or(0) +
-           storedSum(contexte, RequetePlanning + source, arguments, keys, [&] {
+           storedSum(contexte, RequetePlanning + source, key, arguments, [&] {
                DonneesDePaie& donnees = *contexte.donnees;
                return sumOfStoredEvents(source == SourcePlanning
                                             ? donnees.file<F_EVTPOS>().as<F_GHRSAL>()

@@ -9,6 +9,7 @@
 #include "core/platform/switches.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <string>
 #include <unordered_map>
@@ -89,6 +90,14 @@ CodeConstante codeDeSuite(const CodeConstante& code)
 }
 
 struct DonneesDePaie::Lues {
+    // A payslip asks for the same few hundred constants a thousand times: the last one of each hash
+    // is at hand. No row is all zeros.
+    struct Demandee {
+        Row row;
+        const F_CST* constante = nullptr;
+    };
+    std::array<Demandee, 1024> demandees;
+
     std::unordered_map<Row, std::optional<F_CST>, RowHash> constantes;
     std::optional<std::map<int, F_CST>> cumuls;
     std::map<Row, std::vector<F_CST_RUBRIQUE>> rubriquesSommees;
@@ -109,11 +118,17 @@ DonneesDePaie::~DonneesDePaie() = default;
 
 const F_CST* DonneesDePaie::BSEL_D_LitConstante(const CodeConstante& code, int ligne)
 {
-    return pointerTo(remembered(lues_->constantes, rowOf(code, ligne), [&] {
+    const Row row = rowOf(code, ligne);
+    Lues::Demandee& demandee = lues_->demandees[RowHash()(row) % lues_->demandees.size()];
+    if (demandee.row == row)
+        return demandee.constante;
+    const F_CST* constante = pointerTo(remembered(lues_->constantes, row, [&] {
         const auto constantes = file<F_CST>();
         BSEL_D_PoseCleConstante(*constantes, code, ligne);
         return exactRecord(constantes);
     }));
+    demandee = {row, constante};
+    return constante;
 }
 
 const std::map<int, F_CST>& DonneesDePaie::constantesDesCumuls()

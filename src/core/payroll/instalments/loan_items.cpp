@@ -203,11 +203,11 @@ double retenuSousLeMemo(const ContexteEvaluation& contexte, QStringView memo,
 {
     double retenu = 0;
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        if (rubrique->RU_type != RubriqueNet ||
-            (rubrique->RU_CodeMemo.text() != memo && !others.contains(rubrique->RU_Rubrique)))
+        if (rubrique->RU_type != RubriqueNet)
             continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (ligne.estActive())
+        if (ligne.estActive() &&
+            (rubrique->RU_CodeMemo.text() == memo || others.contains(rubrique->RU_Rubrique)))
             retenu += ligne.valeur(Element::MontantSalarial);
     }
     return retenu;

@@ -431,7 +431,7 @@ Cotisations cotisationsDe(const Class_BulletinSalarie& bulletin)
         const std::array<double, 3> given{valeurs.BaseDeCalcul, valeurs.MontantSal,
                                           valeurs.MontantPat};
         if (given != std::array<double, 3>())
-            cotisations.emplace(ligne->CB_Numero, given);
+            cotisations.emplace_back(ligne->CB_Numero, given);
     }
     return cotisations;
 }

@@ -7,8 +7,9 @@
 #include <QString>
 
 #include <array>
-#include <map>
 #include <set>
+#include <utility>
+#include <vector>
 
 namespace ravo {
 
@@ -45,7 +46,7 @@ DayNumber debutDesSemainesInconnues(const F_RENSSAL& fiche, DayNumber jusquAu);
 QString declarationsDepassees(const std::set<DayNumber>& jours);
 
 // The lines of contributions of a payslip, to compare it with what the next calculation makes.
-using Cotisations = std::map<int, std::array<double, 3>>;
+using Cotisations = std::vector<std::pair<int, std::array<double, 3>>>;
 Cotisations cotisationsDe(const Class_BulletinSalarie& bulletin);
 
 // Grids of absences and hours that have complete lines up to that day, which no payslip counts
