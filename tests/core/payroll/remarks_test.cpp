@@ -1,7 +1,7 @@
 // What the calculation remarks on, one line each: a life that it must name, and the way out that
 // the remark gives, after which nothing is left to say. Those that come from another program, from
 // events and from loans have theirs beside the rules that they belong to.
-#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -2143,10 +2143,35 @@ TEST_F(CompanyRemarks, ANewYearNeedsTheWeeksOfItsPlannings)
     types(0, 52);
     runMonths(11);
     EXPECT_EQ(semainesDeLAnPasse(), "");
+    // The notice of somebody who leaves in December goes on after it.
+    select(him);
+    EXPECT_EQ(debutDesSemainesInconnues(fiche(), day(31, 12)), 0);
+    EXPECT_EQ(debutDesSemainesInconnues(fiche(), JourDepuisDate(20, 1, 2027)),
+              JourDepuisDate(4, 1, 2027));
     runMonths(1);
     EXPECT_THAT(semainesDeLAnPasse().toStdString(), HasSubstr("Semaine 41"));
     types(1, 51);
     EXPECT_EQ(semainesDeLAnPasse(), "");
+}
+
+// The week that ends on 1 February is not paid yet.
+TEST_F(CompanyRemarks, WeeksThatPayslipsWerePaidByStayAsTheyWere)
+{
+    constexpr int usual = 41, other = 42;
+    planningIs(weekOf(usual, {Lundi}, 12))(him);
+    weekOf(other, {Lundi}, 5);
+    runMonths(1);
+    const auto calendriers = openFile<F_GHRCAL>();
+    const PlanningAnnuel planning{TypeCalendrier::PlanningModele, usual, codeDuPlanning(usual)};
+    const CalendrierAnnuel connues = GHR_ConstruitCalendrierAnnuel(calendriers, planning);
+    std::vector<SemaineCalendrier> semaines(connues.begin() + 1, connues.begin() + 6);
+    EXPECT_TRUE(retireSemainesPayees(calendriers, planning, semaines).empty()) << "the same again";
+    for (SemaineCalendrier& semaine : semaines)
+        semaine.modele = other;
+    const auto payees = retireSemainesPayees(calendriers, planning, semaines);
+    ASSERT_EQ(payees.size(), 3u);
+    EXPECT_EQ(payees.back().fin, day(25));
+    EXPECT_EQ(semaines.size(), 2u);
 }
 
 TEST_F(CompanyRemarks, AGridNamesWhatWasTypedAndNotCreated)
