@@ -1149,8 +1149,7 @@ TEST_F(ImportDonnees, AnotherPlanningHasTheDayThatTheUserGives)
     save();
     const auto follows = [&](int modele) {
         file.clear();
-        add("SALARIES",
-            {{"Matricule", "0002"}, {"Planning annuel modèle", codeDuPlanning(modele)}});
+        add("S5", {{"Matricule", "0002"}, {"Planning annuel modèle", codeDuPlanning(modele)}});
         EXPECT_EQ(run(), 0) << said();
         DayNumber last = 0;
         for (const F_GHRCAL& semaine : all<F_GHRCAL>()) {
