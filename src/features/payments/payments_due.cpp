@@ -308,7 +308,8 @@ bool PaiementsDus::hasUnpaidClosedPayslip(const F_SAL& salarie)
 {
     const DonneesPartagees donnees = donneesDePaie(owner_);
     return resteARegler(*donnees, salarie.SA_No_Salarie,
-                        SocieteCourante->DonnePAI().DonneMoisDePaie()) > 0;
+                        SocieteCourante->DonnePAI().DonneMoisDePaie(),
+                        options_.etat ? SansNote::Du : SansNote::Verse) > 0;
 }
 
 // The next payslips take back a net below nothing, but what had gone out of it stays known.

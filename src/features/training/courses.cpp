@@ -18,6 +18,7 @@
 #include "core/session/commands.h"
 #include "features/skills/skill_lines_editor.h"
 #include "features/training/cost_grid.h"
+#include "features/training/cost_refusal.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/coded_record.h"
@@ -301,11 +302,10 @@ private:
 
     bool complete() override
     {
-        const int refus = fiche.ST_CadreFonctionnement.isBlank() ? int(SansCadre)
-                                                                 : refusDesCouts(couts_.lignes());
-        if (refus != 0)
-            MAIN_AfficheMessage(Boite::Information, refus);
-        return refus == 0;
+        if (!fiche.ST_CadreFonctionnement.isBlank())
+            return acceptCouts(couts_.lignes());
+        MAIN_AfficheMessage(Boite::Information, SansCadre);
+        return false;
     }
 
     QString source_; // of a copy

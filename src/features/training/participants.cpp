@@ -20,6 +20,7 @@
 #include "core/session/rights.h"
 #include "features/employees/list/employee_list.h"
 #include "features/training/cost_grid.h"
+#include "features/training/cost_refusal.h"
 #include "features/training/session_record.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
@@ -668,8 +669,7 @@ private:
             if (date.PDS_CadreFonctionnement.isBlank())
                 return refuse(SansCadre, QString::number(i + 1));
         }
-        const int refus = refusDesCouts(couts_.lignes(), true);
-        return refus == 0 || refuse(refus);
+        return acceptCouts(couts_.lignes(), true);
     }
 
     SessionDeFormation session_;

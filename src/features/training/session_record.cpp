@@ -18,6 +18,7 @@
 #include "core/runtime/standard_messages.h"
 #include "core/session/rights.h"
 #include "features/training/cost_grid.h"
+#include "features/training/cost_refusal.h"
 #include "features/training/training.h"
 #include "features/training/training_codes.h"
 #include "toolkit/common/coded_record.h"
@@ -579,8 +580,8 @@ private:
                                 creating() ? HorsExerciceCreation : HorsExercice,
                                 QString::number(fiche.FO_Exercice)) != Reponse::Oui)
             return false;
-        if (const int refus = refusDesCouts(couts_.lignes()))
-            return refuse(refus);
+        if (!acceptCouts(couts_.lignes()))
+            return false;
         const std::vector<F_FORMDATESSESSIONS> dates = dates_.lignes();
         if (dates.empty())
             return refuse(AucuneDate);

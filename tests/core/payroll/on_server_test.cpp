@@ -326,7 +326,7 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
             << name;
         EXPECT_LT(traffic().rowsRead - before.rowsRead, rows) << name;
     };
-    expectLightTraffic("calculation", 90, [&] { EXPECT_EQ(calculateAll().calcules, employees); });
+    expectLightTraffic("calculation", 70, [&] { EXPECT_EQ(calculateAll().calcules, employees); });
     markAllPrinted();
     // Its groups end by the clock, and each reads the plan again.
     const auto statements = traffic().statements;
@@ -335,7 +335,7 @@ TEST_F(PayrollOnServer, ALaterMonthCostsAnEmployeeNoRoundTripAndNoEarlierHistory
         EXPECT_FALSE(essais.estPerime(salarie));
     essais.finish();
     EXPECT_LT(traffic().statements - statements, 10 * employees) << "checking";
-    expectLightTraffic("closing", 110, [] { EXPECT_TRUE(closeMois().moisCloture); });
+    expectLightTraffic("closing", 100, [] { EXPECT_TRUE(closeMois().moisCloture); });
 }
 
 } // namespace

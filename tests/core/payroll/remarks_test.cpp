@@ -1,7 +1,7 @@
 // What the calculation remarks on, one line each: a life that it must name, and the way out that
 // the remark gives, after which nothing is left to say. Those that come from another program, from
 // events and from loans have theirs beside the rules that they belong to.
-#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -302,7 +302,7 @@ void isARepresentative(const QString& matricule)
     editEmployee(matricule, [](SaisieSalarie& saisie) { saisie.fiche.FP_ModaliteDeLActivite = 5; });
 }
 
-// Their agreement, which lets meals come on top of the minimum wage.
+// Their agreement lets meals come on top of the minimum wage, and has more overtime in a year.
 void worksInAHotel(const QString& matricule)
 {
     const auto agreements = openFile<F_COL>();
@@ -389,6 +389,9 @@ const Remark remarks[] = {
     {"(230,00 h) dépassent le contingent de 220,00 h : tapez 5,00 h de repos",
      {typed(overtime, 40), typed(overtimeBeyond, 190)},
      {typed(Cumul::ReposAcquis, 5)}},
+    {"dépassent le contingent de 220,00 h",
+     {typed(overtime, 40), typed(overtimeBeyond, 190)},
+     {worksInAHotel}},
     // eight of each week, and four with a contract of 39 hours
     {"Ses 45,00 heures supplémentaires à 25 % dépassent les 40,00",
      {typed(overtime, 45)},
@@ -1422,6 +1425,33 @@ TEST_F(PayslipRemarks, ASalaryThatTheLastMonthKeptIsMissedWhileTheStoppageGoesOn
     EXPECT_THAT(said(), AllOf(HasSubstr(missed), HasSubstr(orTheLaws), Not(HasSubstr(orNothing))));
 }
 
+// What was typed for a month has no week, so no payslip settles it.
+TEST_F(PayslipRemarks, HoursLearntLateAreNamedWhereTheyChangeOvertimeThatWasTyped)
+{
+    constexpr auto changed = "Ses heures du 05/01/2026 au 11/01/2026 ont changé";
+    hired(day(1))(him);
+    typed(overtime, 3)(him);
+    runMonths(1);
+    works(7)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(changed)));
+    isAbsent(him, "1000", {day(7), day(7)}, 9);
+    EXPECT_THAT(said(), AllOf(HasSubstr(changed), HasSubstr("2,00 h de « Heures suppl")));
+    absent("0300", 7, 2)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(changed)));
+}
+
+// After thirty days it is two thirds of his salary, and his allowances are more.
+TEST_F(PayslipRemarks, ASalaryThatTheLawKeptIsNotMissedOnceTheLawAsksForNothing)
+{
+    hired(JourDepuisDate(1, 3, 2024))(him);
+    isAbsent(him, "0120", {day(1), day(31)}, std::nullopt);
+    for (const int item : {420, 435, 8210})
+        has(item)(him);
+    runMonths(1);
+    isAbsent(him, "0120", {day(1, 2), day(28, 2)}, std::nullopt);
+    EXPECT_THAT(said(), Not(HasSubstr("était payé le mois dernier")));
+}
+
 // With what he is paid up to his departure, it makes two months of salary and bonus.
 TEST_F(PayslipRemarks, ANoticeThatIsNotWorkedIsPaidAsIfItWere)
 {
@@ -2146,10 +2176,35 @@ TEST_F(CompanyRemarks, ANewYearNeedsTheWeeksOfItsPlannings)
     types(0, 52);
     runMonths(11);
     EXPECT_EQ(semainesDeLAnPasse(), "");
+    // The notice of somebody who leaves in December goes on after it.
+    select(him);
+    EXPECT_EQ(debutDesSemainesInconnues(fiche(), day(31, 12)), 0);
+    EXPECT_EQ(debutDesSemainesInconnues(fiche(), JourDepuisDate(20, 1, 2027)),
+              JourDepuisDate(4, 1, 2027));
     runMonths(1);
     EXPECT_THAT(semainesDeLAnPasse().toStdString(), HasSubstr("Semaine 41"));
     types(1, 51);
     EXPECT_EQ(semainesDeLAnPasse(), "");
+}
+
+// The week that ends on 1 February is not paid yet.
+TEST_F(CompanyRemarks, WeeksThatPayslipsWerePaidByStayAsTheyWere)
+{
+    constexpr int usual = 41, other = 42;
+    planningIs(weekOf(usual, {Lundi}, 12))(him);
+    weekOf(other, {Lundi}, 5);
+    runMonths(1);
+    const auto calendriers = openFile<F_GHRCAL>();
+    const PlanningAnnuel planning{TypeCalendrier::PlanningModele, usual, codeDuPlanning(usual)};
+    const CalendrierAnnuel connues = GHR_ConstruitCalendrierAnnuel(calendriers, planning);
+    std::vector<SemaineCalendrier> semaines(connues.begin() + 1, connues.begin() + 6);
+    EXPECT_TRUE(retireSemainesPayees(calendriers, planning, semaines).empty()) << "the same again";
+    for (SemaineCalendrier& semaine : semaines)
+        semaine.modele = other;
+    const auto payees = retireSemainesPayees(calendriers, planning, semaines);
+    ASSERT_EQ(payees.size(), 3u);
+    EXPECT_EQ(payees.back().fin, day(25));
+    EXPECT_EQ(semaines.size(), 2u);
 }
 
 TEST_F(CompanyRemarks, AGridNamesWhatWasTypedAndNotCreated)

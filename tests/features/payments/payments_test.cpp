@@ -595,6 +595,18 @@ TEST_F(Payments, WhoHasAClosedPayslipIsNamedAsLongAsSomethingOfItIsToPay)
         return std::ranges::count(dus.remarques, RemarquePaiement::Cloture,
                                   &RemarquePaiement::motif) == 1;
     };
+    const auto isPaidBy = [&](int mode) {
+        const auto clos = openFile<F_HAFF>();
+        PrepareCleHistoAffectation(*clos, bulletin.SA_No_Salarie, bulletin.HA_Date,
+                                   bulletin.HA_TypeDuBulletin);
+        ASSERT_TRUE(found(SCHERCHER(clos, 1)));
+        clos->HA_ModePaiement = Byte(mode);
+        ASSERT_TRUE(written(SMODIFIER(clos)));
+    };
+    constexpr int cash = 2; // which leaves no note
+    isPaidBy(cash);
+    EXPECT_FALSE(isNamedWith(1000));
+    isPaidBy(ModePaiement::Virement);
     EXPECT_FALSE(isNamedWith(0));
     EXPECT_TRUE(isNamedWith(1000));
     ASSERT_TRUE(noteSortie(owner,

@@ -5,6 +5,8 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/events/kept_weeks.h"
+#include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -172,6 +174,36 @@ bool GHR_EnregistreCalendrier(const File<F_GHRCAL>& calendriers, const PlanningA
     return transaction.commit();
 }
 
+std::vector<SemaineCalendrier> retireSemainesPayees(const File<F_GHRCAL>& calendriers,
+                                                    const PlanningAnnuel& planning,
+                                                    std::vector<SemaineCalendrier>& semaines)
+{
+    if (semaines.empty())
+        return {};
+    const CalendrierAnnuel connues =
+        GHR_ConstruitCalendrierAnnuel(calendriers, planning, semaines.front().debut);
+    const auto changes = [&](const SemaineCalendrier& semaine) {
+        const auto connue = std::ranges::find(connues, semaine.fin, &SemaineCalendrier::fin);
+        return connue != connues.end() && connue->modele != semaine.modele;
+    };
+    // Who followed another planning then has kept its weeks as his own.
+    const auto paid = [&](const SemaineCalendrier& semaine) {
+        return anyRecord<F_RENSSAL>([&](const F_RENSSAL& fiche) {
+            return fiche.FP_Salaire_.DateDeCloture >= semaine.fin &&
+                   fiche.FP_Societe_.DateDEmbauche <= semaine.fin &&
+                   fiche.FP_GHR_CodePAM.text().trimmed() == planning.code.trimmed() &&
+                   !findWeek(calendriers, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie,
+                             semaine.fin);
+        });
+    };
+    const auto first = std::stable_partition(
+        semaines.begin(), semaines.end(),
+        [&](const SemaineCalendrier& semaine) { return !changes(semaine) || !paid(semaine); });
+    const std::vector<SemaineCalendrier> payees(first, semaines.end());
+    semaines.erase(first, semaines.end());
+    return payees;
+}
+
 std::optional<int> modeleDuPlanning(const File<F_GHRTAB>& plannings, const QString& code)
 {
     PrepareCleTableEvenement(*plannings, TableTemps::Plannings, code);
@@ -182,12 +214,19 @@ std::optional<int> modeleDuPlanning(const File<F_GHRTAB>& plannings, const QStri
 
 bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
 {
-    if (ancienne.FP_Salaire_.DateDeCloture == 0)
+    return gardeSesSemainesAvant(ancienne, 0);
+}
+
+bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis)
+{
+    const DayNumber ouvert = premierJourAPlanifier(ancienne);
+    if (ancienne.FP_Salaire_.DateDeCloture == 0 &&
+        depuis <= std::max(ouvert, ancienne.FP_Societe_.DateDEmbauche.get()))
         return true; // what he is given counts from his hire
     constexpr int type = TypeCalendrier::PlanningSalarie;
     const int salarie = ancienne.SA_No_Salarie;
     const QString code = ancienne.FP_GHR_CodePAM;
-    const DayNumber change = premierJourAPlanifier(ancienne);
+    const DayNumber change = std::max(ouvert, depuis);
     const auto calendriers = openFile<F_GHRCAL>();
     const std::optional<int> modele = modeleDuPlanning(openFile<F_GHRTAB>(), code);
     // An absence of those months may still be learnt, also in another year. Its price takes the

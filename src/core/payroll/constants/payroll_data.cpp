@@ -1,5 +1,6 @@
 #include "core/payroll/constants/payroll_data.h"
 
+#include "core/database/sql/whole_files.h"
 #include "core/datamodel/company/closing_modes.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_CSTBMOD.h"
@@ -80,6 +81,16 @@ Row rowOf(const CodeConstante& code, int ligne = 0)
     return row;
 }
 
+// Of the plan a payslip reads most, in no order.
+template <DictionaryRecord R>
+File<R> planFile(DonneesDePaie& donnees, bool isFirstRead = true)
+{
+    const File<R> file = donnees.file<R>();
+    if (isFirstRead)
+        readWhole(file);
+    return file;
+}
+
 } // namespace
 
 CodeConstante codeDeSuite(const CodeConstante& code)
@@ -123,7 +134,7 @@ const F_CST* DonneesDePaie::BSEL_D_LitConstante(const CodeConstante& code, int l
     if (demandee.row == row)
         return demandee.constante;
     const F_CST* constante = pointerTo(remembered(lues_->constantes, row, [&] {
-        const auto constantes = file<F_CST>();
+        const auto constantes = planFile<F_CST>(*this, lues_->constantes.empty());
         BSEL_D_PoseCleConstante(*constantes, code, ligne);
         return exactRecord(constantes);
     }));
@@ -136,7 +147,7 @@ const std::map<int, F_CST>& DonneesDePaie::constantesDesCumuls()
     if (lues_->cumuls)
         return *lues_->cumuls;
     lues_->cumuls.emplace();
-    const auto constantes = file<F_CST>();
+    const auto constantes = planFile<F_CST>(*this);
     BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumul, 0);
     for (const F_CST& constante : recordsOf(constantes, 2, &F_CST::CT_TypeCst))
         lues_->cumuls->emplace(constante.CT_Operande1, constante);
@@ -153,7 +164,7 @@ const F_CST* DonneesDePaie::constanteDuCumul(int numero)
 const std::vector<F_CST_RUBRIQUE>& DonneesDePaie::rubriquesSommees(const CodeConstante& code)
 {
     return remembered(lues_->rubriquesSommees, rowOf(code), [&] {
-        const auto lignes = file<F_CST_RUBRIQUE>();
+        const auto lignes = planFile<F_CST_RUBRIQUE>(*this, lues_->rubriquesSommees.empty());
         BSEL_D_PoseCleRubriqueConstante(*lignes, code, 0);
         return recordsSharing(lignes, &F_CST_RUBRIQUE::CRB_CodeConstante);
     });
@@ -162,7 +173,7 @@ const std::vector<F_CST_RUBRIQUE>& DonneesDePaie::rubriquesSommees(const CodeCon
 const std::vector<F_CST_CUMUL>& DonneesDePaie::cumulsSommes(const CodeConstante& code)
 {
     return remembered(lues_->cumulsSommes, rowOf(code), [&] {
-        const auto lignes = file<F_CST_CUMUL>();
+        const auto lignes = planFile<F_CST_CUMUL>(*this, lues_->cumulsSommes.empty());
         PoseCleDeuxCodes(*lignes, code, {});
         return recordsSharing(lignes, &F_CST_CUMUL::CC_CodeConstante);
     });
@@ -171,7 +182,7 @@ const std::vector<F_CST_CUMUL>& DonneesDePaie::cumulsSommes(const CodeConstante&
 bool DonneesDePaie::putQuestions()
 {
     if (!lues_->poseDesQuestions) {
-        const auto constantes = file<F_CST>();
+        const auto constantes = planFile<F_CST>(*this);
         BSEL_D_PoseCleTypeNumero(*constantes, ConstanteQuestion, int(TypeQuestion::Confirmation));
         lues_->poseDesQuestions =
             hasRecord(SCHERCHER(constantes, 2)) && constantes->CT_TypeCst == ConstanteQuestion;
@@ -184,7 +195,7 @@ void DonneesDePaie::loadItems()
     if (lues_->rubriques)
         return;
     lues_->rubriques.emplace();
-    for (const F_RUB& rubrique : records(file<F_RUB>(), ItemsInCalculationOrder)) {
+    for (const F_RUB& rubrique : records(planFile<F_RUB>(*this), ItemsInCalculationOrder)) {
         const F_RUB& kept = lues_->rubriques->emplace(rubrique.RU_Rubrique, rubrique).first->second;
         if (kept.RU_activite)
             lues_->rubriquesActives.push_back(&kept);
@@ -262,7 +273,7 @@ const std::vector<F_GHR>& DonneesDePaie::natures()
 {
     if (!lues_->natures) {
         lues_->natures.emplace();
-        for (const F_GHR& nature : records(file<F_GHR>(), 1))
+        for (const F_GHR& nature : records(planFile<F_GHR>(*this), 1))
             lues_->natures->push_back(nature);
     }
     return *lues_->natures;
@@ -278,7 +289,7 @@ const F_GHR* DonneesDePaie::nature(const ShortString<4>& code)
 const std::vector<F_ACUMULERGHR>& DonneesDePaie::accumulations(const ShortString<4>& nature)
 {
     return remembered(lues_->accumulations, std::string(nature.bytes()), [&] {
-        const auto lignes = file<F_ACUMULERGHR>();
+        const auto lignes = planFile<F_ACUMULERGHR>(*this, lues_->accumulations.empty());
         PrepareCleNatureACumuler(*lignes, nature, 0, 0, 0);
         return recordsSharing(lignes, &F_ACUMULERGHR::ACG_Nature);
     });

@@ -5,13 +5,16 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -27,7 +30,8 @@ namespace {
 using Portee = ParametresControle::Portee;
 using Total = TotauxControle::value_type;
 
-constexpr int GlobalEntry = 30; // of a sheet: a constant evaluated once, whatever the totals
+constexpr double heuresDUnJour = 10; // without an agreement (article L3121-18)
+constexpr int GlobalEntry = 30;      // of a sheet: a constant evaluated once, whatever the totals
 constexpr int TypesTable = 107;
 constexpr int LabelEnd = 547;
 constexpr int LabelNotControlled = 558;
@@ -267,7 +271,10 @@ private:
             EVT_AjouteLigneJournal(contexte_, LineKinds[portee],
                                    debutDeTrace + rule.nom + " = " +
                                        CALCCST_FormateReel(20, 3, total.second));
-        const double seuil = rule.seuil ? CALCCST_CalculUneConstante(contexte_, *rule.seuil) : 0;
+        double seuil = rule.seuil ? CALCCST_CalculUneConstante(contexte_, *rule.seuil) : 0;
+        if (portee == Portee::Jour && seuil == heuresDUnJour && total.second > seuil &&
+            remplaceLesAutres(total.first.jour))
+            seuil = Loi::heuresDUnJourAuPlus;
         contexte_.evenements.valeurs[EtatEvenements::Seuil] = seuil;
         if (namesConstant(rule.constante))
             CALCCST_CalculUneConstante(contexte_, rule.constante);
@@ -275,6 +282,18 @@ private:
             EVT_AjouteLigneJournal(contexte_, LineKinds[portee],
                                    controlCumul(total.first.indice).CT_Intitule.text() + " > " +
                                        CALCCST_FormateReel(0, 2, seuil));
+    }
+
+    // A team of its own for weekends, whose days may be longer (article R3132-11).
+    bool remplaceLesAutres(DayNumber jour) const
+    {
+        const DayNumber samedi = addDays(DonneDimancheDeLaSemaine(jour), -1);
+        const Periode semaine{DonneLundiDeLaSemaine(jour), addDays(samedi, 1)};
+        const HeuresPrevues prevues(contexte_, semaine);
+        return !isBefore(jour, samedi) &&
+               std::ranges::all_of(joursDe(semaine), [&](DayNumber each) {
+                   return (prevues.jourModele(each).heures.HTrav > 0) == !isBefore(each, samedi);
+               });
     }
 
     void checkTotals(Portee portee, DayNumber jour, int days)

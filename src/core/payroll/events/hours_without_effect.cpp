@@ -23,36 +23,30 @@
 namespace ravo {
 namespace {
 
-// Once the overtime of their week was settled. The next payslip settles it again, unless somebody
-// typed it himself.
+// The overtime of a closed week is settled again by itself, unless somebody had typed it.
 void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
                           Periode periode)
 {
-    std::set<DayNumber> late;
-    for (const F_GHRSAL& e : evenements) {
+    const auto isLate = [&](const F_GHRSAL& e) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-            !isCancelled(e) && isValued(e) && e.CT_Nombre.isEntered() &&
-            !e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) &&
-            e.EV_PeriodeFin <= contexte.fiche->FP_GHR_DateDerEnregHS &&
-            contient(periode, e.EV_DateValidite) &&
-            ArrondiDecimales(2, e.EV_Valeur - heuresPrevues(contexte, e.EV_PeriodeDebut)) != 0)
-            late.insert(e.EV_PeriodeDebut);
-    }
+        return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+               !isCancelled(e) && isValued(e) &&
+               e.EV_PeriodeFin <= contexte.fiche->FP_GHR_DateDerEnregHS &&
+               contient(periode, e.EV_DateValidite);
+    };
+    const auto late = std::ranges::find_if(evenements, isLate);
     // A part-timer's are extra hours.
-    if (late.empty() || prendSesPointages(contexte) ||
-        estATempsPartiel(contratDuJour(contexte, *late.begin()).heures))
+    if (late == evenements.end() || prendSesPointages(contexte) ||
+        estATempsPartiel(contratDuJour(contexte, late->EV_PeriodeDebut).heures))
         return;
     const QScopedValueRollback known(contexte.evaluees, {});
-    for (const Periode& semaine :
-         periodesReglees(contexte, parametresHeuresSup(*contexte.donnees, *contexte.fiche)))
-        std::erase_if(late, [&](DayNumber jour) { return contient(semaine, jour); });
-    if (late.empty())
-        return;
-    QString days = FormateDate(*late.begin());
-    if (late.size() > 1)
-        days += " au " + FormateDate(*late.rbegin());
-    contexte.report(programText(u"CAL73").arg(days));
+    for (const HeuresSupARetaper& each :
+         heuresSupARetaper(contexte, parametresHeuresSup(*contexte.donnees, *contexte.fiche))) {
+        if (const F_GHR* nature = contexte.donnees->nature(each.nature))
+            contexte.report(programText(u"CAL73").arg(
+                FormateDate(each.jours.debut), FormateDate(each.jours.fin),
+                formatAmount(each.heures), nature->NE_Intitule.text()));
+    }
 }
 
 // What a week has more than planned, or less, and that changes the pay of nobody who has the hours

@@ -6,6 +6,7 @@
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/agreement.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
@@ -201,7 +202,8 @@ double GHR_CalculeReposCompensateur(ContexteEvaluation& contexte, const F_PARFOR
     const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
     const auto valueOf = [&](const Operand& o) { return CALCCST_CalculUneConstante(contexte, o); };
 
-    const double room = std::max(valueOf(repos.Contingent_AnnuelHS) - annual, 0.0);
+    const double room =
+        std::max(contingentAnnuel(contexte, repos.Contingent_AnnuelHS) - annual, 0.0);
     const double beyond = std::max(
         base - valueOf(room > 0 ? repos.SeuilHS_DansContingent : repos.SeuilHS_HorsContingent),
         0.0);

@@ -174,15 +174,44 @@ std::vector<Periode> heuresSupARegler(ContexteEvaluation& contexte,
     return periods;
 }
 
-std::vector<Periode> periodesReglees(ContexteEvaluation& contexte,
-                                     const ParametresHeuresSup& groupe)
+std::vector<HeuresSupARetaper> heuresSupARetaper(ContexteEvaluation& contexte,
+                                                 const ParametresHeuresSup& groupe)
 {
-    std::vector<Periode> periods;
-    forEachChange(contexte, groupe,
-                  [&](Periode worked, Events, Events, const std::vector<Difference>&) {
-                      periods.push_back(worked);
-                  });
-    return periods;
+    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
+    std::vector<HeuresSupARetaper> found;
+    const auto visit = [&](Periode periode, Events all, bool byMonth) {
+        const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
+        const auto late = std::ranges::stable_partition(
+            all, [&](const F_GHRSAL& e) { return isPaidEvent(contexte, e); });
+        const auto isTyped = [&](const F_GHRSAL& e) {
+            return !isOfARun(e) && isOfThresholds(heuresSup, e);
+        };
+        if (!worked || !(byMonth || std::any_of(all.begin(), late.begin(), isTyped)))
+            return;
+        std::vector<F_GHRSAL> avant(all.begin(), late.begin()), maintenant(all.begin(), all.end());
+        std::vector<F_GHRSAL> retapees(late.begin(), late.end());
+        std::erase_if(retapees, std::not_fn(isTyped));
+        std::map<QString, double> heures;
+        const auto add = [&](std::vector<F_GHRSAL>& evenements, Events retapees, int sign) {
+            std::erase_if(evenements,
+                          [&](const F_GHRSAL& e) { return isOfThresholds(heuresSup, e); });
+            for (const Difference& due : differences(contexte, heuresSup, *worked,
+                                                     deSesSejours(contexte, evenements), retapees))
+                heures[due.nature.text()] += sign * due.heures;
+        };
+        add(maintenant, retapees, 1);
+        add(avant, {}, -1);
+        for (const auto& [nature, ecart] : heures) {
+            if (std::abs(ecart) > NegligibleHours)
+                found.push_back({*worked, nature, ecart});
+        }
+    };
+    for (const Periode& changed : periodesCorrigees(contexte, groupe)) {
+        const bool byMonth = isTypedByMonth(contexte, changed.fin);
+        forEachPeriod(contexte, changed, periodiciteDe(heuresSup),
+                      [&](Periode periode, Events all) { visit(periode, all, byMonth); });
+    }
+    return found;
 }
 
 void regleLesHeuresSupPassees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe)

@@ -15,9 +15,15 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
 // was typed as a total of the month are left to the user.
 std::vector<Periode> heuresSupARegler(ContexteEvaluation& contexte,
                                       const ParametresHeuresSup& groupe);
-// Those of them whose overtime a payslip settles by itself, whether that differs or not.
-std::vector<Periode> periodesReglees(ContexteEvaluation& contexte,
-                                     const ParametresHeuresSup& groupe);
+// What the hours that were learnt since change in overtime that somebody had typed: no payslip
+// settles that by itself. None once it is entered as events of these days.
+struct HeuresSupARetaper {
+    Periode jours;
+    ShortString<4> nature;
+    double heures = 0; // below 0 when there is less
+};
+std::vector<HeuresSupARetaper> heuresSupARetaper(ContexteEvaluation& contexte,
+                                                 const ParametresHeuresSup& groupe);
 // Makes the events of these differences anew. The caller holds the transaction.
 void regleLesHeuresSupPassees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe);
 

@@ -506,8 +506,8 @@ void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGenera
 
 namespace {
 
-// From the pay month on
-QString semainesGardees(const F_RENSSAL& fiche)
+// From the pay month on, or from that day
+QString semainesGardees(const F_RENSSAL& fiche, DayNumber depuis)
 {
     const auto calendriers = openFile<F_GHRCAL>();
     const QString code = fiche.FP_GHR_CodePAM;
@@ -516,12 +516,12 @@ QString semainesGardees(const F_RENSSAL& fiche)
         GHR_ConstruitCalendrierAnnuel(calendriers, {TypeCalendrier::PlanningModele, modele, code});
     const CalendrierAnnuel siennes = GHR_ConstruitCalendrierAnnuel(
         calendriers, {TypeCalendrier::PlanningSalarie, modele, code, fiche.SA_No_Salarie});
-    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const DayNumber premier = std::max(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, depuis);
     int gardees = 0;
     Periode jours{};
     for (size_t rang = 0; rang < siennes.size(); ++rang) {
         const SemaineCalendrier& semaine = siennes[rang];
-        if (isBefore(semaine.debut, mois) || semaine.modele == duPlanning[rang].modele)
+        if (isBefore(semaine.debut, premier) || semaine.modele == duPlanning[rang].modele)
             continue;
         jours = {gardees == 0 ? semaine.debut : jours.debut, semaine.fin};
         ++gardees;
@@ -534,12 +534,12 @@ QString semainesGardees(const F_RENSSAL& fiche)
 
 } // namespace
 
-QStringList gardeDeSonAncienPlanning(const F_RENSSAL& fiche)
+QStringList gardeDeSonAncienPlanning(const F_RENSSAL& fiche, DayNumber depuis)
 {
     QStringList remarques;
     if (hasJoursGeneres(fiche.SA_No_Salarie))
         remarques << programText(u"SALPLA");
-    if (const QString semaines = semainesGardees(fiche); !semaines.isEmpty())
+    if (const QString semaines = semainesGardees(fiche, depuis); !semaines.isEmpty())
         remarques << semaines;
     return remarques;
 }

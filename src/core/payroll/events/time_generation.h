@@ -47,6 +47,6 @@ void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGenera
 // What keeps its hours when he is given another planning, a sentence for each: his generated days,
 // until the planning is generated, and the weeks that are his own, whatever planning he follows.
 // Those of a rotation that he has left would go on in silence.
-QStringList gardeDeSonAncienPlanning(const F_RENSSAL& fiche);
+QStringList gardeDeSonAncienPlanning(const F_RENSSAL& fiche, DayNumber depuis = 0);
 
 } // namespace ravo

@@ -2,7 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/helpers/modification_stamp.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
@@ -255,7 +255,10 @@ void ModificationGlobale::apply(int element)
         return regleDeDate(fiche_, fiche_.FP_Contrat_.DateDebutt)
             .putDebut(DayNumber(value.integer()));
     case Planning:
-        failed_ |= !options_.simulation && !GHR_CreeCalendrierSalarie(fiche_);
+        failed_ |=
+            !options_.simulation &&
+            !gardeSesSemainesAvant(fiche_, options_.dateEffet > 0 ? addDays(options_.dateEffet, 1)
+                                                                  : DayNumber(0));
         break;
     case ExerciceDuTravail:
         return changeExerciceDuTravail(fiche_, Byte(value.integer()));

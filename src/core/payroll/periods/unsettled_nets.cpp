@@ -36,7 +36,22 @@ struct Reglement {
     }
 };
 
-Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mois)
+// What is handed over in cash leaves no note, unless he was to have it in another way then.
+double netARegler(DonneesDePaie& donnees, const F_HAFF& bulletin, SansNote sansNote)
+{
+    constexpr int cheque = 1; // after a transfer, the last way to pay that is noted
+    // The next payslips take back what is below nothing.
+    const double net = std::max(0.0, cumulDuBulletin(donnees, bulletin, Cumul::NetAPayer));
+    if (sansNote == SansNote::Du || bulletin.HA_ModePaiement <= cheque)
+        return net;
+    const PieceVersee piece{.salarie = bulletin.SA_No_Salarie,
+                            .bulletin = bulletin.HA_Date,
+                            .typeDuBulletin = bulletin.HA_TypeDuBulletin};
+    return std::min(net, dejaSorti(donnees.owner(), piece).total());
+}
+
+Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mois,
+                          SansNote sansNote = SansNote::Verse)
 {
     const DejaSorti sorti = netsSortis(donnees.owner(), salarie, mois);
     Reglement reglement{.paye = sorti.total(), .present = sorti.present()};
@@ -47,9 +62,10 @@ Reglement reglementDuMois(DonneesDePaie& donnees, int salarie, const Periode& mo
             break;
         if (isRepris(bulletin)) // the program that made it has paid it
             continue;
-        // The next payslips take back what is below nothing.
-        reglement.net += std::max(0.0, cumulDuBulletin(donnees, bulletin, Cumul::NetAPayer));
-        reglement.mode = bulletin.HA_ModePaiement;
+        const double net = netARegler(donnees, bulletin, sansNote);
+        reglement.net += net;
+        if (net != 0)
+            reglement.mode = bulletin.HA_ModePaiement;
     }
     return reglement;
 }
@@ -90,9 +106,9 @@ QString nomDuMois(DayNumber debut)
 
 } // namespace
 
-double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode)
+double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode, SansNote sansNote)
 {
-    return reglementDuMois(donnees, salarie, periode).reste();
+    return reglementDuMois(donnees, salarie, periode, sansNote).reste();
 }
 
 QStringList netsARegler(const Periode& mois, int fonction)

@@ -10,9 +10,12 @@ namespace ravo {
 
 class DonneesDePaie;
 
+// A payslip whose payment nothing notes, as one in cash: taken as paid, or as still to be paid.
+enum class SansNote : Byte { Verse, Du };
+
 // What is left to pay of the payslips that he had closed within that period; below nothing when he
 // has had too much.
-double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode);
+double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode, SansNote sansNote);
 
 // A line for each employee, with what went out and his net; whoever that function hides is named
 // without them. Somebody who had nothing is named only when others who are paid in the same way

@@ -98,6 +98,13 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
     return true;
 }
 
+// The line of allowances that go with a part of the salary has the law's part kept, and no other.
+bool isKeptByTheLaw(const ContexteEvaluation& contexte)
+{
+    const F_RUB* brutes = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
+    return brutes && LigneBulletin(*contexte.bulletin, *brutes).estActive();
+}
+
 } // namespace
 
 // He worked on days of a stoppage for which closed payslips had kept his salary, or was away for
@@ -179,7 +186,8 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin)
     if (byLaw && sayWhatTheLawKeeps(bulletin, *rubrique, isAccident,
                                     avant == Maintenu::EnEntier ? whole : QString()))
         return;
-    if (avant != Maintenu::Non && bulletin.value("MAINT_PERD") > 0)
+    if (avant != Maintenu::Non && bulletin.value("MAINT_PERD") > 0 &&
+        !(byLaw && isKeptByTheLaw(contexte)))
         bulletin.remarques << whole + programText(u"CALMAZ");
 }
 

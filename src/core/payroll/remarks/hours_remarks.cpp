@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/tables/categories.h"
+#include "core/payroll/constants/agreement.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -478,8 +479,7 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
     if (duContrat > 0 && aUnForfaitEnJours(bulletin.fiche()))
         return bulletin.say(u"CALFOH", formatAmount(contrat), formatAmount(Loi::heuresParMois));
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
-    const double contingent =
-        CALCCST_CalculUneConstante(contexte, groupe.repos.GR_.RC_.Contingent_AnnuelHS);
+    const double contingent = contingentAnnuel(contexte, groupe.repos.GR_.RC_.Contingent_AnnuelHS);
     const double payees = typed.Annee + typed.Mois + typed.Intermediaire;
     if (contingent <= 0 || payees + 12 * duContrat <= contingent)
         return;

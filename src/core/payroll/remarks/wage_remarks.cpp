@@ -1,14 +1,13 @@
 #include "core/payroll/remarks/payslip_remark.h"
 
-#include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
-#include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/constants/agreement.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
@@ -264,18 +263,15 @@ namespace {
 // D3231-13), which their agreements tell or their activity.
 double partDesRepas(const BulletinCalcule& bulletin)
 {
-    constexpr QStringView hotels = u"1979", restaurationRapide = u"1501", collective = u"1266";
     constexpr auto restauration = "56"; // division of activity
     DonneesDePaie& donnees = *bulletin.contexte.donnees;
     const F_RENSSAL& fiche = bulletin.fiche();
     const F_ETA* site = donnees.etablissement(fiche.FP_Etab_.Code);
-    const auto conventions = donnees.file<F_COL>();
-    const QString convention = UTILGA_ChercheCode(conventions, codeDeConvention(fiche, site))
-                                   ? conventions->CO_CodeDADSU.text().trimmed()
-                                   : QString();
-    if (convention == hotels)
+    const QString convention = conventionNationale(donnees, fiche);
+    if (convention == Convention::Hotels)
         return 0;
-    const bool half = convention == restaurationRapide || convention == collective ||
+    const bool half = convention == Convention::RestaurationRapide ||
+                      convention == Convention::RestaurationCollective ||
                       (site && site->ET_CodeNAF2008.text().startsWith(restauration));
     return half ? 0.5 : 1;
 }

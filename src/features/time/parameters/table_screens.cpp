@@ -7,6 +7,8 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/choice_tables.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "core/session/commands.h"
@@ -115,8 +117,13 @@ private:
             return semaines_->save(planning(fiche.GT_Code));
         });
         afterClosing([this](const CommandCall& call) {
-            if (call.outcome == Outcome::Done && std::exchange(autresSemaines_, false))
-                annoncePlanningsGeneres();
+            if (call.outcome != Outcome::Done || !std::exchange(autresSemaines_, false))
+                return;
+            if (const auto& payees = semaines_->payees())
+                MAIN_AfficheBoite(Boite::Information,
+                                  programText(u"RAP973").arg(FormateDate(payees->debut),
+                                                             FormateDate(payees->fin)));
+            annoncePlanningsGeneres();
         });
     }
 

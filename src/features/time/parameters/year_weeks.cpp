@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/journal.h"
 #include "core/runtime/calendar.h"
@@ -132,6 +133,7 @@ QString SemainesDeLAnnee::summary(const Annee& annee) const
 void SemainesDeLAnnee::load(const PlanningAnnuel& planning, bool copie)
 {
     planning_ = planning;
+    modeleLu_ = planning.modeleHebdomadaire;
     semaines_ = GHR_ConstruitCalendrierAnnuel(openFile<F_GHRCAL>(), planning);
     changed_.clear();
     for (int semaine = 0; copie && semaine < int(semaines_.size()); ++semaine) {
@@ -180,7 +182,15 @@ bool SemainesDeLAnnee::save(const PlanningAnnuel& planning)
         if (changed_.contains(semaine) || (isModel && !semaines_[semaine].saisie))
             changed.push_back(semaines_[semaine]);
     }
-    return GHR_EnregistreCalendrier(openFile<F_GHRCAL>(), planning, changed);
+    const auto calendriers = openFile<F_GHRCAL>();
+    payees_.reset();
+    if (isModel) {
+        PlanningAnnuel avant = planning;
+        avant.modeleHebdomadaire = modeleLu_;
+        if (const auto payees = retireSemainesPayees(calendriers, avant, changed); !payees.empty())
+            payees_ = {payees.front().debut, payees.back().fin};
+    }
+    return GHR_EnregistreCalendrier(calendriers, planning, changed);
 }
 
 void SemainesDeLAnnee::declareRange()

@@ -20,8 +20,11 @@ public:
     void changeModeleParDefaut(int modele, bool gardeLePasse);
 
     bool modifiees() const { return !changed_.empty(); }
-    // Stores the changed weeks for that planning, in the caller's transaction.
+    // Stores the changed weeks for that planning, in the caller's transaction. Those that closed
+    // payslips were paid by stay as they were.
     [[nodiscard]] bool save(const PlanningAnnuel& planning);
+    // From the first of these weeks to the last, of the last save.
+    const std::optional<Periode>& payees() const { return payees_; }
     void enregistrees() { changed_.clear(); }
 
 private:
@@ -48,8 +51,10 @@ private:
 
     ContexteStandard& contexte_;
     PlanningAnnuel planning_;
+    int modeleLu_ = 0; // of the weeks that nobody chose, before this edit
     CalendrierAnnuel semaines_;
     std::set<int> changed_;
+    std::optional<Periode> payees_;
     std::array<Annee, 2> annees_;
 
     Day premierJour_;

@@ -3,7 +3,7 @@
 #include "features/time/planning/working_time.h"
 
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -23,6 +23,7 @@
 #include "features/time/planning/shown_employee.h"
 #include "toolkit/common/chosen_employees.h"
 #include "toolkit/common/computed_texts.h"
+#include "toolkit/common/refusals.h"
 #include "toolkit/windows/open_screen.h"
 
 namespace ravo {
@@ -120,21 +121,20 @@ QString autresHeuresQueSonContrat(ContexteEvaluation& contexte, const F_GHRTAB& 
                : programText(u"SALHEB").arg(formatAmount(proche), formatAmount(contrat));
 }
 
-// A month that starts within a week joins the days of two plannings, whose hours together may be
-// overtime that he never works.
-QString semaineDesDeuxPlannings(ContexteEvaluation& contexte)
+// A planning that starts within a week joins its days to those of the last one, whose hours
+// together may be overtime that he never works.
+QString semaineDesDeuxPlannings(ContexteEvaluation& contexte, DayNumber depuis)
 {
     constexpr double legales = 35;
-    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    const Periode semaine{DonneLundiDeLaSemaine(mois), DonneDimancheDeLaSemaine(mois)};
+    const Periode semaine{DonneLundiDeLaSemaine(depuis), DonneDimancheDeLaSemaine(depuis)};
     if (contexte.fiche->FP_Salaire_.DateDeCloture == 0)
         return {};
     const HeuresPrevues prevues(contexte, semaine);
     double heures = 0, duNouveau = 0;
     for (const DayNumber jour : joursDe(semaine)) {
-        const double nouvelles = prevues.selonLePlanDu(mois, jour);
+        const double nouvelles = prevues.selonLePlanDu(depuis, jour);
         duNouveau += nouvelles;
-        heures += isBefore(jour, mois) ? prevues.employe(jour) : nouvelles;
+        heures += isBefore(jour, depuis) ? prevues.employe(jour) : nouvelles;
     }
     return heures <= std::max(legales, duNouveau)
                ? QString()
@@ -154,8 +154,16 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
     const EnsembleMarques salaries = salariesDe(demande);
     QString code;
     QString noms = designationDe(salaries);
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    Day depuis = mois;
     const auto choix = std::make_shared<ContexteStandard>();
     choix->bind("salaries", noms);
+    choix->bind("depuis", depuis);
+    choix->onValidate(depuis, [mois](FieldCall& call) {
+        const auto jour = DayNumber(call.value.integer());
+        return jour >= mois ? Answer::Yes
+                            : refuseAvec(call, programText(jour == 0 ? u"TPSDAT" : u"TPSTOT"));
+    });
     choix->bind("planning", code);
     bindTexts(*choix, groupeTextes,
               [&](int) { return intituleTableTemps(TableTemps::Plannings, code); });
@@ -179,12 +187,12 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
         F_RENSSAL& fiche = *contexte.fiche;
         if (fiche.FP_GHR_CodePAM == planning)
             return true;
-        const bool kept = GHR_CreeCalendrierSalarie(fiche);
+        const bool kept = gardeSesSemainesAvant(fiche, depuis);
         fiche.FP_GHR_CodePAM = planning;
-        QStringList remarques = gardeDeSonAncienPlanning(fiche);
+        QStringList remarques = gardeDeSonAncienPlanning(fiche, depuis);
         if (const auto donne = readTableTemps(TableTemps::Plannings, code))
             remarques << autresHeuresQueSonContrat(contexte, *donne)
-                      << semaineDesDeuxPlannings(contexte);
+                      << semaineDesDeuxPlannings(contexte, depuis);
         remarques.removeAll(QString());
         for (const QString& remarque : remarques)
             contexte.report(remarque);

@@ -1,9 +1,11 @@
 // The controls of events and of time sheets.
 #include "core/datamodel/records/F_EVTPOS.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/events/event_controls.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/runtime/calendar.h"
 #include "event_fixture.h"
 
 namespace ravo::test {
@@ -80,6 +82,27 @@ TEST_F(Controls, ReportDaysWeeksAndWindowsOverTheirThresholds)
                             "16384 Total contrôlé 4 > 30,00",
                             startsWith("1024 Événements non contrôlés"), theEnd));
     EXPECT_FALSE(isValued(all<F_GHRSAL>().back()));
+}
+
+// Twelve hours on its own days (article R3132-11), and ten when it replaces a colleague in the
+// week.
+TEST_F(Controls, AWeekendTeamHasLongerDays)
+{
+    control(ParametresControle::Jour, heures, 10);
+    const auto report = [this] {
+        return reportOf({.mode = ModeEvenements::ControleEvenements, .controles = &controles});
+    };
+    addEvent("0300", {jan(10), jan(11)}, 24);
+    addEvent("0300", {jan(14), jan(14)}, 12);
+    run({.impactDirect = true});
+    const auto named = [&] { return report().filter("> 10,00").size(); };
+    EXPECT_EQ(named(), 3);
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(modeles, 1)));
+    for (const JourSemaine jour : {Lundi, Mardi, Mercredi, Jeudi, Vendredi, Samedi, Dimanche})
+        modeles->GS_.P_.Jours_[jour].HTrav = jour == Samedi || jour == Dimanche ? 12 : 0;
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
+    EXPECT_EQ(named(), 1);
 }
 
 TEST_F(Controls, ConstantsSeeTheTotalItsThresholdAndTheControlCumulsOfTheDay)

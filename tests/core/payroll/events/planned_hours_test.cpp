@@ -1,5 +1,6 @@
 // Everybody has a week of his own: what an absence or an incomplete month takes is its part of the
 // hours that were planned for him, which each case works out from his week alone.
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/payroll/employees/salary_values.h"
@@ -554,6 +555,23 @@ TEST_F(Weeks, ThePartsOfTwoWeeksMakeNoMoreThanTheirDays)
     hire({"", 151.67, 2000, {7, 7, 7, 7, 7}}, office);
     EXPECT_NEAR(worked({jan(7), jan(20)}), 2, 0.001);
     EXPECT_NEAR(worked({jan(5), jan(30)}), 4, 0.001);
+}
+
+// Also when all of the month is generated again.
+TEST_F(Weeks, AnotherPlanningWithinAMonthLeavesTheDaysBeforeItAsTheyWere)
+{
+    constexpr int formerTeam = 201, newTeam = 202;
+    hire({"", 151.67, 2000, {7, 7, 7, 7, 7}}, newTeam);
+    hire({"", 151.67, 2000, {12, 12, 11}}, formerTeam);
+    ASSERT_TRUE(gardeSesSemainesAvant(fiche(), jan(20)));
+    fiche().FP_GHR_CodePAM = codeDuPlanning(newTeam);
+    EXPECT_EQ(gardeDeSonAncienPlanning(fiche(), jan(20)), QStringList());
+    generate();
+    ContexteEvaluation contexte(owner());
+    const HeuresPrevues prevues(contexte, {jan(1), jan(31)});
+    for (const auto& [jour, heures] :
+         {std::pair(5, 12), {8, 0}, {14, 11}, {19, 12}, {20, 7}, {23, 7}, {26, 7}})
+        EXPECT_EQ(prevues(jan(jour)), heures) << jour;
 }
 
 // Cut on a Friday, the first part counts the Saturday.

@@ -1126,6 +1126,45 @@ TEST_F(ImportDonnees, AnAmendmentHasTheDayThatItsLineGives)
     EXPECT_EQ(days["0002"], JourDepuisDate(16, 2, 2026));
 }
 
+// He has the days of his former team up to then.
+TEST_F(ImportDonnees, AnotherPlanningHasTheDayThatTheUserGives)
+{
+    const DayNumber monday = JourDepuisDate(16, 2, 2026);
+    parametres.procSituation = [](void*, const char* salaries, DayNumber& depuis) {
+        EXPECT_THAT(salaries, HasSubstr("0002"));
+        depuis = JourDepuisDate(16, 2, 2026);
+        return true;
+    };
+    for (const int modele : {41, 42}) {
+        F_PARFOR_GHR_PSEM semaine;
+        PARFOR_PrepareCleGHRPSEM(semaine, modele);
+        semaine.GS_.P_.Libelle = QString("Équipe %1").arg(modele);
+        const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+        *modeles = semaine;
+        ASSERT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(semaine, true));
+    }
+    hirePaid("0002", 2500);
+    fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 9, 2025);
+    fiche().FP_GHR_CodePAM = codeDuPlanning(41);
+    save();
+    const auto follows = [&](int modele) {
+        file.clear();
+        add("S5", {{"Matricule", "0002"}, {"Planning annuel modèle", codeDuPlanning(modele)}});
+        EXPECT_EQ(run(), 0) << said();
+        DayNumber last = 0;
+        for (const F_GHRCAL& semaine : all<F_GHRCAL>()) {
+            if (semaine.CL_TypeCalendrier == TypeCalendrier::PlanningSalarie)
+                last = std::max(last, semaine.CL_PeriodeFin.get());
+        }
+        return last;
+    };
+    EXPECT_EQ(follows(41), 0) << "the same again";
+    select("0002");
+    fiche().FP_Salaire_.DateDeCloture = JourDepuisDate(31, 1, 2026);
+    save();
+    EXPECT_EQ(follows(42), addDays(monday, -1));
+}
+
 // The declaration of the year splits it there, and has one answer for whom the file gives no day.
 TEST_F(ImportDonnees, ANewSituationHasTheDayThatTheUserGives)
 {

@@ -448,7 +448,9 @@ TEST_F(Takeover, OwesNothingOfWhatTheFormerProgramPaid)
     startInJuly(firstHalf());
     DonneesDePaie plan;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
-        EXPECT_EQ(resteARegler(plan, salarie.SA_No_Salarie, periodOfMonths(6, 2026, 1)), 0);
+        EXPECT_EQ(
+            resteARegler(plan, salarie.SA_No_Salarie, periodOfMonths(6, 2026, 1), SansNote::Verse),
+            0);
 }
 
 TEST_F(Takeover, NamesTheStepThatWasLeftOut)

@@ -51,6 +51,13 @@ bool ServerFile::refresh(Freshness freshness)
     return base_->refresh(freshness) && (!copy_ || copy_->refresh());
 }
 
+// A failure has been reported, and the next read fails too.
+void ServerFile::readWhole()
+{
+    if (!copy_ && !mapping_ && refresh(Freshness::Read))
+        table_.loadWhole();
+}
+
 void ServerFile::prepare(std::shared_ptr<SharedQuery> query)
 {
     copy().prepare(std::move(query));

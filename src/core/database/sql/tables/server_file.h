@@ -44,6 +44,8 @@ public:
     void addIndex(std::span<const int> fieldNumbers) override;
     void deleteIndex(int index) override;
 
+    void readWhole();
+
 private:
     using Freshness = ServerDatabase::Freshness;
     using Reading = ServerTable::Reading;

@@ -50,7 +50,7 @@ ServerTable::Reading ServerTable::seek(int index, Direction direction, const Pla
         const bool isNearest = hit.place && (forward ? *hit.place <= reach : *hit.place >= reach);
         if (isNearest || readAhead_[index].isEnd(direction, reach))
             return hit.image;
-        if (!load(index, direction, reach))
+        if (!load(index, direction, readAhead_[index].plan(direction, reach)))
             return std::nullopt;
     }
 }
@@ -62,7 +62,7 @@ ServerTable::Reading ServerTable::find(int index, const Place& place)
             return image;
         if (readAhead_[index].reach(Direction::Forward, place) != place)
             return RecordImage();
-        if (!load(index, Direction::Forward, place))
+        if (!load(index, Direction::Forward, readAhead_[index].plan(Direction::Forward, place)))
             return std::nullopt;
     }
 }
@@ -83,9 +83,25 @@ SqlRequest ServerTable::queryOf(int index, Direction direction, const ReadAhead:
             {lows.front(), highs.front(), run.limit}};
 }
 
-bool ServerTable::load(int index, Direction direction, const Place& from)
+bool ServerTable::loadWhole()
 {
-    const ReadAhead::Run run = readAhead_[index].plan(direction, from);
+    const auto whole = [this](int index) {
+        return ReadAhead::Run{.ranges = {{Place(), endPlace(description(), index)}},
+                              .limit = std::numeric_limits<int>::max()};
+    };
+    constexpr int byKey = 1;
+    constexpr Direction forward = Direction::Forward;
+    if (readAhead_[byKey].isEnd(forward, readAhead_[byKey].reach(forward, Place())))
+        return true;
+    if (!load(byKey, forward, whole(byKey)))
+        return false;
+    for (int index = 0; index < std::ssize(readAhead_); ++index)
+        readAhead_[index].noteLoaded(forward, whole(index), {});
+    return true;
+}
+
+bool ServerTable::load(int index, Direction direction, const ReadAhead::Run& run)
+{
     std::vector<RecordImage> images;
     if (!base_.read(queryOf(index, direction, run),
                     [&](const QSqlQuery& row) { images.push_back(layout_.read(row)); }))

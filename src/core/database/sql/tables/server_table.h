@@ -27,6 +27,8 @@ public:
     // The first record at the bound or above it; backward, the last one below it.
     Reading seek(int index, Direction direction, const Place& bound);
     Reading find(int index, const Place& place);
+    // All records, in one request. False after a failure.
+    bool loadWhole();
     std::optional<int> count();
 
     // These need a transaction. False for a duplicate key, a missing record or a failure. A
@@ -52,7 +54,7 @@ public:
 
 private:
     SqlRequest queryOf(int index, Direction direction, const ReadAhead::Run& run) const;
-    bool load(int index, Direction direction, const Place& from);
+    bool load(int index, Direction direction, const ReadAhead::Run& run);
     void keep(const RecordImage& image);
     bool isAcceptable(RecordView record, const RecordImage& before = {});
     Reading findLinked(const SharedRow::Side& ours, const SharedRow::Side& theirs,

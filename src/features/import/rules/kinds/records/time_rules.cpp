@@ -1,7 +1,7 @@
 // Natures of events, models of weeks, overtime and plannings.
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
-#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
@@ -19,6 +19,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
 #include "features/import/rules/kinds/records/record_rules.h"
 #include "features/import/rules/report.h"
 
@@ -159,6 +160,9 @@ int verifyHeuresSup(FicheLue& ligne)
     if (!ligne.donne(heures.JourSemaineCalcul))
         followRegle(heures.JourSemaineCalcul, RegleDeFin(avant.GH_.GHR_ParametresHS_.DateFinCalcul),
                     heures.DateFinCalcul);
+    if (Periodicite(heures.PeriodiciteDeCalcul) == Periodicite::Semaine && heures.NbSemaines > 1 &&
+        heures.DateCloture == 0)
+        ligne.previent(programText(u"TPSENS"));
     const auto possible = [](const DescripteurPeriodicite& periode) {
         const int dernier = EVT_DernierRang(periode.regle);
         return dernier == 0 || (periode.rang >= 1 && periode.rang <= dernier);
@@ -203,7 +207,13 @@ bool completeSemaineDePlanning(FicheLue& ligne)
                             .heures = heuresDuModele(modele)});
         lundi = addDays(semaines.back().fin, 1);
     } while (lundi <= lue.CL_PeriodeFin);
-    return GHR_EnregistreCalendrier(calendriers, {.code = plannings->GT_Code}, semaines);
+    const PlanningAnnuel planning{.modeleHebdomadaire = plannings->GT_ModeleHebdoDefaut,
+                                  .code = plannings->GT_Code};
+    const auto payees = retireSemainesPayees(calendriers, planning, semaines);
+    if (!payees.empty())
+        ligne.previent(programText(u"RAP973").arg(FormateDate(payees.front().debut),
+                                                  FormateDate(payees.back().fin)));
+    return GHR_EnregistreCalendrier(calendriers, planning, semaines);
 }
 
 int verifySemaineDePlanning(FicheLue& ligne)

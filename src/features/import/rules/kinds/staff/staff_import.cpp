@@ -7,6 +7,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/records/F_BMOD.h"
@@ -250,7 +251,9 @@ bool ImportSalaries::write()
     const bool hired = saisie_.creation();
     if (SuiviSituation* situation = saisie_.situation())
         dateSaSituation(*situation);
-    if (!createCompteAuxiliaire() || !saisie_.write()) {
+    const DayNumber planning = debutDuPlanning();
+    if ((planning != 0 && !gardeSesSemainesAvant(saisie_.lue, planning)) ||
+        !createCompteAuxiliaire() || !saisie_.write()) {
         saisie_.cancel();
         journal_.echec = true;
         return false;
@@ -328,20 +331,49 @@ void ImportSalaries::noteBulletin()
         journal_.note(LigneImportation::Avertissement, remarque);
 }
 
+// That of his new post, if the line gives it and the next payslip has it.
+DayNumber ImportSalaries::debutDuPoste() const
+{
+    const F_RENSSAL& lue = saisie_.lue;
+    const DayNumber poste = saisie_.fiche.FP_Affectation_.DateEntree;
+    return poste != lue.FP_Affectation_.DateEntree &&
+                   poste > saisie_.fiche.FP_Societe_.DateDEmbauche &&
+                   poste <= finDuProchainBulletin(&lue)
+               ? poste
+               : DayNumber(0);
+}
+
+void ImportSalaries::noteSansDate()
+{
+    if (const QString nom = matriculeEtNom(salarie_); !sansDate_.contains(nom))
+        sansDate_ << nom;
+}
+
+// Who goes from one team to another within a month has the nights and the Sundays of both. 0 for
+// the pay month, and for a first planning or one that no payslip has followed.
+DayNumber ImportSalaries::debutDuPlanning()
+{
+    const F_RENSSAL& lue = saisie_.lue;
+    if (saisie_.creation() || revient_ || lue.FP_GHR_CodePAM.isBlank() ||
+        lue.FP_GHR_CodePAM == saisie_.fiche.FP_GHR_CodePAM || lue.FP_Salaire_.DateDeCloture == 0)
+        return 0;
+    if (const DayNumber poste = debutDuPoste())
+        return poste;
+    noteSansDate();
+    return depuis_.value_or(0);
+}
+
 // The annual declaration splits his year on the day that his situation changes: that of his new
-// post, if the line gives it, else the one that the user gives for all.
+// post, else the one that the user gives for all.
 void ImportSalaries::dateSaSituation(SuiviSituation& situation)
 {
     const F_RENSSAL& lue = saisie_.lue;
     const DayNumber embauche = saisie_.fiche.FP_Societe_.DateDEmbauche;
-    const DayNumber poste = saisie_.fiche.FP_Affectation_.DateEntree;
     const bool undated = situation.isUndated() && !embauches_.contains(lue.SA_Matricule);
-    if (undated && poste != lue.FP_Affectation_.DateEntree && poste > embauche &&
-        poste <= finDuProchainBulletin(&lue))
+    if (const DayNumber poste = debutDuPoste(); undated && poste != 0)
         return situation.setDateChangement(poste);
     if (undated) {
-        if (const QString nom = matriculeEtNom(salarie_); !sansDate_.contains(nom))
-            sansDate_ << nom;
+        noteSansDate();
         if (depuis_ && *depuis_ > embauche)
             return situation.setDateChangement(*depuis_);
     }

@@ -35,7 +35,7 @@ public:
     bool write();
     // At the end of the file.
     void finish();
-    // Whose new situation has no date in the file.
+    // Whose new situation, or planning, has no date in the file.
     const QStringList& sansDate() const { return sansDate_; }
 
 private:
@@ -54,6 +54,9 @@ private:
     void accordeLesComptes();
     void completeIdentite();
     void noteBulletin();
+    DayNumber debutDuPoste() const;
+    void noteSansDate();
+    DayNumber debutDuPlanning();
     void dateSaSituation(SuiviSituation& situation);
     void putSalaire();
     bool createCompteAuxiliaire();

@@ -1,0 +1,19 @@
+// What a planning keeps of its weeks when it changes, or when somebody is given another.
+#pragma once
+
+#include "core/datamodel/events/week_calendar.h"
+
+#include <vector>
+
+namespace ravo {
+
+// As GHR_CreeCalendrierSalarie, for a planning that he follows from that day on: the days before it
+// stay as they were too.
+[[nodiscard]] bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis);
+
+// Takes out those that would change what closed payslips were paid by, and answers them.
+std::vector<SemaineCalendrier> retireSemainesPayees(const File<F_GHRCAL>& calendriers,
+                                                    const PlanningAnnuel& planning,
+                                                    std::vector<SemaineCalendrier>& semaines);
+
+} // namespace ravo
