@@ -400,10 +400,10 @@ ListView::ContentWidth ListView::contentWidth(int rank) const
             width + 2 * cellPadding + 2};
 }
 
-// The room left over shows long texts whole. Then the columns that ask for it take as much again as
-// they need, so that the others breathe too in a wide window, and what still remains. When none
-// asks, it is shared by all. When some is lacking, the titles give that of the arrows of a sort
-// that nobody asked for; then long texts are cut, if all columns fit by it.
+// The room left over shows long texts whole. Then the columns that ask for it grow up to twice what
+// they need, the others by half, and what remains goes to the first again. When some is lacking,
+// the titles give that of the arrows of a sort that nobody asked for; then long texts are cut, if
+// all columns fit by it.
 void ListView::shareWidth()
 {
     if (arrangedByUser_ || std::ssize(neededWidths_) != model_.columnCount())
