@@ -71,8 +71,10 @@ QString Backdrop::nextStep()
     if (staffedCompany_ != GSOC_CheminBase() && companyHasNoEmployee())
         return companyHasNoModel()
                    ? "Pour commencer, créez un bulletin modèle : Paramètres › Bulletins modèles."
-                   : "Enregistrez votre premier salarié : Salariés › Nouveau salarié,\n"
-                     "ou importez leur liste : Outils › Importer des données.";
+                   : "Enregistrez votre premier salarié : Salariés › Nouveau salarié.\n"
+                     "Vous pouvez aussi importer une liste de salariés (Outils › Importer des "
+                     "données)\nou une ancienne déclaration (Déclarations › DADS-U › Importer une "
+                     "déclaration).";
     staffedCompany_ = GSOC_CheminBase();
     if (!parametresPaie().PP_Mois_Ouvert)
         return "Passez la paie en comptabilité et déclarez-la, puis ouvrez le mois suivant : tout "

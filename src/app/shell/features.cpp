@@ -22,7 +22,6 @@
 #include "features/care/registration.h"
 #include "features/company/parameters/parameter_screens.h"
 #include "features/company/registration.h"
-#include "features/dadsu/screens/dadsu_screens.h"
 #include "features/dadsu/screens/registration.h"
 #include "features/das/screens/registration.h"
 #include "features/documents/employee_prints.h"
@@ -60,14 +59,6 @@
 namespace ravo {
 
 namespace {
-
-// The staff of a new company may come from the last declaration of its former program.
-void offerDeclaration()
-{
-    constexpr int droitImportation = 52100;
-    if (UFILED_FonctionAutorisee(droitImportation))
-        importeDeclarationDADSU();
-}
 
 // To a company that lacks some of the plan's items.
 void offerMemoCodes()
@@ -108,8 +99,7 @@ void registerFeatures()
 
     registerRoot();
     setCreationSteps({[] { PAI_G_AfficheParametresPaie(ModeParametres::Creation); },
-                      PSC_G_AfficheParametresSociete, offerDeclaration, offerMemoCodes,
-                      startAssistantDeCreation});
+                      PSC_G_AfficheParametresSociete, offerMemoCodes, startAssistantDeCreation});
     registerCompanyScreens();
     registerFunds();
     registerLoans();

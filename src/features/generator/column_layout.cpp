@@ -36,6 +36,7 @@ TColonnesGA::TColonnesGA(TMyMDIChild& ecran, const ScreenItem& item)
     header.setTextElideMode(Qt::ElideRight);
     header.setMinimumSectionSize(pixelsPerCharacter);
     table_->verticalHeader()->setMaximumSectionSize(3 * fontMetrics().height());
+    table_->verticalHeader()->setHighlightSections(false); // bold titles would be cut
     // The table is filled anew after either, which must not happen inside the header's own signal.
     connect(&header, &QHeaderView::sectionMoved, this, [this](int, int from, int to) {
         if (!filling_)

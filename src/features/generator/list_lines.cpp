@@ -4,6 +4,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/forms/valeur.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
@@ -348,10 +349,7 @@ std::optional<ValeurGA> TObjetEditionGAEvenements::champDeLaFiche(const F_CRT& c
     }
     F_GHRSAL event = evenements_[fiche.rang].evenement;
     const auto time = [](int minutes) {
-        return ValeurGA{
-            0, minutes == 0
-                   ? QString()
-                   : QString("%1:%2").arg(minutes / 60).arg(minutes % 60, 2, 10, QChar('0'))};
+        return ValeurGA{0, minutes == 0 ? QString() : HEURE_Formate(minutes)};
     };
     switch (numero) {
     case Debut:

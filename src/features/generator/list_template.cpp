@@ -183,7 +183,9 @@ ColonneGA colonneSur(const F_CRT* champ)
     if (champ) {
         colonne.titre = champ->CR_Titre;
         colonne.decimales = champ->CR_Decimales;
-        colonne.largeur = std::clamp<int>(champ->CR_Taille, 1, 30);
+        constexpr int titleShown = 16; // a short value leaves its title whole
+        const int titre = std::min(int(colonne.titre.text().size()), titleShown);
+        colonne.largeur = std::clamp<int>(std::max<int>(champ->CR_Taille, titre), 1, 30);
     }
     // The bases and the rates of items do not add up.
     colonne.total = colonne.isMontant() && (!champ || champ->CR_Groupe != GroupeGA::Rubriques ||

@@ -306,8 +306,8 @@ private:
         if (!creating()) {
             anciens_ = anciensTitulaires(fiche.PCC_Poste);
             for (const F_RENSSAL& personne : titulairesDuPoste(fiche.PCC_Poste))
-                noms << personne.FP_Identite_.Prenom.text() + ' ' +
-                            personne.FP_Identite_.Nom.text() + " (" +
+                noms << personne.FP_Identite_.Nom.text() + ' ' +
+                            personne.FP_Identite_.Prenom.text() + " (" +
                             personne.SA_Matricule.text().trimmed() + ')';
         }
         titulaires_ = noms.join(", ");

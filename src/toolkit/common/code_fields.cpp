@@ -83,7 +83,7 @@ QString libelleCode(NatureCode nature, const QString& code, int type)
         return apart.files().add<F_FORMATION>()->FO_Intitule;
     case NatureCode::Salarie: {
         const auto salarie = apart.files().add<F_SAL>();
-        return salarie->SA_Prenom.text() + ' ' + salarie->SA_Nom.text();
+        return salarie->SA_Nom.text() + ' ' + salarie->SA_Prenom.text();
     }
     default:
         return {};

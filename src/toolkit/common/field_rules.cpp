@@ -88,7 +88,7 @@ std::optional<QString> nomDuSalarie(const QString& matricule)
     if (matricule.trimmed().isEmpty() || !found(ChercheSalarie(salaries, matricule)) ||
         isReservedCode(*salaries))
         return std::nullopt;
-    return salaries->SA_Prenom.text() + ' ' + salaries->SA_Nom.text();
+    return salaries->SA_Nom.text() + ' ' + salaries->SA_Prenom.text();
 }
 
 } // namespace ravo

@@ -46,7 +46,7 @@ QString codeNationalite(const F_RENSSAL& fiche);
 
 // None when there is no such code.
 std::optional<QString> titreDuModele(int numero);
-// First name, then name.
+// Name, then first name.
 std::optional<QString> nomDuSalarie(const QString& matricule);
 
 } // namespace ravo

@@ -74,8 +74,13 @@ public:
     {
         QRect place = parsePlacement(configurationFile().value(placementKey_).toString());
         if (!place.isValid()) {
-            const int rank = int(frame_.workspace_->subWindowList().size() - 1) % cascadeLength;
-            place = QRect(QPoint(1, 1) * (rank * cascadeStep + cascadeStep / 2), sizeHint());
+            const auto floats = [](const QMdiSubWindow* other) {
+                return other->isVisible() && !other->isMaximized() && !other->isMinimized();
+            };
+            const auto rank = std::ranges::count_if(frame_.workspace_->subWindowList(), floats);
+            place.setSize(sizeHint());
+            place.moveCenter(frame_.workspace_->viewport()->rect().center());
+            place.translate(QPoint(1, 1) * int(rank % cascadeLength) * cascadeStep);
         }
         if (hasFixedPages(ecran_->description().root))
             place.setSize(sizeHint()); // what another kind of record needed says nothing

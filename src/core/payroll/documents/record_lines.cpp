@@ -21,6 +21,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/forms/decimals.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/staff/sub_files.h"
@@ -127,7 +128,9 @@ QString answerText(const F_QUESTION& question, const F_REPONSE& answer)
     case Texte:
         return answer.REP_ReponseTexte;
     default:
-        return formatAmount(answer.REP_REPONSE, parametresPaie().PP_NbDecimales_Constante);
+        return formatAmount(
+            answer.REP_REPONSE,
+            decimalsNeeded(answer.REP_REPONSE, 2, parametresPaie().PP_NbDecimales_Constante));
     }
 }
 

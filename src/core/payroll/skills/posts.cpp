@@ -169,7 +169,7 @@ std::vector<AncienTitulaire> anciensTitulaires(const QString& code)
     const auto salaries = openFile<F_SAL>();
     const auto nom = [&](const ShortString<10>& matricule) {
         return !matricule.isBlank() && found(ChercheSalarie(salaries, matricule))
-                   ? salaries->SA_Prenom.text() + ' ' + salaries->SA_Nom.text()
+                   ? salaries->SA_Nom.text() + ' ' + salaries->SA_Prenom.text()
                    : QString();
     };
     std::vector<AncienTitulaire> anciens;

@@ -229,7 +229,7 @@ PrintedValue printedSystemField(char letter, int width, TextAlignment alignment,
     case 'F':
         return text(SocieteCourante ? parametresSociete().PS_Raison.text() : QString());
     case 'G':
-        return text(QTime::currentTime().toString("H:mm").rightJustified(5));
+        return text(QTime::currentTime().toString("HH:mm"));
     case 'H':
         return text(LibelleCodeC(label::Edition));
     case 'J':

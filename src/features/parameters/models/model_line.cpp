@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/tables/pay_items.h"
+#include "core/forms/decimals.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/runtime/amounts.h"
@@ -211,8 +212,10 @@ QString LigneModele::texte(Element element) const
     if (valeur.value() == 0 && !donnee(element))
         return {};
     const F_PAI& paie = parametresPaie();
-    return formatAmount(valeur.value(), isAmount(element) ? paie.PP_NbDecimales_Montant
-                                                          : paie.PP_NbDecimales_Constante);
+    return formatAmount(valeur.value(),
+                        isAmount(element)
+                            ? paie.PP_NbDecimales_Montant
+                            : decimalsNeeded(valeur.value(), 2, paie.PP_NbDecimales_Constante));
 }
 
 bool LigneModele::isAdapted() const

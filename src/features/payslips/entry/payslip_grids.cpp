@@ -251,7 +251,7 @@ Answer GrilleVariables::showEntered(FieldCall& call)
     if (!saisi.isCode())
         return saisi.value() != 0 ? Answer::Highlighted : Answer::No;
     if (chiffres_.etat() != ChiffresDuBulletin::Etat::Perimes)
-        montreValeurDuCode(call.field, cumul_.VB_.ValeurCum_.Intermediaire - cumul_.VB_.ValeurEvt);
+        montreValeurConnue(call.field, cumul_.VB_.ValeurCum_.Intermediaire - cumul_.VB_.ValeurEvt);
     return Answer::Yes;
 }
 

@@ -85,7 +85,9 @@ void showValue(GridCell& cell, const DescripteurChamp& champ, const ScreenItem& 
         cell.checked = champ.donnee.integer() != 0;
         return;
     }
-    cell.text = displayText(champ, champ.donnee);
+    const Operand* operand = champ.donnee.operand();
+    const bool isZero = !(operand && operand->isCode()) && champ.donnee.number() == 0;
+    cell.text = isZero && column.has("Vide") ? QString() : displayText(champ, champ.donnee);
     if (champ.TypeChamp == FieldKind::Enumeration && champ.GereEcran == styleImage) {
         cell.icon = choiceIcon(column, int(champ.donnee.integer()));
         if (cell.icon.isNull())

@@ -44,6 +44,7 @@ ListColumn::ListColumn(const ScreenItem& item) : ListColumn(item.champ, item.tex
         icons = item.attribute("Icones").split(';');
     total = item.flag("Total", true);
     stretches = item.flag("Etire");
+    blankZero = item.has("Vide");
 }
 
 ListCell ListColumn::cell(Answer state) const
@@ -54,6 +55,8 @@ ListCell ListColumn::cell(Answer state) const
         return {{}, ListCell::noNumber, {}};
 
     ListCell cell{displayText(champ, champ.donnee), isNumeric() ? numberOf(champ) : 0, {}};
+    if (blankZero && cell.number == 0)
+        cell.text.clear();
     if (const QString icon = icons.value(champ.donnee.integer()); !icon.isEmpty())
         cell.look = std::make_shared<CellLook>(CellLook{.icon = icon});
     return cell;

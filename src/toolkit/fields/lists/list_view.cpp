@@ -13,6 +13,7 @@
 #include <QStyledItemDelegate>
 #include <QToolTip>
 
+#include <limits>
 #include <numeric>
 
 namespace ravo {
@@ -399,23 +400,15 @@ ListView::ContentWidth ListView::contentWidth(int rank) const
             width + 2 * cellPadding + 2};
 }
 
-// The room left over shows long texts whole; then it goes to the columns that ask for it, else to
-// all in proportion. When some is lacking, the titles give that of the arrows of a sort that nobody
-// asked for; then long texts are cut, if all columns fit by it.
+// The room left over shows long texts whole. Then the columns that ask for it grow up to twice what
+// they need, the others by half, and what remains goes to the first again. When some is lacking,
+// the titles give that of the arrows of a sort that nobody asked for; then long texts are cut, if
+// all columns fit by it.
 void ListView::shareWidth()
 {
     if (arrangedByUser_ || std::ssize(neededWidths_) != model_.columnCount())
         return;
     const auto& columns = model_.columns();
-    const bool someAsk = std::ranges::any_of(columns, &ListColumn::stretches);
-    const auto share = [&](int rank) {
-        const bool grows =
-            someAsk ? columns[rank].stretches : columns[rank].aspect != ListColumn::Aspect::Mark;
-        return grows ? neededWidths_[rank] : 0;
-    };
-    int shares = 0;
-    for (int rank = 0; rank < model_.columnCount(); ++rank)
-        shares += share(rank);
     std::vector<int> widths = neededWidths_;
     const auto lacking = [&] {
         return std::reduce(widths.begin(), widths.end()) - viewport()->width();
@@ -435,16 +428,33 @@ void ListView::shareWidth()
     if (std::reduce(cut.begin(), cut.end()) <= viewport()->width())
         narrow(widths, cut, lacking());
 
+    // To each in proportion, and at most `most` times what it needs.
+    const int last = model_.columnCount() - 1;
+    const auto share = [&](const auto& takes, double most) {
+        int shares = 0;
+        for (int rank = 0; rank <= last; ++rank)
+            shares += takes(columns[rank]) ? neededWidths_[rank] : 0;
+        const double part = shares == 0 ? 0 : std::min(double(spare) / shares, most);
+        // The last column must get its needed width, from which it stretches.
+        for (int rank = 0; rank <= last; ++rank) {
+            const int more = takes(columns[rank]) ? int(part * neededWidths_[rank]) : 0;
+            widths[rank] += rank == last ? 0 : more;
+            spare -= more;
+        }
+    };
+    constexpr double half = 0.5; // a code would otherwise stand far from its label
+    const auto asks = [](const ListColumn& column) { return column.stretches; };
+    const auto follows = [](const ListColumn& column) {
+        return !column.stretches && column.aspect != ListColumn::Aspect::Mark;
+    };
+    share(asks, 1);
+    share(follows, half);
+    share(asks, std::numeric_limits<double>::infinity());
+
     const QScopedValueRollback adjusting(adjusting_, true);
-    // The last column must get its needed width, from which it stretches.
     horizontalHeader()->setStretchLastSection(false);
-    for (int rank = 0; rank < model_.columnCount(); ++rank) {
-        const bool last = rank == model_.columnCount() - 1;
-        int extra = last || shares == 0 ? 0 : spare * share(rank) / shares;
-        if (!someAsk) // a code would otherwise stand far from its label
-            extra = std::min(extra, neededWidths_[rank] / 2);
-        setColumnWidth(rank, widths[rank] + extra);
-    }
+    for (int rank = 0; rank <= last; ++rank)
+        setColumnWidth(rank, widths[rank]);
     horizontalHeader()->setStretchLastSection(true);
 }
 

@@ -4,6 +4,7 @@
 #include "toolkit/windows/layout/heading.h"
 #include "toolkit/windows/screen_window.h"
 
+#include <QGridLayout>
 #include <QStackedWidget>
 #include <QTabBar>
 #include <QVBoxLayout>
@@ -66,6 +67,8 @@ void TListEcran::follow()
     if (!lags())
         return;
     AffichePageIndex(wantedPage());
+    if (item_.flag("Fixe"))
+        alignWithFormAround();
     // A window whose page never changes, or that never grows with it, keeps no room for the others.
     if (!item_.flag("Fixe") && (ecran_.modal() || !opensMaximised(ecran_.description().root)))
         return;
@@ -73,6 +76,17 @@ void TListEcran::follow()
         const auto policy = index == shown_ ? QSizePolicy::Preferred : QSizePolicy::Ignored;
         pages_[index]->setSizePolicy(policy, policy);
     }
+}
+
+void TListEcran::alignWithFormAround()
+{
+    auto* around = dynamic_cast<QGridLayout*>(parentWidget()->layout());
+    auto* own = dynamic_cast<QGridLayout*>(pages_[shown_]->layout());
+    if (!around || !own)
+        return;
+    const int labels = std::max(around->columnMinimumWidth(0), own->columnMinimumWidth(0));
+    around->setColumnMinimumWidth(0, labels);
+    own->setColumnMinimumWidth(0, labels);
 }
 
 TCustomOngletFP::TCustomOngletFP(TMyMDIChild& ecran, const ScreenItem& item)

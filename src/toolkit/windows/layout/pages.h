@@ -56,6 +56,7 @@ public:
 
 private:
     int wantedPage() const;
+    void alignWithFormAround();
 };
 
 // Tabs are counted from 0 in the order of the file, hidden ones included.

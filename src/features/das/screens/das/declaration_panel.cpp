@@ -27,8 +27,9 @@ using namespace das_texts;
 
 QString heureDeModification(int heure)
 {
+    constexpr int secondes = 100;
     return heure == 0 ? QString()
-                      : QString("%1").arg(heure, 6, 10, QChar('0')).insert(4, ':').insert(2, ':');
+                      : QString("%1").arg(heure / secondes, 4, 10, QChar('0')).insert(2, ':');
 }
 
 SalariesCaches salariesHorsDeVue()

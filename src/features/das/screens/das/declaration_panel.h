@@ -14,7 +14,7 @@
 
 namespace ravo {
 
-// "09:30:15" for 93015, the form in which the records keep a time; empty for 0.
+// "09:30" for 93015, the form in which the records keep a time; empty for 0.
 QString heureDeModification(int heure);
 // The employees whose pay the user may not see: those that he may not open, and those that the
 // printed list of the DAS leaves out for him.

@@ -5,6 +5,7 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/forms/valeur.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/stays.h"
@@ -76,8 +77,7 @@ void TObjetEditionEvt::EnregistreGestionnaires()
     });
     const auto time = [this](Int16 F_GHRSAL::*minutes) {
         const int value = ligne_.evenement.*minutes;
-        return value == 0 ? QString()
-                          : QString("%1:%2").arg(value / 60).arg(value % 60, 2, 10, QChar('0'));
+        return value == 0 ? QString() : HEURE_Formate(value);
     };
     bindComputed("heureDebut", [=] { return time(&F_GHRSAL::EV_HeureDebut); });
     bindComputed("heureFin", [=] { return time(&F_GHRSAL::EV_HeureFin); });
