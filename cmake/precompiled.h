@@ -1,5 +1,8 @@
 // The one precompiled header. It is compiled once for the core and once for the user interface,
-// each with and without GoogleTest. Nothing of ours goes in: it would rebuild the world.
+// each with and without GoogleTest. Every file pays for what stands here, even an empty one, as the
+// compiler instantiates the templates of inline functions again each time: QFile and QDir, which
+// bring <filesystem>, are left to those that need them. Of ours only the record interface goes in
+// (Ravo.cmake): more would rebuild the world.
 #include <algorithm>
 #include <array>
 #include <bitset>
@@ -22,8 +25,6 @@
 #include <QByteArray>
 #include <QCoreApplication>
 #include <QDateTime>
-#include <QDir>
-#include <QFile>
 #include <QHash>
 #include <QPointer>
 #include <QSettings>
@@ -49,6 +50,8 @@
 #endif
 
 #ifdef RAVO_TESTS
+#include <QDir>
+#include <QFile>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #endif

@@ -5,6 +5,7 @@
 #include "core/runtime/exceptions.h"
 
 #include <QDirIterator>
+#include <QIODevice>
 #include <QRegularExpression>
 
 namespace ravo {

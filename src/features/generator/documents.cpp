@@ -9,6 +9,8 @@
 #include "features/generator/list_report.h"
 #include "features/generator/template_files.h"
 
+#include <QFile>
+
 namespace ravo {
 
 namespace {

@@ -7,6 +7,7 @@
 #include "core/runtime/files.h"
 #include "core/session/records/FTGA.h"
 
+#include <QFile>
 #include <QRegularExpression>
 #include <QtEndian>
 

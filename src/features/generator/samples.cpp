@@ -11,6 +11,8 @@
 #include "features/generator/documents.h"
 #include "features/generator/template_samples.h"
 
+#include <QFile>
+
 namespace ravo {
 
 namespace {

@@ -16,6 +16,8 @@
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
 
+#include <QFile>
+
 namespace ravo {
 
 namespace {

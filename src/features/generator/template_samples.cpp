@@ -9,6 +9,8 @@
 #include "features/generator/template_files.h"
 #include "toolkit/fields/word-processor/letter_document.h"
 
+#include <QFile>
+
 namespace ravo {
 
 namespace {

@@ -14,6 +14,8 @@
 #include "toolkit/screens/step_assistant.h"
 #include "toolkit/windows/open_screen.h"
 
+#include <QFile>
+
 namespace ravo {
 namespace {
 

@@ -12,6 +12,7 @@
 #include "toolkit/preview/spool_renderer.h"
 
 #include <QApplication>
+#include <QFile>
 #include <QFontMetricsF>
 #include <QPrintDialog>
 #include <QPrinter>

@@ -5,6 +5,8 @@
 #include "core/printing/print_job.h"
 #include "core/runtime/files.h"
 
+#include <QFile>
+
 namespace ravo {
 
 SortieCommune::SortieCommune(bool unSeulDocument)

@@ -7,6 +7,7 @@
 #include "core/printing/output/printers.h"
 #include "core/printing/output/spool_file.h"
 
+#include <QFile>
 #include <QProcess>
 
 namespace ravo {

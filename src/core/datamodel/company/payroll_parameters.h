@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <ranges>
 
 namespace ravo {
 
@@ -21,12 +20,42 @@ struct Periode {
     bool operator==(const Periode&) const = default;
 };
 
-// Its days in turn, none when it ends before it begins. DernierJour may be among them, which no
-// loop over addDays() would get past.
-inline auto joursDe(const Periode& periode)
+// The days of a range in turn, none when it ends before it begins. DernierJour may be among them,
+// which no loop over addDays() would get past. Written out, because nearly every file of payroll
+// would compile the standard views.
+class JoursDePeriode {
+public:
+    struct Iterator {
+        using value_type = DayNumber;
+        using difference_type = int;
+
+        int rank;
+
+        DayNumber operator*() const { return dayOfRank(rank); }
+        Iterator& operator++()
+        {
+            ++rank;
+            return *this;
+        }
+        Iterator operator++(int) { return {rank++}; }
+        bool operator==(const Iterator&) const = default;
+    };
+
+    explicit JoursDePeriode(const Periode& periode)
+        : first_(dayRank(periode.debut)), end_(std::max(first_, dayRank(periode.fin) + 1))
+    {
+    }
+    Iterator begin() const { return {first_}; }
+    Iterator end() const { return {end_}; }
+
+private:
+    int first_;
+    int end_;
+};
+
+inline JoursDePeriode joursDe(const Periode& periode)
 {
-    const int first = dayRank(periode.debut), last = dayRank(periode.fin);
-    return std::views::iota(first, std::max(first, last + 1)) | std::views::transform(dayOfRank);
+    return JoursDePeriode(periode);
 }
 
 // Whole months from the first day of `premierMois`, which may lie outside 1 to 12.

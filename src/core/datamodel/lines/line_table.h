@@ -12,8 +12,6 @@
 
 #include "core/database/file_set.h"
 
-#include <ranges>
-
 namespace ravo {
 
 class Class_PAI;
@@ -76,9 +74,10 @@ public:
     template <DictionaryRecord R>
     std::vector<R*> lignes()
     {
-        const std::vector<void*> all = linesOf(partOf(R::table()));
-        const auto typed = all | std::views::transform([](void* l) { return static_cast<R*>(l); });
-        return {typed.begin(), typed.end()};
+        std::vector<R*> typed;
+        for (void* line : linesOf(partOf(R::table())))
+            typed.push_back(static_cast<R*>(line));
+        return typed;
     }
     template <DictionaryRecord R>
     std::vector<const R*> lignes() const

@@ -12,6 +12,7 @@
 #include "core/platform/staged_file.h"
 #include "core/runtime/texts.h"
 
+#include <QFile>
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
 

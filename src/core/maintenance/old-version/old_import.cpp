@@ -18,6 +18,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 
+#include <QFile>
 #include <QTemporaryDir>
 
 namespace ravo {

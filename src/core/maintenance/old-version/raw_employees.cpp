@@ -27,6 +27,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 
+#include <QFile>
 #include <QTemporaryDir>
 
 namespace ravo {

@@ -7,6 +7,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"

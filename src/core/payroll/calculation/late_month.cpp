@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/payroll/calculation/cumul_check.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/runtime/calendar.h"

@@ -11,6 +11,7 @@
 #include "core/payroll/calculation/late_month.h"
 #include "core/payroll/calculation/reverse_calculation.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/owner_files.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"

@@ -13,6 +13,7 @@
 #include "core/datamodel/records/F_PARTICIPANT.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"

@@ -20,6 +20,7 @@
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"

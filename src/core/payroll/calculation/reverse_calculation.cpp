@@ -5,6 +5,7 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/reverse_search.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/interaction.h"

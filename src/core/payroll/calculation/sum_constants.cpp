@@ -16,6 +16,7 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/platform/switches.h"

@@ -5,6 +5,7 @@
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"

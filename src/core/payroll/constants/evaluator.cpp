@@ -10,6 +10,7 @@
 #include "core/payroll/constants/constant_kinds.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/dated_figures.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/owner_files.h"
 #include "core/payroll/constants/question_kinds.h"
 #include "core/runtime/amounts.h"

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/platform/switches.h"
 
 #include <algorithm>
@@ -122,9 +123,14 @@ struct DonneesDePaie::Lues {
     std::optional<bool> poseDesQuestions;
     std::optional<std::vector<F_GHR>> natures;
     std::map<std::string, std::vector<F_ACUMULERGHR>> accumulations;
+    TCacheCalculsStockes cache;
 };
 
-DonneesDePaie::DonneesDePaie() : lues_(std::make_unique<Lues>()) {}
+DonneesDePaie::DonneesDePaie() : DonneesDePaie(std::make_unique<Lues>()) {}
+DonneesDePaie::DonneesDePaie(std::unique_ptr<Lues> lues)
+    : cache(lues->cache), lues_(std::move(lues))
+{
+}
 DonneesDePaie::~DonneesDePaie() = default;
 
 const F_CST* DonneesDePaie::BSEL_D_LitConstante(const CodeConstante& code, int ligne)

@@ -4,7 +4,6 @@
 #pragma once
 
 #include "core/database/file_set.h"
-#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/lines/model_lines.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
@@ -19,51 +18,18 @@
 
 #include <map>
 #include <memory>
-#include <optional>
+#include <vector>
 
 namespace ravo {
 
 struct F_RENSSAL;
+class TCacheCalculsStockes;
 
 // The code of a constant.
 using CodeConstante = FixedText<10>;
 
 // The code of the further rows of a test or a scale.
 CodeConstante codeDeSuite(const CodeConstante& code);
-
-// Values that cost a walk through the history, or a question to the user. They last for one
-// payslip, so that the trials of a reverse calculation do not ask again.
-class TCacheCalculsStockes {
-public:
-    // When `compute` answers nothing, which counts as 0, it will be asked again.
-    template <typename Compute>
-    double value(const QString& key, const Compute& compute)
-    {
-        if (const auto known = values_.find(key); known != values_.end())
-            return known->second;
-        const std::optional<double> computed = compute();
-        return computed ? values_[key] = *computed : 0;
-    }
-    void clear()
-    {
-        values_.clear();
-        joursAPayer.reset();
-        tempsPrevu.clear();
-    }
-
-    // Of the first period, what the second is: the days that the payslip pays.
-    std::optional<std::pair<Periode, Periode>> joursAPayer;
-
-    // What the employee was to work, by the first and the last day.
-    struct TempsPrevu {
-        double heures = 0;
-        int jours = 0; // that have hours
-    };
-    std::map<std::pair<DayNumber, DayNumber>, TempsPrevu> tempsPrevu;
-
-private:
-    std::map<QString, double> values_;
-};
 
 class DonneesDePaie {
 public:
@@ -112,7 +78,7 @@ public:
     // What a nature feeds: its cumuls, then its items.
     const std::vector<F_ACUMULERGHR>& accumulations(const ShortString<4>& nature);
 
-    TCacheCalculsStockes cache;
+    TCacheCalculsStockes& cache; // see kept_values.h
     // Of the events that the run creates.
     Horodatage horodatage;
 
@@ -120,6 +86,7 @@ private:
     // Apart, since most files that include this one would otherwise compile its maps.
     struct Lues;
 
+    explicit DonneesDePaie(std::unique_ptr<Lues> lues);
     void loadItems();
 
     FileOwner owner_;

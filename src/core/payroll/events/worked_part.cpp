@@ -5,6 +5,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/planned_hours.h"

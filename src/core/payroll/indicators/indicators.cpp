@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_BILSAL.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/owner_files.h"
 #include "core/runtime/dates.h"
 

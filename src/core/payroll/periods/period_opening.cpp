@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/periods/employee_closing.h"

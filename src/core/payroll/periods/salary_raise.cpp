@@ -6,6 +6,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/given_values.h"
 #include "core/payroll/entry/open_payslip.h"

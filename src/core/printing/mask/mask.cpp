@@ -9,6 +9,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/trace.h"
 
+#include <QFile>
 #include <QRegularExpression>
 
 namespace ravo {

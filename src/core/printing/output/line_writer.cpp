@@ -5,6 +5,8 @@
 #include "core/printing/mask/frame_codes.h"
 #include "core/printing/output/print_output.h"
 
+#include <QFile>
+
 namespace ravo {
 
 namespace {

@@ -5,6 +5,8 @@
 #include "core/printing/output/printers.h"
 #include "core/printing/output/spool_file.h"
 
+#include <QFile>
+
 #include <memory>
 
 namespace ravo {

@@ -3,6 +3,8 @@
 #include "core/printing/mask/form_object.h"
 #include "core/printing/output/spool_reader.h"
 
+#include <QFile>
+
 namespace ravo {
 
 LiasseDeSpools::LiasseDeSpools(const QString& spool) : file_(spool)

@@ -2,6 +2,8 @@
 
 #include "core/printing/output/spool_file.h"
 
+#include <QFile>
+
 namespace ravo {
 
 // Several spools made into one.

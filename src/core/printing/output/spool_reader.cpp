@@ -4,6 +4,7 @@
 #include "core/printing/mask/binary.h"
 
 #include <QBuffer>
+#include <QFile>
 
 namespace ravo {
 

@@ -4,6 +4,8 @@
 #include "core/printing/mask/form_object.h"
 #include "core/printing/output/spool_file.h"
 
+#include <QIODevice>
+
 #include <map>
 #include <memory>
 #include <variant>

@@ -6,6 +6,7 @@
 #include "core/runtime/texts.h"
 
 #include <QDirIterator>
+#include <QFileInfo>
 
 #include <list>
 

@@ -22,6 +22,7 @@
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
 
+#include <QDir>
 #include <QRegularExpression>
 #include <QXmlStreamReader>
 

@@ -28,6 +28,7 @@
 
 #include <QDate>
 #include <QDateTime>
+#include <QFile>
 
 namespace ravo {
 

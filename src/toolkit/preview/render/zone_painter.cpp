@@ -4,6 +4,7 @@
 #include "toolkit/fields/word-processor/letter_document.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QFile>
 #include <QImage>
 #include <QPainter>
 

@@ -6,6 +6,7 @@
 #include "toolkit/screens/bars/menu_catalogue.h"
 
 #include <QDirIterator>
+#include <QIODevice>
 #include <QRegularExpression>
 
 namespace ravo {

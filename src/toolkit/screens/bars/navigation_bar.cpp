@@ -7,6 +7,7 @@
 
 #include <QDesktopServices>
 #include <QFileIconProvider>
+#include <QFileInfo>
 #include <QInputDialog>
 #include <QListWidget>
 #include <QLocale>

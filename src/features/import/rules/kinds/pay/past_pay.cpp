@@ -737,6 +737,28 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     return saveArret(contexte, arret, {}) ? 0 : int(EcritureRefusee);
 }
 
+// Gives each month taken over its value of a cumul. Where `valeurDe` answers nothing, what the
+// month has stands. False when a write was refused.
+template <typename Valeur>
+bool compteParMois(ContexteEvaluation& contexte, int cumul, const Valeur& valeurDe)
+{
+    if (cumul == 0)
+        return true;
+    for (const F_HAFF& bulletin :
+         bulletinsClotures(*contexte.donnees, contexte.salarie->SA_No_Salarie)) {
+        const std::optional<double> valeur = isRepris(bulletin) ? valeurDe(bulletin) : std::nullopt;
+        if (!valeur)
+            continue;
+        F_HCUM mois;
+        mois.HU_Constante = cumul;
+        mois.HU_Date = bulletin.HA_Date;
+        mois.HU_ValeurCumul = *valeur;
+        if (takeOverMoisCumul(contexte, mois, affectationDe(bulletin)) == EcritureRefusee)
+            return false;
+    }
+    return true;
+}
+
 template <typename R, typename... Affectation>
 TravailDePaie travail(RecordBytes lue,
                       int (*reprend)(ContexteEvaluation&, const R&, const Affectation&...),
@@ -891,10 +913,10 @@ bool soldeLeBrutDesConges(ContexteEvaluation& contexte)
     if (!brut)
         return true;
     double gagne = 0; // since the last of these payslips
-    for (const F_HAFF& bulletin : bulletinsClotures(donnees, contexte.salarie->SA_No_Salarie)) {
-        if (!isRepris(bulletin) ||
-            !totalsOf(contexte, bulletin.HA_Date, lowByte(brut->CT_Operande3)).annee)
-            continue;
+    return compteParMois(contexte, Cumul::BrutConges, [&](const F_HAFF& bulletin) {
+        std::optional<double> reste;
+        if (!totalsOf(contexte, bulletin.HA_Date, lowByte(brut->CT_Operande3)).annee)
+            return reste;
         const double sien = cumulDuBulletin(donnees, bulletin, Cumul::BrutConges);
         gagne += sien;
         const bool solde = std::ranges::any_of(
@@ -902,60 +924,30 @@ bool soldeLeBrutDesConges(ContexteEvaluation& contexte)
                 const F_RUB* rubrique = donnees.rubrique(ligne.code);
                 return rubrique && paieLesCongesNonPris(*rubrique);
             });
-        if (!solde || gagne == 0)
-            continue;
-        F_HCUM reste;
-        reste.HU_Constante = Cumul::BrutConges;
-        reste.HU_Date = bulletin.HA_Date;
-        reste.HU_ValeurCumul = sien - std::exchange(gagne, 0);
-        if (takeOverMoisCumul(contexte, reste, affectationDe(bulletin)) == EcritureRefusee)
-            return false;
-    }
-    return true;
+        if (solde && gagne != 0)
+            reste = sien - std::exchange(gagne, 0);
+        return reste;
+    });
 }
 
 bool compteLesHeuresReduites(ContexteEvaluation& contexte, bool connues)
 {
     const int cumul = cumulHorsReduction(*contexte.donnees);
-    if (cumul == 0)
-        return true;
-    for (const F_HAFF& bulletin :
-         bulletinsClotures(*contexte.donnees, contexte.salarie->SA_No_Salarie)) {
-        if (!isRepris(bulletin))
-            continue;
-        F_HCUM heures;
-        heures.HU_Constante = cumul;
-        heures.HU_Date = bulletin.HA_Date;
-        heures.HU_ValeurCumul = connues ? heuresHorsReduction(contexte, bulletin) : 0;
-        if (takeOverMoisCumul(contexte, heures, affectationDe(bulletin)) == EcritureRefusee)
-            return false;
-    }
-    return true;
+    return compteParMois(contexte, cumul, [&](const F_HAFF& bulletin) {
+        return std::optional(connues ? heuresHorsReduction(contexte, bulletin) : 0);
+    });
 }
 
 bool compteLesPrimes(ContexteEvaluation& contexte, bool connues)
 {
     const int cumul = cumulDesPrimes(*contexte.donnees);
-    if (cumul == 0)
-        return true;
-    for (const F_HAFF& bulletin :
-         bulletinsClotures(*contexte.donnees, contexte.salarie->SA_No_Salarie)) {
-        if (!isRepris(bulletin))
-            continue;
+    return compteParMois(contexte, cumul, [&](const F_HAFF& bulletin) {
         const double primes = primesDe(contexte, bulletin);
         const double stored = cumulDuBulletin(*contexte.donnees, bulletin, cumul);
         constexpr double cent = 0.01;
         const bool donnees = stored != 0 && std::abs(stored - primes) >= cent;
-        if (primes == 0 || donnees)
-            continue;
-        F_HCUM mois;
-        mois.HU_Constante = cumul;
-        mois.HU_Date = bulletin.HA_Date;
-        mois.HU_ValeurCumul = connues ? primes : 0;
-        if (takeOverMoisCumul(contexte, mois, affectationDe(bulletin)) == EcritureRefusee)
-            return false;
-    }
-    return true;
+        return primes == 0 || donnees ? std::nullopt : std::optional(connues ? primes : 0);
+    });
 }
 
 bool dateLesTotaux(ContexteEvaluation& contexte, QStringList& remarques)
