@@ -10,6 +10,7 @@
 // QSaveFile alone will not do: it renames a file whose last block could not be written.
 #pragma once
 
+#include <QFile>
 #include <QSaveFile>
 
 namespace ravo {

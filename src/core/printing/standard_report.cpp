@@ -12,7 +12,7 @@ ProcedureRapport installed;
 LigneRapport current;
 Blocs currentBlocks;
 
-int readRecord(DemandeFiche mode)
+int nextLine(DemandeFiche mode)
 {
     if (mode != DemandeFiche::Suivante)
         return ReponseFiche::Prete;
@@ -54,7 +54,7 @@ bool RAPPORT_Standard(TravailEdition& travail, const LigneRapport& ligne)
     current = ligne;
     chooseBlocks(ligne.genre);
     return IMPRESS_LanceEdition(travail, "RAPPSTD", bindField,
-                                {.levels = {{0, {readRecord, [] { return currentBlocks; }}}}}) ==
+                                {.levels = {{0, {nextLine, [] { return currentBlocks; }}}}}) ==
            ResultatEdition::Faite;
 }
 

@@ -206,7 +206,7 @@ const std::map<int, TFormulaire::Entry>& TFormulaire::commandTable()
 
         using enum Needs;
         add(Properties, Selection, &F::editSelection, ObjectAspect::All);
-        add(Position, Selection, &F::editSelection, ObjectAspect::Position);
+        add(form_command::Position, Selection, &F::editSelection, ObjectAspect::Position);
         add(Colours, Selection, &F::editTogether, ObjectAspect::Colours, Attributes::Colours);
         add(Frame, Selection, &F::editTogether, ObjectAspect::Frame, Attributes::Frame);
         add(Justification, Selection, &F::editTogether, ObjectAspect::Justification,

@@ -1,6 +1,7 @@
 // A payslip that pays a month of the last payroll year, which was forgotten until a new one began.
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_BNSSAL.h"
 #include "core/datamodel/records/F_COTSAL.h"
 #include "core/datamodel/records/F_CUMSAL.h"

@@ -12,6 +12,7 @@
 #pragma once
 
 #include "core/database/transaction.h"
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/calculation/payslip_calculation.h"
 #include "core/payroll/constants/payroll_data.h"

@@ -13,7 +13,7 @@ using D = MaskDescriptor;
 constexpr double TwipsPerTenth = TwipsPerMillimetre / 10;
 
 namespace band_at {
-constexpr int Kind = 0, Title = 1, Flags = 47, Position = 48, Place = 52, NextPlace = 56;
+constexpr int Kind = 0, Title = 1, Flags = 47, PositionField = 48, Place = 52, NextPlace = 56;
 constexpr int Height = 60, Block = 64, Join = 66;
 } // namespace band_at
 
@@ -60,7 +60,7 @@ QByteArray FormBand::record(int place) const
     QByteArray bytes =
         (QByteArray(1, char(kind)) + char(stored.size()) + stored).leftJustified(RecordSize, 0);
     bytes[Flags] = char(flags);
-    setNumberAt<qint32>(bytes, Position, position);
+    setNumberAt<qint32>(bytes, PositionField, position);
     setNumberAt<qint32>(bytes, Place, place);
     setNumberAt<qint32>(bytes, NextPlace, place + 1);
     setNumberAt<qint32>(bytes, Height, height);
@@ -78,7 +78,7 @@ std::optional<FormBand> FormBand::fromRecord(QByteArrayView record)
     return FormBand{.kind = BandKind(record[Kind]),
                     .title = record.sliced(Title + 1, titleLength).toByteArray(),
                     .flags = numberAt<quint8>(record, Flags),
-                    .position = numberAt<qint32>(record, Position),
+                    .position = numberAt<qint32>(record, PositionField),
                     .height = numberAt<qint32>(record, Height),
                     .block = numberAt<quint16>(record, Block),
                     .join = numberAt<quint16>(record, Join)};
