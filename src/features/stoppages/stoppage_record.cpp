@@ -191,8 +191,7 @@ private:
     // That of a paid one may turn out to be another.
     Answer siNatureACorriger() const
     {
-        return readOnly() || (paye_ != 0 && !peutChangerDeNature(lu_)) ? Answer::Disabled
-                                                                       : Answer::Yes;
+        return readOnly() || (paye_ != 0 && !peutEtreCorrige(lu_)) ? Answer::Disabled : Answer::Yes;
     }
 
     void showCommandes()

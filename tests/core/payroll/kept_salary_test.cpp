@@ -50,7 +50,61 @@ protected:
         select(him);
         return value(item);
     }
+
+    // Enters his only stoppage, or corrects it.
+    static void stops(const QString& who, const char* nature, const Periode& jours)
+    {
+        onTime(who, [=](ContexteEvaluation& contexte) {
+            F_ArretDeTravail arret;
+            arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
+            for (const F_ArretDeTravail& known : records(openFile<F_ArretDeTravail>(), 1)) {
+                if (known.SA_NumeroSal == arret.SA_NumeroSal)
+                    arret = known;
+            }
+            arret.NE_CodeNature = nature;
+            arret.ARR_DateDeDebut = jours.debut;
+            arret.ARR_DateDeFin = jours.fin;
+            proposeJours(arret, contexte.donnees->nature(arret.NE_CodeNature));
+            return saveArret(contexte, arret, {});
+        });
+    }
+
+    // All that these people were paid so far, with what the open payslip has.
+    std::map<QString, std::vector<double>> sums;
+
+    void joins(const QString& who, const std::array<int, 3>& items)
+    {
+        hired(day(1))(who);
+        hasBeenThereFor(6, who);
+        enterPayslip(who, [&](BulletinEnSaisie& b) {
+            for (const int item : items)
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+        sums[who];
+    }
+
+    void pay()
+    {
+        calculateAll();
+        for (auto& [who, his] : sums) {
+            select(who);
+            his.resize(8);
+            int rank = 0;
+            for (const int item : {kept, benefits, benefitsOfAPart, 8200, netOfAPart})
+                his[rank++] += value(item);
+            for (const int total : {Cumul::Brut, Cumul::NetImposable, Cumul::CongesAcquis})
+                his[rank++] += cumul(total);
+        }
+    }
+
+    void expectSame(const QString& late, const QString& known, const std::string& what)
+    {
+        for (std::size_t total = 0; total < sums[late].size(); ++total)
+            EXPECT_NEAR(sums[late][total], sums[known][total], 0.03) << what << ", total " << total;
+    }
 };
+
+constexpr std::array inPart{kept, benefitsOfAPart, netOfAPart}, whole{kept, benefits, 8200};
 
 // Hours that are typed leave out those of the stoppage.
 TEST_F(KeptSalary, IsTheSameWhetherTheHoursOfThePeriodAreTypedOrNot)
@@ -134,6 +188,43 @@ TEST_F(KeptSalary, IsWhatTheLawAsksForBesideTheBenefitsOfAPart)
     EXPECT_EQ(value(benefits), 0);
 }
 
+// An accident on the way to work is kept as an illness is (article D1226-3), though another one
+// stands on the same payslip. Its allowances are those of an accident.
+TEST_F(KeptSalary, WaitsForAWeekAfterAnAccidentOnTheWayToWork)
+{
+    constexpr auto atWork = "0002", onTheWay = "0003", both = "0004";
+    const auto isAwayFrom = [](const char* who, const char* nature, int from, int to) {
+        isAbsent(who, nature, {day(from), day(to)}, std::nullopt);
+    };
+    for (const char* who : {atWork, onTheWay, both}) {
+        isHiredByTheHour(who);
+        hasBeenThereFor(6, who);
+        enterPayslip(who, [](BulletinEnSaisie& b) {
+            for (const int item : {kept, benefitsOfAPart, netOfAPart})
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+    }
+    isAwayFrom(atWork, "0120", 12, 23);
+    isAwayFrom(onTheWay, "0125", 12, 23);
+    isAwayFrom(both, "0120", 5, 6);
+    isAwayFrom(both, "0125", 12, 23);
+    const auto of = [&](const char* who) {
+        calculateAll();
+        select(who);
+        return std::pair(value(kept), value(benefitsOfAPart));
+    };
+    const auto [salary, allowances] = of(atWork);
+    EXPECT_NEAR(salary, 10 * 7 * wage * 0.9, 0.01);
+    EXPECT_NEAR(of(onTheWay).first, 5 * 7 * wage * 0.9, 0.01);
+    EXPECT_NEAR(of(onTheWay).second, allowances * 5 / 12, 0.01);
+    EXPECT_NEAR(of(both).first, 7 * 7 * wage * 0.9, 0.01);
+
+    // A salary that is kept for some days has their allowances.
+    typed(kept, amount, 500)(atWork);
+    typed(133, 3)(atWork);
+    EXPECT_NEAR(of(atWork).second, allowances * 3 / 12, 0.01);
+}
+
 // Ill for two weeks, then at half-time: the allowances of those days depend on what he earns.
 TEST_F(KeptSalary, CountsTheHoursThatAHalfTimeTakesOfEachDay)
 {
@@ -195,9 +286,12 @@ TEST_F(KeptSalary, OfDaysAtNinetyPercentIsDueWhateverFollowsThem)
     typed(kept, amount, his.first)(away);
     EXPECT_EQ(of(away), his);
     enterPayslip(away, [](BulletinEnSaisie& b) { b.enter(itemOf(kept), amount, {}); });
-
-    // He had come back for the last week, for which nothing was kept.
     runMonths(1);
+    isAbsent(away, "0120", {JourDepuisDate(1, 3, 2026), JourDepuisDate(6, 3, 2026)}, std::nullopt);
+    EXPECT_EQ(of(away), std::pair(0.0, 0.0));
+    EXPECT_EQ(remarksOfAll(), "");
+
+    // He had come back for the last week of February, for which nothing was kept.
     isAbsent(away, "0120", {february(23), february(28)}, -35);
     EXPECT_EQ(of(away), std::pair(0.0, 0.0));
 }
@@ -207,7 +301,6 @@ TEST_F(KeptSalary, OfDaysAtNinetyPercentIsDueWhateverFollowsThem)
 TEST_F(KeptSalary, GoesBackForDaysThatHeWorked)
 {
     constexpr double threeDays = 21;
-    const std::array inPart{kept, benefitsOfAPart, netOfAPart}, whole{kept, benefits, 8200};
     for (const auto& items : {inPart, whole}) {
         const QString late = items == inPart ? "0011" : "0021",
                       known = late == "0011" ? "0012" : "0022";
@@ -222,7 +315,6 @@ TEST_F(KeptSalary, GoesBackForDaysThatHeWorked)
         isAbsent(late, "0110", {day(12), day(23)}, std::nullopt);
         isAbsent(known, "0110", {day(12), day(20)}, std::nullopt);
     }
-    std::map<QString, std::vector<double>> sums;
     const auto pay = [&] {
         calculateAll();
         for (const QString who : {"0011", "0012", "0021", "0022"}) {
@@ -257,77 +349,69 @@ TEST_F(KeptSalary, GoesBackForDaysThatHeWorked)
 // January had known it.
 TEST_F(KeptSalary, FollowsAStoppageThatTurnsOutToBeAnother)
 {
-    const std::array inPart{kept, benefitsOfAPart, netOfAPart}, whole{kept, benefits, 8200};
-    constexpr const char *illness = "0110", *accident = "0120", *maternity = "0130";
+    constexpr const char *illness = "0110", *accident = "0120", *onTheWay = "0125",
+                         *maternity = "0130";
     const struct {
         std::array<int, 3> items;
         const char* said;
         const char* fact;
     } cases[] = {{inPart, accident, illness},   {inPart, illness, accident},
-                 {inPart, accident, maternity}, {whole, accident, illness},
+                 {inPart, accident, maternity}, {inPart, accident, onTheWay},
+                 {inPart, onTheWay, accident},  {whole, accident, illness},
                  {whole, illness, accident},    {whole, illness, maternity}};
-    const auto stops = [](const QString& who, const char* nature) {
-        onTime(who, [=](ContexteEvaluation& contexte) {
-            F_ArretDeTravail arret;
-            arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
-            for (const F_ArretDeTravail& known : records(openFile<F_ArretDeTravail>(), 1)) {
-                if (known.SA_NumeroSal == arret.SA_NumeroSal)
-                    arret = known;
-            }
-            arret.NE_CodeNature = nature;
-            arret.ARR_DateDeDebut = day(10); // a Saturday
-            arret.ARR_DateDeFin = day(25);
-            proposeJours(arret, contexte.donnees->nature(arret.NE_CodeNature));
-            return saveArret(contexte, arret, {});
-        });
-    };
-    std::map<QString, std::vector<double>> sums;
-    const auto pay = [&] {
-        calculateAll();
-        for (auto& [who, his] : sums) {
-            select(who);
-            his.resize(8);
-            int rank = 0;
-            for (const int item : {kept, benefits, benefitsOfAPart, 8200, netOfAPart})
-                his[rank++] += value(item);
-            for (const int total : {Cumul::Brut, Cumul::NetImposable, Cumul::CongesAcquis})
-                his[rank++] += cumul(total);
-        }
-    };
+    const Periode jours{day(10), day(25)}; // from a Saturday on
     const auto late = [](std::size_t rank) { return QString::number(100 + rank); };
     const auto known = [](std::size_t rank) { return QString::number(200 + rank); };
     for (std::size_t rank = 0; rank < std::size(cases); ++rank) {
-        for (const QString& who : {late(rank), known(rank)}) {
-            hired(day(1))(who);
-            hasBeenThereFor(6, who);
-            enterPayslip(who, [&](BulletinEnSaisie& b) {
-                for (const int item : cases[rank].items)
-                    EXPECT_TRUE(b.addRubrique(itemOf(item)));
-            });
-            sums[who];
-        }
-        stops(late(rank), cases[rank].said);
-        stops(known(rank), cases[rank].fact);
+        for (const QString& who : {late(rank), known(rank)})
+            joins(who, cases[rank].items);
+        stops(late(rank), cases[rank].said, jours);
+        stops(known(rank), cases[rank].fact, jours);
     }
     pay();
     runMonths(1);
     for (std::size_t rank = 0; rank < std::size(cases); ++rank)
-        stops(late(rank), cases[rank].fact);
+        stops(late(rank), cases[rank].fact, jours);
     pay();
-    for (std::size_t rank = 0; rank < std::size(cases); ++rank) {
-        for (std::size_t total = 0; total < sums[late(rank)].size(); ++total)
-            EXPECT_NEAR(sums[late(rank)][total], sums[known(rank)][total], 0.03)
-                << cases[rank].said << " is " << cases[rank].fact << ", total " << total
-                << (cases[rank].items == whole ? ", whole" : "");
-    }
+    for (std::size_t rank = 0; rank < std::size(cases); ++rank)
+        expectSame(late(rank), known(rank),
+                   std::string(cases[rank].said) + " is " + cases[rank].fact +
+                       (cases[rank].items == whole ? ", whole" : ""));
     EXPECT_EQ(remarksOfAll(), "");
 }
 
+// Told once January is closed, or corrected once February is too, it has the pay that it would have
+// had at once. February has fewer hours than January, which cost more.
+TEST_F(KeptSalary, IsTheSameOverTheEndOfAMonthWheneverItIsLearnt)
+{
+    const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    const Periode fact{day(26), february(11)}, said{day(26), february(15)};
+    for (const auto& [items, first] : {std::pair(inPart, 100), {whole, 200}}) {
+        const auto who = [=](int rank) { return QString::number(first + rank); };
+        for (int rank = 0; rank < 3; ++rank)
+            joins(who(rank), items);
+        stops(who(0), "0110", fact);
+        stops(who(2), "0110", said);
+    }
+    pay();
+    runMonths(1);
+    stops("101", "0110", fact);
+    pay();
+    runMonths(1);
+    for (const QString who : {"102", "202"})
+        stops(who, "0110", fact);
+    pay();
+    EXPECT_GT(sums["100"][0], 0);
+    expectSame("101", "100", "learnt late");
+    expectSame("102", "100", "ended earlier");
+    expectSame("202", "200", "ended earlier, kept whole");
+}
+
 // Nobody sells while he is ill: what he lost is the same whether commissions are none of his pay, a
-// part of it or all.
+// part of it or all. A monthly bonus follows the salary alone.
 TEST_F(KeptSalary, HasTheCommissionsOfTheYearBefore)
 {
-    constexpr int commissions = 190;
+    constexpr int commissions = 190, bonus = 300;
     constexpr double pay = 2500;
     const struct {
         const char* who;
@@ -353,13 +437,19 @@ TEST_F(KeptSalary, HasTheCommissionsOfTheYearBefore)
             for (const int item : {allowances, kept})
                 EXPECT_TRUE(b.addRubrique(itemOf(item)));
         });
+        typed(bonus, Element::Base, 100)(who);
     }
     calculateAll();
-    std::map<int, double> lost;
+    std::map<int, double> lost, ofBonus;
     for (const auto& [who, salary, allowances] : people) {
         select(who);
-        if (salary == pay)
+        if (salary == pay) {
             lost[allowances] = value(kept);
+            ofBonus[allowances] = value(bonus);
+        }
+        if (salary != 0) {
+            EXPECT_NEAR(value(bonus), ofBonus[allowances], 0.02) << who;
+        }
         EXPECT_GT(value(kept), 500) << who;
         EXPECT_NEAR(value(kept), lost[allowances], 0.5) << who;
     }

@@ -160,7 +160,7 @@ ShortString<10> motifDeLArret(DonneesDePaie& donnees, const F_GHRSAL& evenement)
 bool aDesArrets(ContexteEvaluation& contexte)
 {
     return valueOrZero(contexte, "H_MALADIE") != 0 ||
-           std::ranges::any_of(std::array{"H_MAL_ORD", "H_ACCIDENT"},
+           std::ranges::any_of(std::array{"H_MAL_ORD", "H_ACCIDENT", "H_TRAJET"},
                                [&](const char* code) { return valueOrZero(contexte, code) != 0; });
 }
 
@@ -215,16 +215,26 @@ std::optional<double> indemnitesJournalieres(ContexteEvaluation& contexte, Cause
     return before && after ? std::optional(*before + *after) : std::nullopt;
 }
 
+std::optional<int> joursTapes(ContexteEvaluation& contexte)
+{
+    const F_CUMSAL* cumul = cumulNomme(contexte, "J_MAINTIEN");
+    return cumul && cumul->VB_.ElementCum.isTyped()
+               ? std::optional(int(cumul->VB_.ElementCum.value()))
+               : std::nullopt;
+}
+
 double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
     const std::vector<ArretConnu> arrets =
         evenements.empty() ? std::vector<ArretConnu>() : arretsConnus(contexte.fichiers);
+    const std::optional<int> tapes = joursTapes(contexte);
+    int sans = tapes ? int(valueOrZero(contexte, "J_ARRETS")) - *tapes : 0;
     double total = 0;
     for (const F_GHRSAL& evenement : evenements) {
         const F_GHR& nature = *donnees.nature(evenement.NE_CodeNature);
-        const Periode jours = joursComptes(evenement);
+        Periode jours = joursComptes(evenement);
         // Of some hours a day, the allowances depend on what he earns: they are typed.
         if (nature.NE_RubriqueIJSSEstimees != rubrique || travailleEnPartie(contexte, jours.debut))
             continue;
@@ -234,6 +244,11 @@ double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique)
         });
         const DayNumber debut = arret != arrets.end() ? arret->jours.debut : jours.debut;
         const Periode dus = joursIndemnisesDe(contexte, evenement, nature, debut);
+        if (valeurEvenement(evenement) >= 0 && sans > 0) {
+            const int ici = std::min(sans, daysBetween(jours.debut, jours.fin) + 1);
+            jours.debut = addDays(jours.debut, ici);
+            sans -= ici;
+        }
         const double montant =
             indemnitesJournalieres(contexte,
                                    causeDeLArret(donnees, motifDeLArret(donnees, evenement)), debut,

@@ -35,7 +35,11 @@ std::map<DayNumber, AbsenceDuJour> retenuParJour(ContexteEvaluation& contexte,
 std::optional<double> indemnitesJournalieres(ContexteEvaluation& contexte, CauseDArret cause,
                                              DayNumber debut, Periode jours);
 
-// Those of the open payslip, of the stoppages whose nature names this item for them.
+// The number of days that a salary is kept for, if it was typed: the last ones of the payslip's
+// stoppages.
+std::optional<int> joursTapes(ContexteEvaluation& contexte);
+
+// Those of the open payslip, of these days, of the stoppages whose nature names this item for them.
 double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique);
 
 } // namespace ravo

@@ -1,5 +1,7 @@
 #include "core/payroll/calculation/kept_salary.h"
 
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/constants/calculated_payslip.h"
@@ -50,10 +52,17 @@ int joursDus(int annees)
                                                            ((annees - 1) / Loi::anneesPourEnPlus));
 }
 
-// Before the salary is kept, in days.
+constexpr int aWeek = 7;
+
+// Before the salary is kept, in days. An accident on the way to work has those of an illness.
 int attenteDe(DonneesDePaie& donnees, const ShortString<10>& motif)
 {
-    return causeDeLArret(donnees, motif) == CauseDArret::AccidentDuTravail ? 0 : 7;
+    constexpr const char* onTheWay = "4";
+    const F_TAB* entree = donnees.entreeDeTable(TypeTable::MotifAbsence, motif);
+    return causeDeLArret(donnees, motif) == CauseDArret::AccidentDuTravail &&
+                   entree->TA_CodeBilanSocial != onTheWay
+               ? 0
+               : aWeek;
 }
 
 // The days of each stoppage that a payslip withheld by these events. Hours that were typed have
@@ -88,13 +97,19 @@ std::vector<std::pair<ArretConnu, Periode>> arretsRetenus(const std::vector<Arre
     return retenus;
 }
 
+// What the law has the employer pay of a day.
+struct JourMaintenu {
+    double heures = 0;
+    double majorations = 0; // in euros
+};
+
 // Days in a row of one stoppage, that the same part of his salary is due for.
 struct JoursMaintenus {
     ArretConnu arret;
     Periode jours;
     double part = 0;
     bool enPartie = false; // he works some hours of each day
-    HeuresMaintenues parJour = {};
+    std::map<DayNumber, JourMaintenu> parJour = {};
 
     int nombre() const { return daysBetween(jours.debut, jours.fin) + 1; }
 };
@@ -110,15 +125,15 @@ double partPerdue(const std::map<DayNumber, AbsenceDuJour>& absences, DayNumber 
                : std::clamp(absence->second.heures / prevues, 0.0, 1.0);
 }
 
-// An accident is kept from its first day, though an illness may stand on the same payslip.
+// An accident is kept from its first day, though an illness may stand on the same payslip. Hours
+// that were typed only tell whether some are those of an accident.
 int attenteDe(ContexteEvaluation& contexte, const ArretConnu& arret,
-              const std::vector<F_GHRSAL>& evenements, DelaiDeMaintien attente)
+              const std::vector<F_GHRSAL>& evenements)
 {
-    constexpr int aWeek = 7;
-    if (attente == DelaiDeMaintien::UneSemaine)
-        return aWeek;
+    if (evenements.empty())
+        return valueOrZero(contexte, "H_ACCIDENT") > 0 ? 0 : aWeek;
     const DayNumber fin = arret.jours.fin == 0 ? DateSansFin : arret.jours.fin;
-    int days = evenements.empty() ? 0 : aWeek;
+    int days = aWeek;
     for (const F_GHRSAL& e : evenements) {
         if (valeurEvenement(e) > 0 && contient({arret.jours.debut, fin}, e.EV_PeriodeDebut))
             days =
@@ -168,8 +183,7 @@ DroitAuMaintien droitAuMaintien(ContexteEvaluation& contexte, const std::vector<
 }
 
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
-                                           const std::vector<F_GHRSAL>& evenements, Periode periode,
-                                           DelaiDeMaintien attente)
+                                           const std::vector<F_GHRSAL>& evenements, Periode periode)
 {
     const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
     // A birth may follow an illness, as one stoppage.
@@ -180,7 +194,7 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
     std::vector<JoursMaintenus> maintenus;
     for (const auto& [arret, retenus] : arretsRetenus(arrets, evenements, periode)) {
         const DayNumber premier = arret.jours.debut;
-        const int wait = attenteDe(contexte, arret, evenements, attente);
+        const int wait = attenteDe(contexte, arret, evenements);
         const DroitAuMaintien droit = droitAuMaintien(contexte, arrets, premier, wait);
         const DayNumber debut = std::max(retenus.debut, addDays(premier, wait));
         const DayNumber fin = std::min(retenus.fin, droit.fin);
@@ -232,28 +246,71 @@ std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
     return total;
 }
 
+// What an hour of these stoppages costs on a day: a month of few hours has dear ones. All of them
+// cost this on average, but for a payslip that gives others back: its lines have the difference.
+class PrixDesHeures {
+public:
+    PrixDesHeures(ContexteEvaluation& contexte, std::vector<F_GHRSAL> evenements, double moyen)
+        : moyen_(moyen)
+    {
+        const bool givesBack =
+            std::erase_if(evenements, [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; }) > 0;
+        if (givesBack)
+            moyen_ = 0;
+        Periode jours{DateSansFin, PremierJour};
+        for (const F_GHRSAL& e : evenements)
+            jours = {std::min(jours.debut, e.EV_PeriodeDebut.get()),
+                     std::max(jours.fin, e.EV_PeriodeFin.get())};
+        if (evenements.empty() ||
+            (!givesBack && DonneDebutDeMois(jours.debut) == DonneDebutDeMois(jours.fin)))
+            return;
+        double heures = 0, total = 0;
+        for (const auto& [jour, absence] : retenuParJour(contexte, evenements, jours)) {
+            const auto [prix, isNew] = parMois_.try_emplace(DonneDebutDeMois(jour));
+            if (isNew)
+                prix->second = prixDeLHeure(contexte, jour);
+            heures += absence.heures;
+            total += absence.heures * prix->second;
+        }
+        if (givesBack || total == 0)
+            return;
+        for (double& prix : std::views::values(parMois_))
+            prix *= moyen * heures / total;
+    }
+
+    double operator()(DayNumber jour) const
+    {
+        const auto prix = parMois_.find(DonneDebutDeMois(jour));
+        return prix == parMois_.end() ? moyen_ : prix->second;
+    }
+
+private:
+    double moyen_;
+    std::map<DayNumber, double> parMois_;
+};
+
 // The allowances may pay more than what is due for some days, which takes nothing from the others.
 // Both are compared as a whole week has them: a few days may be all of rest.
 bool areAboveTheirAllowances(ContexteEvaluation& contexte, const JoursMaintenus& each,
-                             double prixDeLHeure)
+                             const PrixDesHeures& prix)
 {
     constexpr double daysOfAYear = 365;
-    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double contrat = contratDuJour(contexte, each.jours.debut).heures;
     const auto indemnites = indemnitesDe(contexte, each);
     if (contrat <= 0 || !indemnites || *indemnites <= 0)
         return true;
     double salaire =
-        each.nombre() * each.part * prixDeLHeure * contrat * monthsOfAYear / daysOfAYear;
+        each.nombre() * each.part * prix(each.jours.debut) * contrat * monthsOfAYear / daysOfAYear;
     for (const JourMaintenu& jour : std::views::values(each.parJour))
         salaire += jour.majorations;
     return salaire > *indemnites;
 }
 
 void removePaidByAllowances(ContexteEvaluation& contexte, std::vector<JoursMaintenus>& maintenus,
-                            double prixDeLHeure)
+                            const PrixDesHeures& prix)
 {
     std::erase_if(maintenus, [&](const JoursMaintenus& each) {
-        return !areAboveTheirAllowances(contexte, each, prixDeLHeure);
+        return !areAboveTheirAllowances(contexte, each, prix);
     });
 }
 
@@ -277,29 +334,7 @@ double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
     return heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0);
 }
 
-namespace {
-
-// What an hour of these stoppages costs. Of a payslip that gives others back, its lines only have
-// the difference.
-double prixDesHeures(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
-                     double perdu, double retenues)
-{
-    const auto isGivenBack = [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; };
-    if (std::ranges::none_of(evenements, isGivenBack))
-        return perdu / retenues;
-    double heures = 0, prix = 0;
-    for (const F_GHRSAL& e : evenements) {
-        if (isGivenBack(e))
-            continue;
-        heures += valeurEvenement(e);
-        prix += valeurEvenement(e) * prixDeLHeure(contexte, e.EV_PeriodeDebut);
-    }
-    return heures == 0 ? 0 : prix / heures;
-}
-
-} // namespace
-
-MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente)
+MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
 {
     if (!aDesArrets(contexte))
         return {};
@@ -308,40 +343,44 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, Delai
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
     if (retenues <= 0 && evenements.empty())
         return {};
-    std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, evenements, periode, attente);
+    std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, evenements, periode);
     const std::optional<double> perdu = valueOf(contexte, "MAINT_PERD");
-    const double prix = perdu ? prixDesHeures(contexte, evenements, *perdu, retenues) : 0;
+    const PrixDesHeures prix(contexte, evenements, perdu && retenues > 0 ? *perdu / retenues : 0);
     if (perdu)
         removePaidByAllowances(contexte, maintenus, prix);
     if (maintenus.empty())
         return {};
     MaintienLegal maintien{.arret = maintenus.front().arret.jours.debut};
-    double heures = 0, majorations = 0;
+    double salaire = 0;
     for (const JoursMaintenus& each : maintenus) {
         maintien.jours += each.nombre();
         maintien.enPartie |= each.enPartie;
-        for (const JourMaintenu& jour : std::views::values(each.parJour)) {
-            heures += jour.heures;
-            majorations += jour.majorations;
+        maintien.desLePremierJour |= attenteDe(*contexte.donnees, each.arret.motif) == 0;
+        for (const auto& [jour, maintenu] : each.parJour) {
+            salaire += maintenu.heures * prix(jour) + maintenu.majorations;
+            maintien.majorations += maintenu.majorations;
         }
     }
-    maintien.salaire = ArrondiDecimales(contexte.decimales.montant, prix * heures + majorations);
+    maintien.salaire = ArrondiDecimales(contexte.decimales.montant, salaire);
     if (perdu)
         maintien.indemnites = indemnitesDe(contexte, maintenus);
     return maintien;
 }
 
-HeuresMaintenues heuresMaintenues(ContexteEvaluation& contexte,
-                                  const std::vector<F_GHRSAL>& evenements, DelaiDeMaintien attente,
-                                  double prixDeLHeure)
+std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte,
+                                            const std::vector<F_GHRSAL>& evenements,
+                                            double prixMoyen)
 {
     std::vector<JoursMaintenus> maintenus =
-        joursMaintenus(contexte, evenements, {PremierJour, contexte.finPeriode}, attente);
-    removePaidByAllowances(contexte, maintenus, prixDeLHeure);
-    HeuresMaintenues heures;
-    for (const JoursMaintenus& each : maintenus)
-        heures.insert(each.parJour.begin(), each.parJour.end());
-    return heures;
+        joursMaintenus(contexte, evenements, {PremierJour, contexte.finPeriode});
+    const PrixDesHeures prix(contexte, evenements, prixMoyen);
+    removePaidByAllowances(contexte, maintenus, prix);
+    std::map<DayNumber, double> parJour;
+    for (const JoursMaintenus& each : maintenus) {
+        for (const auto& [jour, maintenu] : each.parJour)
+            parJour[jour] = maintenu.heures * prix(jour) + maintenu.majorations;
+    }
+    return parJour;
 }
 
 DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret)
@@ -359,18 +398,11 @@ const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
     return maintien.empty() ? nullptr : donnees.rubrique(maintien[0].CRB_CodeRubrique);
 }
 
-DelaiDeMaintien attenteDuBulletin(ContexteEvaluation& contexte)
-{
-    return valueOrZero(contexte, "H_ACCIDENT") > 0 ? DelaiDeMaintien::Aucune
-                                                   : DelaiDeMaintien::UneSemaine;
-}
-
 namespace {
 
 MaintienLegal maintienDuBulletin(ContexteEvaluation& contexte)
 {
-    return maintienLegal(contexte, {contexte.debutPeriode, contexte.finPeriode},
-                         attenteDuBulletin(contexte));
+    return maintienLegal(contexte, {contexte.debutPeriode, contexte.finPeriode});
 }
 
 bool hasLine(ContexteEvaluation& contexte, int item)
@@ -421,13 +453,12 @@ bool resteEntier(ContexteEvaluation& contexte)
         return false;
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
     const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
-    const DelaiDeMaintien attente = attenteDuBulletin(contexte);
     const auto retenus =
         arretsRetenus(arrets, evenements, {contexte.debutPeriode, contexte.finPeriode});
     return !retenus.empty() && std::ranges::all_of(retenus, [&](const auto& each) {
         const auto& [arret, jours] = each;
-        const DroitAuMaintien droit = droitAuMaintien(
-            contexte, arrets, arret.jours.debut, attenteDe(contexte, arret, evenements, attente));
+        const DroitAuMaintien droit = droitAuMaintien(contexte, arrets, arret.jours.debut,
+                                                      attenteDe(contexte, arret, evenements));
         return isForABirth(contexte, arret) || (droit.due > 0 && jours.fin <= droit.fin);
     });
 }
@@ -453,17 +484,40 @@ double maintienPropose(ContexteEvaluation& contexte)
     return estGardeEnPartie(contexte) ? maintienDeLaLoi(contexte) : salaireEntier(contexte);
 }
 
-double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
+namespace {
+
+// What the line of the kept salary has: an amount, or the constant that proposes it. Nothing when
+// the payslip has no such line.
+std::optional<Operand> maintienSaisi(ContexteEvaluation& contexte)
 {
-    const F_RUB* salaire = rubriqueDuMaintien(*contexte.donnees);
-    if (!salaire)
-        return 0;
-    const LigneBulletin ligne(*contexte.bulletin, *salaire);
+    const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
+    if (!rubrique)
+        return std::nullopt;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     if (!ligne.estActive())
-        return 0;
+        return std::nullopt;
     constexpr Element montant = Element::MontantSalarial;
     const Operand& saisie = ligne.operande(montant);
-    const Operand& tape = saisie.isEntered() ? saisie : operandeDeRubrique(*salaire, montant);
+    return saisie.isEntered() ? saisie : operandeDeRubrique(*rubrique, montant);
+}
+
+} // namespace
+
+double majorationsMaintenues(ContexteEvaluation& contexte)
+{
+    const std::optional<Operand> saisi = maintienSaisi(contexte);
+    if (!saisi || !saisi->isCode() || !aDesArrets(contexte))
+        return 0;
+    return estGardeEnPartie(contexte) ? maintienDuBulletin(contexte).majorations
+                                      : autresGainsPerdus(contexte);
+}
+
+double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
+{
+    const std::optional<Operand> saisi = maintienSaisi(contexte);
+    if (!saisi)
+        return 0;
+    const Operand& tape = *saisi;
     const auto rendues = [&] { return maintienRendu(contexte).indemnites; };
     if (tape.isCode()) {
         const MaintienLegal du = maintienDuBulletin(contexte);
@@ -471,9 +525,13 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     }
     if (!tape.isTyped() || tape.value() == 0)
         return 0;
-    const std::vector<JoursMaintenus> maintenus =
-        joursMaintenus(contexte, arretsDuBulletin(contexte),
-                       {contexte.debutPeriode, contexte.finPeriode}, attenteDuBulletin(contexte));
+    const std::vector<JoursMaintenus> maintenus = joursMaintenus(
+        contexte, arretsDuBulletin(contexte), {contexte.debutPeriode, contexte.finPeriode});
+    int jours = 0;
+    for (const JoursMaintenus& each : maintenus)
+        jours += each.nombre();
+    if (joursTapes(contexte).value_or(jours) != jours)
+        return indemnitesEstimees(contexte, rubrique) - rendues();
     if (!maintenus.empty()) {
         // Who keeps more than the law asks for keeps it for all these days.
         const MaintienLegal du = maintienDuBulletin(contexte);

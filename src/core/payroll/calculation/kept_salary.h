@@ -27,31 +27,23 @@ struct MaintienLegal {
     DayNumber arret = 0;              // the first day of the stoppage; 0 when nothing is due
     int jours = 0;                    // of the payslip's days, those that it is due for
     double salaire = 0;               // what he is to have for these days,
+    double majorations = 0;           // with these premiums and commissions in it,
     std::optional<double> indemnites; // of which the daily allowances pay that much, if it's known
     bool enPartie = false; // he works some hours of these days: their allowances aren't counted
+    bool desLePremierJour = false; // of the stoppage, as after an accident at work
 
     // What the employer owes himself.
     double complement() const { return salaire - indemnites.value_or(0); }
 };
 
-// An accident on the way to work is one that comes after a week, as an illness.
-enum class DelaiDeMaintien { Aucune, UneSemaine };
-DelaiDeMaintien attenteDuBulletin(ContexteEvaluation& contexte);
-
-// What the law has the employer pay of each day.
-struct JourMaintenu {
-    double heures = 0;
-    double majorations = 0; // in euros
-};
-using HeuresMaintenues = std::map<DayNumber, JourMaintenu>;
-
-// Of the days that these events withheld for stoppages, at that price.
-HeuresMaintenues heuresMaintenues(ContexteEvaluation& contexte,
-                                  const std::vector<F_GHRSAL>& evenements, DelaiDeMaintien attente,
-                                  double prixDeLHeure);
+// What the law has the employer pay of each day that these events withheld for stoppages, whose
+// hours cost this on average.
+std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte,
+                                            const std::vector<F_GHRSAL>& evenements,
+                                            double prixMoyen);
 
 // Of the payslip of this period.
-MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode, DelaiDeMaintien attente);
+MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode);
 
 // The first day of that stoppage for which it is due; 0 when it never is.
 DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret);
@@ -63,6 +55,10 @@ double maintienDeLaLoi(ContexteEvaluation& contexte);
 
 // What payslip entry proposes for it: all that the stoppage took, or the same part of it.
 double maintienPropose(ContexteEvaluation& contexte);
+
+// What that line has beyond the salary itself, unless its amount was typed: premiums for Sundays,
+// public holidays and nights, and commissions.
+double majorationsMaintenues(ContexteEvaluation& contexte);
 
 // The allowances of the days that the law keeps the salary for, or of all those of the payslip when
 // it does not, once a salary was typed or proposed there: it may be kept for other reasons.

@@ -155,6 +155,7 @@ enum SubTempsDeTravail {
     IndemnitesReclassees,    // indemnitesReclassees(), of the natures that name item CT_Operande2
     PreavisDu,               // preavisDuBulletin()
     MoisRepris,              // moisRepris(), of a year that ends CT_Operande2 months from now
+    MajorationsMaintenues,   // majorationsMaintenues()
 };
 
 // From the weekly model of the event's first day.
@@ -521,6 +522,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case ResteDesClotures:      return leftByClosedPayslips(demande);
     case MaintienPropose:       return maintienPropose(demande.contexte);
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
+    case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
     case MoisRepris:            return monthsPaidElsewhere(demande);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case IndemnitesArrets:

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/event_run.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -102,6 +103,13 @@ struct Part {
     double value() const { return entiere > 0 ? rendue / entiere : 0; }
 };
 
+double prixMoyen(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletin)
+{
+    const double heures = totalDe(donnees, bulletin, "CP_ARRETS", Element::Nombre);
+    return heures > 0 ? totalDe(donnees, bulletin, "CP_ARRETS", Element::MontantSalarial) / heures
+                      : 1;
+}
+
 // Of what that payslip kept, the share of these days: the law keeps nothing for the first ones, and
 // not the same part for all the others.
 MaintienRendu renduDe(ContexteEvaluation& contexte, const BulletinPaye& paye,
@@ -113,18 +121,14 @@ MaintienRendu renduDe(ContexteEvaluation& contexte, const BulletinPaye& paye,
         return contient({paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement},
                         e.EV_DateValidite);
     };
-    const double heures = totalDe(donnees, bulletin, "CP_ARRETS", Element::Nombre);
-    const double prix =
-        heures > 0 ? totalDe(donnees, bulletin, "CP_ARRETS", Element::MontantSalarial) / heures : 1;
-
     std::vector<F_GHRSAL> siens = retenus;
     std::erase_if(siens, std::not_fn(ofThatPayslip));
     if (siens.empty())
         return {};
     const bool isWhole = salaireMaintenu(donnees, bulletin) == Maintenu::EnEntier;
     const auto maintenues = isWhole
-                                ? HeuresMaintenues()
-                                : heuresMaintenues(contexte, siens, DelaiDeMaintien::Aucune, prix);
+                                ? std::map<DayNumber, double>()
+                                : maintienParJour(contexte, siens, prixMoyen(donnees, bulletin));
     Part salaire, indemnites;
     bool staysWhole = false;
     for (const auto& [jour, retenu] : jours) {
@@ -135,8 +139,7 @@ MaintienRendu renduDe(ContexteEvaluation& contexte, const BulletinPaye& paye,
         if (maintenues.empty())
             salaire.add(retenu.heures, isWhole && retenu.reprise ? 0 : retenu.rendue);
         else if (maintenue != maintenues.end())
-            salaire.add(maintenue->second.heures * prix + maintenue->second.majorations,
-                        retenu.rendue);
+            salaire.add(maintenue->second, retenu.rendue);
         if (maintenues.empty() || maintenue != maintenues.end())
             indemnites.add(1, retenu.rendue);
     }
@@ -224,6 +227,32 @@ DayNumber arretDAvant(ContexteEvaluation& contexte, const std::vector<ArretConnu
 }
 
 } // namespace
+
+DayNumber dernierJourMaintenu(FileOwner& salarie, const BulletinPaye& paye)
+{
+    constexpr double roundings = 1.01;
+    ContexteEvaluation contexte(salarie);
+    DonneesDePaie& donnees = *contexte.donnees;
+    const Periode jours{paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement};
+    EVT_InitContexteEvaluation(contexte, jours.fin, jours);
+    std::vector<F_GHRSAL> retenus = evenementsDeLaPeriode(
+        donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {PremierJour, jours.fin});
+    std::erase_if(retenus, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        return !nature || nature->NE_ArretsDeTravail == 0 || valeurEvenement(e) < 0 ||
+               !contient(jours, e.EV_DateValidite);
+    });
+    const F_RUB* rubrique = rubriqueDuMaintien(donnees);
+    if (!rubrique || retenus.empty())
+        return 0;
+    const std::span<const BulletinPaye> bulletin(&paye, 1);
+    const auto maintenus = maintienParJour(contexte, retenus, prixMoyen(donnees, bulletin));
+    double due = 0;
+    for (const double salaire : std::views::values(maintenus))
+        due += salaire;
+    const double kept = total(bulletin, rubrique->RU_Rubrique, Element::MontantSalarial);
+    return maintenus.empty() || kept > due * roundings ? DayNumber(0) : maintenus.rbegin()->first;
+}
 
 SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
 {

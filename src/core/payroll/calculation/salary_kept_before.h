@@ -9,6 +9,7 @@
 namespace ravo {
 
 class DonneesDePaie;
+class FileOwner;
 struct BulletinPaye;
 struct ContexteEvaluation;
 
@@ -16,6 +17,10 @@ enum class Maintenu { Non, EnPartie, EnEntier };
 
 // What these payslips kept of what stoppages took from them.
 Maintenu salaireMaintenu(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletins);
+
+// The last day that the law had that closed payslip keep his salary for, if it kept no more than
+// that; 0 otherwise.
+DayNumber dernierJourMaintenu(FileOwner& salarie, const BulletinPaye& paye);
 
 struct SalaireDejaMaintenu {
     Maintenu combien = Maintenu::Non;

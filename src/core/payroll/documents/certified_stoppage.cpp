@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
@@ -149,6 +150,11 @@ DayNumber dernierJourAvance(ContexteEvaluation& contexte, const PaieDesDocuments
         });
     if (dernier == bulletins.rend())
         return arret.fin;
+    // The law may have asked for no more before its end.
+    const DayNumber maintenu = dernierJourMaintenu(contexte.fichiers, *dernier->paye);
+    if (maintenu != 0 && maintenu < dernier->HA_FinPaiement &&
+        (arret.fin == 0 || maintenu < arret.fin))
+        return maintenu;
     const bool isOver = std::any_of(dernier.base(), bulletins.end(), [&](const auto& bulletin) {
         return bulletin.HA_DebutPaiement > dernier->HA_FinPaiement &&
                (arret.fin == 0 || bulletin.HA_DebutPaiement <= arret.fin);

@@ -4,6 +4,7 @@
 #include "core/payroll/documents/salary_certificates.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
@@ -65,6 +66,19 @@ double salaireDesHeuresAbsentes(const PaieDesDocuments& paie, const BulletinDeDo
         cumul(Cumul::HeuresPeriode) == cumul(Cumul::HoraireContrat))
         return 0;
     return ArrondiDecimales(2, cumul(Cumul::HeuresAbsence) * cumul(Cumul::SalaireHoraire));
+}
+
+// What an absence took of a monthly bonus that follows the salary: its base is the whole of it.
+double primesPerdues(DonneesDePaie& donnees, const BulletinDeDocument& bulletin)
+{
+    double perdues = 0;
+    for (const F_CST_RUBRIQUE& prime : donnees.rubriquesSommees("PRIME_BASE")) {
+        const LignePayee* ligne = bulletin.paye->ligne(prime.CRB_CodeRubrique);
+        const auto valeur = [&](Element element) { return ligne->valeurs[std::size_t(element)]; };
+        if (ligne)
+            perdues += std::max(0.0, valeur(Element::Base) - valeur(Element::MontantSalarial));
+    }
+    return perdues;
 }
 
 // A bonus of a former stay, which came after it, is no pay of the months before this illness.
@@ -377,6 +391,7 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
     std::erase_if(payslips, [&](const BulletinDeDocument& each) {
         return estEntreDeuxSejours(dossier.fiche(), each, embauche);
     });
+    ContexteEvaluation contexte(dossier);
     const int lines = int(zones.AM_.size());
     std::vector<bool> wasAbsent(lines);
     for (std::size_t rank = 0; rank < payslips.size(); ++rank) {
@@ -407,10 +422,10 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
             line.MontantCot += paie.somme(cotisations, bulletin);
         const ZoneDeDocument retabli{.element = elementBrutRetabli,
                                      .cotisations = restored ? Montant : Aucune};
-        const double sansAbsence = paie.brut(retabli, bulletin).value_or(0) +
-                                   paie.somme(congesPayes, bulletin) +
-                                   (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
-                                   salaireDesHeuresAbsentes(paie, bulletin);
+        const double sansAbsence =
+            paie.brut(retabli, bulletin).value_or(0) + paie.somme(congesPayes, bulletin) +
+            (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
+            salaireDesHeuresAbsentes(paie, bulletin) + primesPerdues(*contexte.donnees, bulletin);
         line.SalBrutRetabli += restored ? sansAbsence : std::max(sansAbsence, *brut);
         if (avant && bulletin.HA_DebutPaiement == addDays(avant->jours.fin, 1))
             line.SalBrutRetabli += avant->salaire;

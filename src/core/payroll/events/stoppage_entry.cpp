@@ -285,10 +285,14 @@ CompteArret compteDeLArret(ContexteEvaluation& contexte, const F_ArretDeTravail&
     return compte;
 }
 
-bool isReclassified(const F_ArretDeTravail& lu, const F_ArretDeTravail& arret)
+// Closed payslips withheld days up to `paye`. Since then it has turned out to be of another nature,
+// or that he came back earlier.
+bool isAnother(const F_ArretDeTravail& lu, const F_ArretDeTravail& arret, DayNumber paye)
 {
-    return arret.NE_CodeNature != lu.NE_CodeNature && !(arret.ARR_Statut & StatutArret::Annule) &&
-           peutChangerDeNature(lu);
+    const bool endedEarlier =
+        arret.ARR_DateDeDebut == lu.ARR_DateDeDebut && arret.ARR_DateDeFin < paye;
+    return paye != 0 && (arret.NE_CodeNature != lu.NE_CodeNature || endedEarlier) &&
+           !(arret.ARR_Statut & StatutArret::Annule) && peutEtreCorrige(lu);
 }
 
 } // namespace
@@ -339,7 +343,7 @@ int statutArret(const F_ArretDeTravail& arret, const F_GHR* nature, const F_RENS
 }
 
 // Regularisations of another nature than the stoppage's give nothing of it back.
-bool peutChangerDeNature(const F_ArretDeTravail& arret)
+bool peutEtreCorrige(const F_ArretDeTravail& arret)
 {
     return !(arret.ARR_Statut & StatutArret::Annule) &&
            parametresPaie().PP_NatureDeRegularisationIJSS.isBlank();
@@ -360,7 +364,7 @@ RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
         return RefusArret::Aucun;
     const DayNumber paye = dernierJourPayeDeLArret(*lu, natureDe(contexte, *lu), *contexte.fiche,
                                                    contexte.donnees->file<F_GHRSAL>());
-    if (paye != 0 && isReclassified(*lu, arret))
+    if (isAnother(*lu, arret, paye))
         return RefusArret::Aucun;
     const bool kept =
         arret.NE_CodeNature == lu->NE_CodeNature && arret.ARR_DateDeDebut == lu->ARR_DateDeDebut &&
@@ -444,8 +448,8 @@ bool moveRemboursements(ContexteEvaluation& contexte, int from, int to)
 
 // All that closed payslips withheld for it goes back, and it is cancelled. Another one takes its
 // place, whose days all count on the open payslip.
-bool reclassify(ContexteEvaluation& contexte, F_ArretDeTravail lu, F_ArretDeTravail& arret,
-                const NombresArret& nombres)
+bool replaceArret(ContexteEvaluation& contexte, F_ArretDeTravail lu, F_ArretDeTravail& arret,
+                  const NombresArret& nombres)
 {
     const double reste = compteDeLArret(contexte, lu).reste();
     F_ArretRegul regularisation;
@@ -475,8 +479,8 @@ bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret, const Nomb
     if (const auto lu = readArret(contexte, arret.IdArretDeTravail)) {
         const F_GHR* nature = natureDe(contexte, *lu);
         paye = dernierJourPayeDeLArret(*lu, nature, *contexte.fiche, evenements);
-        if (paye != 0 && isReclassified(*lu, arret))
-            return reclassify(contexte, *lu, arret, nombres);
+        if (isAnother(*lu, arret, paye))
+            return replaceArret(contexte, *lu, arret, nombres);
         if (!SupprimeEvenementsArretApres(*lu, evenements, donnees.file<F_VALEURSGHRSAL>(),
                                           dernierJourFige(nature, *contexte.fiche)))
             return false;

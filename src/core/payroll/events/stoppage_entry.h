@@ -93,7 +93,7 @@ enum class RefusArret {
 };
 // The insurance may say after months what a stoppage was. Once closed payslips have taken it,
 // another one takes its place, and all that they withheld goes back by regularisations.
-bool peutChangerDeNature(const F_ArretDeTravail& arret);
+bool peutEtreCorrige(const F_ArretDeTravail& arret);
 RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 
 // Asks the user when he is absent on these days already, when a typed number does not fit them, or

@@ -60,9 +60,7 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
     ContexteEvaluation& contexte = bulletin.contexte;
     const int decimals = contexte.decimales.montant;
     const QString intitule = rubrique.RU_Intitule.text();
-    const MaintienLegal du =
-        maintienLegal(contexte, bulletin.periode,
-                      isAccident ? DelaiDeMaintien::Aucune : DelaiDeMaintien::UneSemaine);
+    const MaintienLegal du = maintienLegal(contexte, bulletin.periode);
     const F_RUB* brutes = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
     const F_RUB* nettes = contexte.donnees->rubrique(Rubrique::IndemnitesNettesEnPartie);
     if (du.arret == 0 || (du.indemnites && du.complement() <= 0))
@@ -85,13 +83,13 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
                                              amount(*du.indemnites), nettes->RU_Intitule.text());
     if (du.enPartie)
         remark += programText(u"CALMTP").arg(brutes->RU_Intitule.text());
-    if (isAccident) {
-        const MaintienLegal trajet =
-            maintienLegal(contexte, bulletin.periode, DelaiDeMaintien::UneSemaine);
-        remark += programText(u"CALMAT").arg(amount(std::max(0.0, trajet.complement())),
-                                             QString::number(trajet.jours), amount(trajet.salaire));
-    } else if (3 * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) <
-               Loi::heuresDesIndemnites) {
+    constexpr const char* onTheWay = "0125";
+    if (du.desLePremierJour) {
+        remark += programText(u"CALMAT").arg(onTheWay);
+        if (!contexte.donnees->nature(ShortString<4>(onTheWay)))
+            remark += programText(u"CALMAV");
+    } else if (!isAccident && 3 * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) <
+                                  Loi::heuresDesIndemnites) {
         remark += programText(u"CALMAH");
     }
     bulletin.remarques << remark;
@@ -128,8 +126,7 @@ void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin)
     double salaire = -rendu.salaire, indemnites = -rendu.indemnites;
     const bool isReclassified = aUnArretReclasse(contexte);
     if (isReclassified) {
-        const MaintienLegal du =
-            maintienLegal(contexte, bulletin.periode, attenteDuBulletin(contexte));
+        const MaintienLegal du = maintienLegal(contexte, bulletin.periode);
         salaire += du.complement() > 0 ? du.salaire : 0;
         indemnites += du.complement() > 0 ? du.indemnites.value_or(0) : 0;
     }

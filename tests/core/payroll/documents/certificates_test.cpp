@@ -676,6 +676,7 @@ TEST_F(PapersOfAStay, RestoreThePayOfAMonthWithLeave)
     for (const QString& who : everybody) {
         hirePaid(who, 2200);
         typed(305, Element::MontantSalarial, 3000)(who);
+        typed(300, Element::Base, 120)(who);
     }
     runMonths(5);
     for (const QString& who : everybody)
@@ -714,7 +715,7 @@ TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatHisPayslipsAdvance)
     } cases[] = {
         {"0001", "0110", 8210, {}, day(26)}, {"0002", "0110", 8210, 9, day(22)},
         {"0003", "0110", 8200, {}, day(19)}, {"0004", "0120", 8210, {}, day(19)},
-        {"0005", "0120", 8210, 5, day(26)}, // on the way to work
+        {"0005", "0120", 8210, 5, day(26)},  {"0006", "0125", 8210, {}, day(26)},
     };
     for (const auto& [who, nature, item, kept, first] : cases) {
         hirePaid(who, 1900);
@@ -731,7 +732,7 @@ TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatHisPayslipsAdvance)
         SCOPED_TRACE(who);
         select(who);
         DossierSalarie dossier(*files().file<F_SAL>());
-        if (nature == QString("0120")) {
+        if (QString(nature).startsWith("012")) {
             AttestationAccident accident(dossier);
             accident.propose();
             accident.compute(true);
@@ -750,14 +751,19 @@ TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatHisPayslipsAdvance)
 // Two thirds of a salary may be less than the allowances, which are then his.
 TEST_F(PapersOfAStay, LeaveHimTheAllowancesOfMonthsThatKeepNothing)
 {
-    constexpr auto untilTheEnd = "0001", oneMonth = "0002";
+    constexpr auto untilTheEnd = "0001", oneMonth = "0002", byLaw = "0003";
     const Periode stoppage{JourDepuisDate(5, 1, 2026), JourDepuisDate(20, 2, 2026)};
-    for (const char* who : {untilTheEnd, oneMonth}) {
+    for (const char* who : {untilTheEnd, oneMonth, byLaw}) {
         hirePaid(who, 1900);
-        edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 9, 2020)); })(
-            who);
+        edited([=](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(1, 9, who == byLaw ? 2019 : 2020));
+        })(who);
         isAbsent(who, "0120", stoppage, std::nullopt);
     }
+    enterPayslip(byLaw, [](BulletinEnSaisie& b) {
+        for (const int item : {420, 435, 8210})
+            EXPECT_TRUE(b.addRubrique(itemOf(item)));
+    });
     for (int month = 1; month <= 2; ++month) {
         for (const char* who : {untilTheEnd, oneMonth}) {
             const bool keeps = month == 1 || who == untilTheEnd;
@@ -777,6 +783,7 @@ TEST_F(PapersOfAStay, LeaveHimTheAllowancesOfMonthsThatKeepNothing)
     };
     EXPECT_EQ(until(untilTheEnd), stoppage.fin);
     EXPECT_EQ(until(oneMonth), JourDepuisDate(31, 1, 2026));
+    EXPECT_EQ(until(byLaw), JourDepuisDate(13, 2, 2026)) << "forty days at 90 %";
 }
 
 // 28 hours a week, and free on Wednesdays. 15 January is a Thursday.
