@@ -468,3 +468,4 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
 }
 
 } // namespace ravo
+                              remarkUnpaidStandstill,
