@@ -248,8 +248,10 @@ void remarkUnpaidStandstill(const BulletinCalcule& bulletin)
     const auto ligne = [&](int item) {
         return LigneBulletin(*contexte.bulletin, *contexte.donnees->rubrique(item));
     };
-    const auto isTyped = [&](int item) {
-        return ligne(item).estActive() && ligne(item).operande(Element::Nombre).isEntered();
+    // What is typed on the line is kept in its cumul.
+    const auto isTyped = [&](int numero) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+        return cumul && cumul->VB_.ElementCum.isTyped();
     };
     const auto hours = [](double heures) { return CALCCST_FormateReel(0, 2, heures).trimmed(); };
     const QString csg = intitule(Rubrique::CsgDeductibleActivitePartielle) + " et " +
@@ -260,7 +262,7 @@ void remarkUnpaidStandstill(const BulletinCalcule& bulletin)
             bulletin.say(u"CALCHI", hours(cumul->VB_.ValeurEvt), intitule(indemnitesDeChomage[i]),
                          csg);
     }
-    if (std::ranges::any_of(indemnitesDeChomage, isTyped))
+    if (std::ranges::any_of(cumuls, isTyped))
         return;
     if (const double heures = heuresChomeesSansNature(contexte); std::abs(heures) > carence)
         bulletin.say(u"CALCHP", hours(heures), intitule(indemnitesDeChomage[0]),
