@@ -524,15 +524,17 @@ TEST_F(UsualCases, AnIllnessTakesTheHolidaysThatItCovers)
 
 // Thirteen months, at a quarter of 2,100 a year, of 2,300 after a busy December, or of 2,150 over
 // the six months since another employer (article R1234-4). The week of leave that a fund pays the
-// last one, 35 hours of March, is pay as well.
+// fourth, 35 hours of March, is pay as well, and so is that which the weather takes from the last.
 TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
 {
     constexpr int bonus = 310, forTheMonth = 305, dismissal = 8050;
-    for (const char* matricule : {"1", "2", "4"}) {
+    for (const char* matricule : {"1", "2", "5", "4"}) {
         hirePaid(matricule, 2000);
         pays(bonus, 1200);
         save();
     }
+    isAbsent("5", "0150", {day(9, 3), day(13, 3)}, {});
+    select("4");
     fiche().FP_CodeCaisseDeCongesPayes = 1;
     addEvent("0200", {day(9, 3), day(14, 3)}, 0,
              [](F_GHRSAL& e) { e.CT_Nombre = Operand::ofCode(u"CG_JOURS"); });
@@ -550,8 +552,11 @@ TEST_F(UsualCases, TheLegalIndemnityCountsTheBonusesOfTheYearOrItsLastMonths)
     save();
     runMonths(1);
     const Periode january{JourDepuisDate(1, 1, 2027), JourDepuisDate(31, 1, 2027)};
-    for (const auto& [matricule, due] :
-         {std::pair("1", "568,75"), {"2", "622,92"}, {"3", "582,29"}, {"4", "568,91"}}) {
+    for (const auto& [matricule, due] : {std::pair("1", "568,75"),
+                                         {"2", "622,92"},
+                                         {"3", "582,29"},
+                                         {"4", "568,91"},
+                                         {"5", "568,91"}}) {
         leavesOn(january.fin, "LIC")(matricule);
         typed(dismissal, Element::MontantSalarial, 541.67)(matricule);
         select(matricule);

@@ -1,5 +1,6 @@
 #include "core/payroll/calculation/legal_indemnity.h"
 
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/kept_salary.h"
@@ -12,6 +13,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/known_stoppages.h"
@@ -147,17 +149,38 @@ std::map<DayNumber, double> brutsParMois(const HistoriqueDePaie& paie, const Per
     return mois;
 }
 
-// What a fund paid him in those months, at the price of his hours by now: leave is pay, whoever
-// pays it.
-double congesParLaCaisse(ContexteEvaluation& contexte, const Periode& jours)
+// Another program knew on which days the fund paid his leave. Its whole months tell how many hours
+// it was.
+double heuresManquantesAvantReprise(ContexteEvaluation& contexte, const HistoriqueDePaie& paie,
+                                    const Periode& jours)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    if (fiche.FP_CodeCaisseDeCongesPayes == 0)
+        return 0;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    double heures = 0;
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        const DayNumber date = bulletin.affectation.HA_Date;
+        const auto payees = bulletin.cumuls.find(Cumul::HeuresRemunerees);
+        if (contient(jours, date) && date < premierMoisPaye() &&
+            DonneDebutDeMois(date) >= fiche.FP_Societe_.DateDEmbauche &&
+            payees != bulletin.cumuls.end() && payees->second > 0)
+            heures += std::max(0.0, contrat - payees->second);
+    }
+    return heures;
+}
+
+// What those months lack of a salary, at the price of his hours by now. The leave that a fund pays
+// is pay, and nobody chose that a site or a company stood still.
+double salaireReconstitue(ContexteEvaluation& contexte, const HistoriqueDePaie& paie,
+                          const Periode& jours)
 {
     DonneesDePaie& donnees = *contexte.donnees;
-    double heures = 0;
-    for (const F_GHRSAL& conge :
+    double heures = heuresManquantesAvantReprise(contexte, paie, jours);
+    for (const F_GHRSAL& absence :
          evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours)) {
-        const F_GHR* nature = donnees.nature(conge.NE_CodeNature);
-        if (nature && !isCancelled(conge) && estPayeParLaCaisse(donnees, *nature))
-            heures += conge.EV_Valeur;
+        if (!isCancelled(absence) && laisseLesFetes(donnees, absence))
+            heures += absence.EV_Valeur;
     }
     return heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
 }
@@ -201,7 +224,7 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
     const double once = std::max(0.0, paie.cumul(Cumul::Brut, last(lastMonths)) - recent);
     const double salaire = salaireDUnMois(contexte, paie);
-    const auto leave = [&](int count) { return congesParLaCaisse(contexte, last(count)); };
+    const auto leave = [&](int count) { return salaireReconstitue(contexte, paie, last(count)); };
     const double reference =
         std::max({salaire, parMois(total + leave(months), bruts.size()),
                   parMois(recent + leave(lastMonths), brutsParMois(paie, last(lastMonths)).size()) +

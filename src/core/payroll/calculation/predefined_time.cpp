@@ -27,6 +27,7 @@
 #include "core/payroll/constants/seizable_part.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/fund_leave.h"
@@ -85,7 +86,8 @@ enum SubEvenement {
     MoisDAbsence, // of the leave year
     HeuresDeLAnneeDeCongesPassee,
     JoursDeLAbsence,
-    JoursSansPaie, // of them, those that lower the ceiling
+    JoursSansPaie,      // of them, those that lower the ceiling
+    HeuresDIntemperies, // to pay of those that the weather takes
     DateValeur = 50,
     DateValidite,
 };
@@ -228,6 +230,7 @@ double eventValue(const DemandePredefinie& demande)
         return heuresDesMoisPasses(demande.contexte, HeuresPassees::DeLAnneeDeCongesPassee);
     case JoursDeLAbsence:   return joursDeLAbsence(demande.contexte, F_GHRSAL(e));
     case JoursSansPaie:     return joursSansPaie(demande.contexte, F_GHRSAL(e));
+    case HeuresDIntemperies: return heuresDIntemperies(demande.contexte, F_GHRSAL(e));
     case DateValeur:        return demande.date(ligne.VG_DateValeur);
     case DateValidite:      return demande.date(ligne.VG_DateValidite);
     default:                return 0;

@@ -14,6 +14,7 @@
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_split.h"
+#include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
@@ -288,6 +289,33 @@ bool isEmptyByMistake(Examen& examen, const Absence& absence)
            (e.IdGHrSal == 0 || partiesOuvertes(examen.contexte, e).size() == 1);
 }
 
+// A public holiday alone, which is paid to whoever has been there for three months (article
+// L3133-3). Inside a longer absence it is none.
+bool isAPaidHoliday(Examen& examen, const Absence& absence)
+{
+    ContexteEvaluation& contexte = examen.contexte;
+    const F_GHRSAL& e = absence.evenement();
+    const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+    const DayNumber jour = e.EV_PeriodeDebut;
+    constexpr int troisMois = 3;
+    if (absence.isLeave() || nature->NE_ArretsDeTravail != 0 || e.EV_PeriodeFin != jour ||
+        !compteEnHeures(*contexte.donnees, *nature) ||
+        !HeuresPrevues(contexte, {jour, jour}).estFerieChome(jour))
+        return false;
+    if (estChomee(*contexte.donnees, e))
+        return true;
+    if (AjouteMois(contexte.fiche->FP_Societe_.DateDEmbauche, troisMois) > jour)
+        return false;
+    const Periode autour{precedentJourTravaille(contexte, addDays(jour, -1)),
+                         prochainJourTravaille(contexte, addDays(jour, 1))};
+    const std::vector<F_GHRSAL> voisines = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, autour);
+    return std::ranges::none_of(voisines, [&](const F_GHRSAL& autre) {
+        return autre.IdGHrSal != e.IdGHrSal && isSound(contexte, autre) &&
+               !contient({autre.EV_PeriodeDebut, autre.EV_PeriodeFin}, jour);
+    });
+}
+
 void examine(Examen& examen, std::size_t rang)
 {
     const Absence& absence = examen.absences[rang];
@@ -297,6 +325,8 @@ void examine(Examen& examen, std::size_t rang)
     if (doubtHiring(examen, absence) || (absence.nombre() == 0 && !isEmpty) ||
         doubtPaidElsewhere(examen, absence) || doubtDeparture(examen, absence))
         return;
+    if (isAPaidHoliday(examen, absence))
+        return examen.say(DouteAbsence::RienDePrevu, u"TPSAFE", absence);
     if (isEmpty)
         return examen.say(DouteAbsence::RienDePrevu, absence.isLeave() ? u"TPSASH" : u"TPSASN",
                           absence);

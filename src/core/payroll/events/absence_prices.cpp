@@ -4,6 +4,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/fund_leave.h"
@@ -88,14 +89,10 @@ double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours)
 
 namespace {
 
-// The leave that a fund pays takes no hours of a public holiday, where another absence has those of
-// its weekday.
 HeuresPrevues::Fetes fetesDe(const ContexteEvaluation& contexte, const F_GHRSAL& absence)
 {
-    const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
-    return nature && estPayeParLaCaisse(*contexte.donnees, *nature)
-               ? HeuresPrevues::MemeFermee
-               : HeuresPrevues::CommeLesAutresJours;
+    return laisseLesFetes(*contexte.donnees, absence) ? HeuresPrevues::MemeFermee
+                                                      : HeuresPrevues::CommeLesAutresJours;
 }
 
 // What the current event takes on these days, those of each month by the weight of its first one.

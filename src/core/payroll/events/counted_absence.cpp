@@ -9,6 +9,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/journal.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/fund_leave.h"
@@ -209,8 +210,9 @@ double Absence::heuresDuJour(DayNumber jour) const
 {
     const auto [known, created] = heures_.try_emplace(jour);
     if (created) {
+        const bool sansFetes = isLeave() || laisseLesFetes(*contexte_.donnees, evenement_);
         const double heures = prevues().employe(
-            jour, isLeave() ? HeuresPrevues::MemeFermee : HeuresPrevues::CommeLesAutresJours);
+            jour, sansFetes ? HeuresPrevues::MemeFermee : HeuresPrevues::CommeLesAutresJours);
         if (heures > 0)
             known->second =
                 std::max({heures, prevues().jourModele(jour).pleinTemps, heuresSaisies(jour)});

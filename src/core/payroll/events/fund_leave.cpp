@@ -6,6 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
@@ -176,8 +177,7 @@ int joursDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 {
     const Periode dates{absence.EV_PeriodeDebut, absence.EV_PeriodeFin};
     int jours = daysBetween(dates.debut, dates.fin) + 1;
-    const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
-    if (!nature || !estPayeParLaCaisse(*contexte.donnees, *nature))
+    if (!laisseLesFetes(*contexte.donnees, absence))
         return jours;
     const HeuresPrevues prevues(contexte, dates);
     for (const DayNumber jour : joursDe(dates))

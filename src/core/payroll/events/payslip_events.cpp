@@ -137,7 +137,8 @@ void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Conditio
             missing = CALCUL_AjouteTempsALigne(contexte, ligne);
         else if (ligne.VG_Type == VersCumul && ligne.VG_Constante != 0)
             missing = addToCumul(contexte, ligne);
-        if (missing != 0)
+        // A remark names those that are paid for hours like these, with what goes with them.
+        if (missing != 0 && !estChomee(*contexte.donnees, evenement))
             contexte.report(failureOf(u"CAL13", evenement).arg(missing));
     }
 }

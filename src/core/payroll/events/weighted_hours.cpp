@@ -12,6 +12,7 @@
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -422,10 +423,13 @@ double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
     const Ponderation poids(contexte, table, jours, Ponderation::Etalees);
     const HeuresPrevues prevues(contexte, jours);
     const bool heuresDeTravail = ponderation != unweighted && !isAbsence(contexte, *evenement);
+    const bool sansFetes = estChomee(*contexte.donnees, *evenement);
     double hours = 0, ofMonth = 0;
     DayNumber first = jours.debut;
     for (const DayNumber jour : joursDe(jours)) {
-        ofMonth += CALCCST_HeuresJour(contexte, poids, prevues, *evenement, jour, heuresDeTravail);
+        if (!sansFetes || !prevues.estFerieChome(jour))
+            ofMonth +=
+                CALCCST_HeuresJour(contexte, poids, prevues, *evenement, jour, heuresDeTravail);
         if (jour != jours.fin && jour != DonneFinDeMois(jour))
             continue;
         hours += ofMonth != 0 ? ofMonth : heuresSansPlanning(contexte, {first, jour});

@@ -20,8 +20,11 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/bad_weather.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/instalments/loan_items.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -190,17 +193,86 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin)
 
 namespace {
 
-// Its hours are entered as an absence, and earn leave as work does (article R5122-11).
-bool isOnShortTime(const ContexteEvaluation& contexte)
+// Their hours are entered as an absence, and earn leave as work does (article R5122-11).
+constexpr std::array indemnitesDeChomage{Rubrique::ActivitePartielle, Rubrique::ChomageIntemperies};
+
+bool isPaid(const ContexteEvaluation& contexte, int item)
 {
-    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::ActivitePartielle);
+    const F_RUB* rubrique = contexte.donnees->rubrique(item);
     if (!rubrique)
         return false;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     return ligne.estActive() && ligne.valeur(Element::MontantSalarial) != 0;
 }
 
+bool isOnShortTime(const ContexteEvaluation& contexte)
+{
+    return std::ranges::any_of(indemnitesDeChomage,
+                               [&](int item) { return isPaid(contexte, item); });
+}
+
+// Of an absence that only its reason tells, and whose number is typed on one of the two lines.
+double heuresChomeesSansNature(ContexteEvaluation& contexte)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const EvenementsPris pris(donnees, *contexte.fiche, contexte.finPeriode);
+    double heures = 0;
+    for (const F_GHRSAL& e :
+         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           pris.directs().debut, contexte.finPeriode)) {
+        const bool hasItsCumul =
+            std::ranges::any_of(donnees.accumulations(e.NE_CodeNature), [](const auto& cible) {
+                return cible.ACG_Type == VersCumul &&
+                       (cible.ACG_Constante == CumulDIntemperies ||
+                        cible.ACG_Constante == CumulDActivitePartielle);
+            });
+        if (!hasItsCumul && estChomee(donnees, e) && pris.prise(e) == Prise::Ici)
+            heures += e.EV_Valeur;
+    }
+    return heures;
+}
+
 } // namespace
+
+// Hours that a site or a company stands still are withheld, and another line pays them.
+void remarkUnpaidStandstill(const BulletinCalcule& bulletin)
+{
+    constexpr double carence = 1; // of a week of bad weather
+    constexpr std::array cumuls{CumulDActivitePartielle, CumulDIntemperies};
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* absences = cumulNomme(contexte, "H_ABSENCE");
+    constexpr std::array needed{Rubrique::ActivitePartielle, Rubrique::ChomageIntemperies,
+                                Rubrique::CsgDeductibleActivitePartielle,
+                                Rubrique::CsgActivitePartielle};
+    if (!absences || absences->VB_.ValeurEvt == 0 ||
+        !std::ranges::all_of(needed, [&](int item) { return contexte.donnees->rubrique(item); }))
+        return;
+    const auto intitule = [&](int item) {
+        return "« " + contexte.donnees->rubrique(item)->RU_Intitule.text() + " »";
+    };
+    const auto ligne = [&](int item) {
+        return LigneBulletin(*contexte.bulletin, *contexte.donnees->rubrique(item));
+    };
+    // What is typed on the line is kept in its cumul.
+    const auto isTyped = [&](int numero) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+        return cumul && cumul->VB_.ElementCum.isTyped();
+    };
+    const auto hours = [](double heures) { return CALCCST_FormateReel(0, 2, heures).trimmed(); };
+    const QString csg = intitule(Rubrique::CsgDeductibleActivitePartielle) + " et " +
+                        intitule(Rubrique::CsgActivitePartielle);
+    for (std::size_t i = 0; i < cumuls.size(); ++i) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumuls[i]);
+        if (cumul && cumul->VB_.ValeurEvt != 0 && !ligne(indemnitesDeChomage[i]).estActive())
+            bulletin.say(u"CALCHI", hours(cumul->VB_.ValeurEvt), intitule(indemnitesDeChomage[i]),
+                         csg);
+    }
+    if (std::ranges::any_of(cumuls, isTyped))
+        return;
+    if (const double heures = heuresChomeesSansNature(contexte); std::abs(heures) > carence)
+        bulletin.say(u"CALCHP", hours(heures), intitule(indemnitesDeChomage[0]),
+                     intitule(indemnitesDeChomage[1]), csg);
+}
 
 // A month without work earns no leave as others do (articles L3141-3 and L3141-5-1), unless an
 // accident or a birth is the cause. A plan may count that itself, for absences that have dates, and

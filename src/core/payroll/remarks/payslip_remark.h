@@ -34,6 +34,7 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin);
 void remarkSalaryNotKept(const BulletinCalcule& bulletin);
 void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin);
 void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);
+void remarkUnpaidStandstill(const BulletinCalcule& bulletin);
 void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin);
 void remarkWholeBonuses(const BulletinCalcule& bulletin);
 void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin);

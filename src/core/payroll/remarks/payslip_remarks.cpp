@@ -192,6 +192,12 @@ bool onlyPaidHisHours(const BulletinCalcule& bulletin, const std::vector<Periode
     });
 }
 
+// His leave is on no payslip: a fund counts it.
+bool comptesParLaCaisse(const ContexteEvaluation& contexte)
+{
+    return contexte.fiche->FP_CodeCaisseDeCongesPayes != 0;
+}
+
 // What a payslip paid for days that he wasn't there: their part of the planned hours of their
 // month.
 QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
@@ -211,10 +217,42 @@ QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
     }
     const int decimals = contexte.decimales.montant;
     const std::vector<Periode> repris(1, jours);
-    return programText(u"CAL19S").arg(
-        formatAmount(ArrondiDecimales(decimals, salaire), decimals),
-        formatAmount(ArrondiDecimales(2, heures)),
-        formatAmount(ArrondiDecimales(2, moisDe(repris) * valueOrZero(contexte, "CONGE1"))));
+    const QString remark =
+        programText(u"CAL19S").arg(formatAmount(ArrondiDecimales(decimals, salaire), decimals),
+                                   formatAmount(ArrondiDecimales(2, heures)));
+    return comptesParLaCaisse(contexte)
+               ? remark
+               : remark + programText(u"CAL19C").arg(formatAmount(ArrondiDecimales(
+                              2, moisDe(repris) * valueOrZero(contexte, "CONGE1"))));
+}
+
+// Meals, and what stands for them, that closed payslips gave for these days. An absence that is
+// learnt late gives them back by itself; after a departure nothing counts his days any more.
+QString repasEnTrop(ContexteEvaluation& contexte, const Periode& jours)
+{
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)});
+    const HeuresPrevues prevues(contexte, jours);
+    int travail = 0;
+    for (const DayNumber jour : joursDe(jours))
+        travail += prevues(jour) > 0;
+    QStringList repas;
+    constexpr int panier = 8130;
+    for (const int item : {Rubrique::Repas, panier, Rubrique::TitresRestaurant}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(item);
+        const double donnes =
+            rubrique ? paie.rubrique(item, int(Element::Nombre),
+                                     {DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)})
+                     : 0;
+        const double enTrop = std::min<double>(donnes, travail);
+        const bool isTakenBack = rubrique && [&] {
+            const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+            return ligne.estActive() && ligne.valeur(Element::Nombre) < 0;
+        }();
+        if (enTrop > 0 && !isTakenBack)
+            repas << formatAmount(enTrop) + " « " + rubrique->RU_Intitule.text() + " »";
+    }
+    return repas.isEmpty() ? QString() : programText(u"CAL19R").arg(repas.join(", "));
 }
 
 // The leave of these days is typed, and replaces what an absence that is learnt with them takes.
@@ -273,10 +311,14 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     const bool leaveIsTyped = acquis && acquis->VB_.ElementCum.isTyped();
     if (hisHours ? !leaveIsTyped : !takesSalaryBack(bulletin, ValeurCumul::Intermediaire)) {
         for (const Periode& each : jours.enTrop) {
-            QString remark = programText(hisHours ? u"CALHOC" : u"CAL19")
+            const bool caisse = comptesParLaCaisse(contexte);
+            QString remark = programText(hisHours ? caisse ? u"CALHOF" : u"CALHOC"
+                                         : caisse ? u"CAL19F"
+                                                  : u"CAL19")
                                  .arg(FormateDate(each.debut), FormateDate(each.fin));
             if (!hisHours)
                 remark += salaireEnTrop(bulletin.contexte, each);
+            remark += repasEnTrop(bulletin.contexte, each);
             bulletin.remarques << remark;
         }
     }
@@ -434,6 +476,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkSalaryNotKept,
                               remarkSalaryKeptForDaysWorked,
                               remarkLeaveOfAbsence,
+                              remarkUnpaidStandstill,
                               remarkWholeBonuses,
                               remarkBenefitOfTheArrival,
                               remarkUnusedPass,

@@ -10,6 +10,7 @@
 #include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/documents/work_certificate.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/staff/employee_edit.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/hands.h"
@@ -519,6 +520,32 @@ TEST_F(PapersOfAStay, TakeTheHoursOfAShortAbsenceFromThoseOfThePayslip)
             hours.push_back(month.NbHeuresTrav);
     }
     EXPECT_THAT(hours, ::testing::ElementsAre(151.67, 149.67, 151.67));
+}
+
+// Nobody paid the first one the 1st of January, and the hours of the other are those of the month.
+TEST_F(PapersOfAStay, CountNoPublicHolidayThatIsNeitherWorkedNorPaid)
+{
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const std::pair<double, int> months[] = {{21 * 7, 21}, {151.67, 22}};
+    for (const auto& [hours, days] : months) {
+        const QString matricule = QString::number(days);
+        hirePaid(matricule, 2000);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.HoraireBase = Operand::ofValue(151.67, Operand::Entered);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+        })(matricule);
+        typed(Cumul::HeuresPeriode, hours)(matricule);
+    }
+    runMonths(1);
+    for (const auto& [hours, days] : months) {
+        select(QString::number(days));
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.image.FA_.DernierJour = JourDepuisDate(31, 1, 2026);
+        attestation.compute(true);
+        EXPECT_EQ(attestation.image.FA_.Sal_12mois_.back().NbJours, days);
+    }
 }
 
 TEST_F(PapersOfAStay, TakeHimAsBackOnceHeWorksHalfOfEachDay)
