@@ -38,9 +38,11 @@ void remarkUnpaidStandstill(const BulletinCalcule& bulletin);
 void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin);
 void remarkWholeBonuses(const BulletinCalcule& bulletin);
 void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin);
+void remarkSplitLeave(const BulletinCalcule& bulletin);
+
+// Lines that his payslip lacks, or that are switched off: missing_line_remarks.cpp
 void remarkUnusedPass(const BulletinCalcule& bulletin);
 void remarkStillSwitchedOff(const BulletinCalcule& bulletin);
-void remarkSplitLeave(const BulletinCalcule& bulletin);
 
 // Departures: departure_remarks.cpp
 void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin);
@@ -61,13 +63,13 @@ void remarkLostAdvance(const BulletinCalcule& bulletin);
 void remarkPendingAdvance(const BulletinCalcule& bulletin);
 
 // Hours, planned and worked: hours_remarks.cpp
-void remarkUnplannedStay(const BulletinCalcule& bulletin);
-void remarkUnplannedArrival(const BulletinCalcule& bulletin);
 void remarkForgottenOvertime(const BulletinCalcule& bulletin);
 void remarkUnearnedRest(const BulletinCalcule& bulletin);
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 
 // Beside his planning, or public holidays: planning_remarks.cpp
+void remarkUnplannedStay(const BulletinCalcule& bulletin);
+void remarkUnplannedArrival(const BulletinCalcule& bulletin);
 void remarkFirstOfMay(const BulletinCalcule& bulletin);
 void remarkUnpaidHolidays(const BulletinCalcule& bulletin);
 void remarkPlanningBesideContract(const BulletinCalcule& bulletin);

@@ -1,5 +1,6 @@
 #include "core/payroll/remarks/payslip_remark.h"
 
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -11,6 +12,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/week_averages.h"
@@ -21,6 +23,78 @@
 #include "core/runtime/dates.h"
 
 namespace ravo {
+
+namespace {
+
+// The days that he is there, when this payslip pays them all.
+std::optional<Periode> wholeStay(const BulletinCalcule& bulletin)
+{
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const Periode stay{fiche.FP_Societe_.DateDEmbauche,
+                       depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
+    if (stay.fin == 0 || isBefore(stay.debut, bulletin.periode.debut) ||
+        isBefore(bulletin.periode.fin, stay.fin))
+        return std::nullopt;
+    return stay;
+}
+
+} // namespace
+
+// A salary is paid by the hours that were planned. Whoever came for a weekend, and has the usual
+// week, would have none.
+void remarkUnplannedStay(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    const bool isHourly = type == TypeSalaire::Horaire;
+    const std::optional<Periode> stay = wholeStay(bulletin);
+    if ((isHourly && heuresTapees(contexte)) || type == TypeSalaire::Aucun || !stay ||
+        isSalaryPaid(contexte))
+        return;
+    if (HeuresPrevues(contexte, *stay).somme(*stay, HeuresPrevues::CommeLesAutresJours) == 0)
+        bulletin.say(isHourly ? u"CALHSP" : u"CAL111", FormateDate(stay->debut),
+                     FormateDate(stay->fin));
+}
+
+namespace {
+
+// Learnt once the month was closed, such a day is missed by nobody as long as it has no hours.
+bool isOnThisPayslip(const BulletinCalcule& bulletin, DayNumber arrivee)
+{
+    if (!isBefore(arrivee, bulletin.periode.debut))
+        return !isBefore(bulletin.periode.fin, arrivee);
+    const DayNumber premier = debutDesBulletins();
+    return premier != 0 && arrivee >= premier &&
+           bulletin.fiche().FP_Salaire_.DateDeCloture < arrivee &&
+           joursARegler(bulletin.contexte, bulletin.periode.debut).impayes.empty();
+}
+
+} // namespace
+
+// Whoever works on Saturdays, and has the usual week, would be paid for the weekdays that are left
+// of the month.
+void remarkUnplannedArrival(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const DayNumber arrivee = bulletin.fiche().FP_Societe_.DateDEmbauche;
+    const JourSemaine jour = JourDeLaSemaine(arrivee);
+    const Byte type = bulletin.fiche().FP_Salaire_.Type;
+    if ((jour != Samedi && jour != Dimanche) || arrivee == DonneDebutDeMois(arrivee) ||
+        type == TypeSalaire::Horaire || type == TypeSalaire::Aucun ||
+        !isOnThisPayslip(bulletin, arrivee))
+        return;
+    const auto isWorkedOut = [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
+               ligne.valeur(Element::MontantSalarial) != 0 &&
+               !ligne.operande(Element::MontantSalarial).isEntered();
+    };
+    if (std::ranges::any_of(contexte.donnees->rubriquesActives(), isWorkedOut) &&
+        HeuresPrevues(contexte, {arrivee, arrivee})
+                .employe(arrivee, HeuresPrevues::CommeLesAutresJours) == 0)
+        bulletin.say(u"CALARR", FormateDate(arrivee));
+}
 
 // Whoever works on the 1st of May is paid as much again (article L3133-6).
 void remarkFirstOfMay(const BulletinCalcule& bulletin)
