@@ -240,6 +240,35 @@ TEST_F(Shifts, AnExtraWhoComesAgainInTheMonthIsPaidTheHoursOfThatDayAlone)
     }
 }
 
+// An extra of some days, then with a planning: as whoever is hired on that day.
+TEST_F(Shifts, WhoComesBackInTheMonthHasThePartOfItByHisNewPlanning)
+{
+    const Horaire off, day{10, 18};
+    hire(81, {off, off, day, day, day, day, day}, true);
+    hireDateIs(nov(16))("81");
+    constexpr auto him = "70";
+    hired(nov(7))(him);
+    isAnExtra(him);
+    clocks(7, {13, 23})(him);
+    leavesOn(nov(7), "FIN")(him);
+    closesAloneOn(him, nov(7));
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeEmbauche(nov(16));
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+        saisie.changeTypeDeSalaire(0);
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2400, Operand::Entered);
+        saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(81);
+    })(him);
+    std::array<double, 2> paid{};
+    for (const int who : {0, 1}) {
+        select(who == 0 ? "81" : him);
+        ASSERT_TRUE(calculate());
+        paid[who] = value(100);
+    }
+    EXPECT_NE(paid[0], 0);
+    EXPECT_EQ(paid[0], paid[1]);
+}
+
 // Learnt after the payslip of that day, when he comes again in the same week or later.
 TEST_F(Shifts, AnHourOfAnExtraLearntLateIsPaidWithHisNextDay)
 {
