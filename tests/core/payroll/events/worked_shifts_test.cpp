@@ -475,10 +475,13 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
     const Horaire off, day{9, 16}, morning{9, 13}, night{20, 8};
     const Semaine nights{night, off, off, night, off, night, night},
         office{day, day, day, day, day}, half{morning, morning, morning, morning, morning};
+    const Geste bonus = typed(190, Element::MontantSalarial, 500);
     const struct {
         const char* name;
         Semaine semaine;
-        std::vector<Geste> facts;
+        std::vector<Geste> facts;           // told in time, or late
+        std::vector<Geste> known = {};      // to all, in November
+        std::vector<Geste> ofDecember = {}; // likewise
     } lives[] = {
         {"a Sunday", office, {works(15, 6)}},
         {"away on a Sunday, of whom December has others", nights, {[](const QString& m) {
@@ -488,6 +491,9 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
         {"overtime", office, {works(16, 9), works(17, 9), works(20, 12)}},
         {"an hour more beside a public holiday", office, {works(10, 8), works(12, 8)}},
         {"extra hours", half, {works(17, 9), works(25, 7)}},
+        {"overtime in the month of a bonus", office, {works(16, 9), works(20, 12)}, {bonus}},
+        {"overtime, and a bonus since", office, {works(16, 9), works(20, 12)}, {}, {bonus}},
+        {"extra hours in the month of a bonus", half, {works(17, 9)}, {bonus}},
     };
     for (const char* code : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
         give(code, 25);
@@ -502,7 +508,11 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
     };
     int numero = 230;
     std::vector<std::array<QString, 2>> pairs; // who told it in time, and who didn't
-    for (const auto& [name, semaine, facts] : lives) {
+    const auto tell = [](const std::vector<Geste>& facts, const QString& matricule) {
+        for (const Geste& fact : facts)
+            fact(matricule);
+    };
+    for (const auto& [name, semaine, facts, known, ofDecember] : lives) {
         auto& pair = pairs.emplace_back();
         for (QString& matricule : pair) {
             hire(++numero, semaine, semaine == nights);
@@ -510,17 +520,18 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
             paid[matricule] = 0;
             if (semaine == half)
                 hoursAre(86.67, 1200)(matricule);
+            tell(known, matricule);
         }
-        for (const Geste& fact : facts)
-            fact(pair[0]);
+        tell(facts, pair[0]);
     }
     pay();
     runMonths(1);
     for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
-        for (const QString& matricule : pairs[rank])
+        for (const QString& matricule : pairs[rank]) {
             salaryIs(lives[rank].semaine == half ? 1500 : 3000)(matricule);
-        for (const Geste& fact : lives[rank].facts)
-            fact(pairs[rank][1]);
+            tell(lives[rank].ofDecember, matricule);
+        }
+        tell(lives[rank].facts, pairs[rank][1]);
     }
     pay();
     for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
