@@ -476,6 +476,7 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
     const Semaine nights{night, off, off, night, off, night, night},
         office{day, day, day, day, day}, half{morning, morning, morning, morning, morning};
     const Geste bonus = typed(190, Element::MontantSalarial, 500);
+    const Geste away = [](const QString& m) { isAbsent(m, "0100", {nov(19), nov(19)}, {}); };
     const struct {
         const char* name;
         Semaine semaine;
@@ -494,6 +495,9 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
         {"overtime in the month of a bonus", office, {works(16, 9), works(20, 12)}, {bonus}},
         {"overtime, and a bonus since", office, {works(16, 9), works(20, 12)}, {}, {bonus}},
         {"extra hours in the month of a bonus", half, {works(17, 9)}, {bonus}},
+        {"a day away in a week with a meeting", office, {away}, {works(17, 9)}},
+        {"a day away in a week with two long days", office, {away}, {works(16, 11), works(17, 11)}},
+        {"a part-timer's day away in a week with a meeting", half, {away}, {works(17, 5)}},
     };
     for (const char* code : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
         give(code, 25);
