@@ -65,7 +65,13 @@ void remarkUnplannedStay(const BulletinCalcule& bulletin)
     if ((isHourly && heuresTapees(contexte)) || type == TypeSalaire::Aucun || !stay ||
         isSalaryPaid(contexte))
         return;
-    if (HeuresPrevues(contexte, *stay).somme(*stay, HeuresPrevues::CommeLesAutresJours) == 0)
+    const auto isPaidAlready = [&] {
+        const JoursPayes payes(contexte.donnees->file<F_HAFF>(), contexte.salarie->SA_No_Salarie,
+                               stay->debut);
+        return payes.manquants(*stay).empty();
+    };
+    if (HeuresPrevues(contexte, *stay).somme(*stay, HeuresPrevues::CommeLesAutresJours) == 0 &&
+        !isPaidAlready())
         bulletin.say(isHourly ? u"CALHSP" : u"CAL111", FormateDate(stay->debut),
                      FormateDate(stay->fin));
 }

@@ -240,6 +240,19 @@ TEST_F(Shifts, AnExtraWhoComesAgainInTheMonthIsPaidTheHoursOfThatDayAlone)
     }
 }
 
+// His payslip is closed, and the month is calculated for all.
+TEST_F(Shifts, AnExtraWhoIsPaidAlreadyHasNoRemark)
+{
+    constexpr auto him = "70";
+    hired(nov(7))(him);
+    isAnExtra(him);
+    clocks(7, {13, 23})(him);
+    leavesOn(nov(7), "FIN")(him);
+    closesAloneOn(him, nov(7));
+    select(him);
+    EXPECT_EQ(calculate().anomalies.join('\n').toStdString(), "");
+}
+
 // An extra of some days, then with a planning: as whoever is hired on that day.
 TEST_F(Shifts, WhoComesBackInTheMonthHasThePartOfItByHisNewPlanning)
 {
