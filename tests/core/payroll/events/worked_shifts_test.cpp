@@ -330,6 +330,20 @@ TEST_F(Shifts, AnExtraWithAContractForTheMonthIsPaidHisClockedHours)
     }
 }
 
+// The planned night is on leave, and an hour before the post that follows it is at night.
+TEST_F(Shifts, AnEarlyPostAfterANightOnLeaveHasItsOwnHours)
+{
+    const Horaire night{22, 4};
+    hire(81, {night, night, night, night, night}, true);
+    hasHisPlanning("81");
+    isAbsent("81", "0200", {nov(17), nov(17)}, {});
+    select("81");
+    const int before = counted().nuits;
+    clocks(18, {5, 11})("81"); // in place of its night
+    select("81");
+    EXPECT_EQ(counted().nuits, before - 6 + 1);
+}
+
 // His model stops at noon.
 TEST_F(Shifts, AShiftHasItsOwnBreak)
 {
