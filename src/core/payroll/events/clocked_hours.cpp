@@ -194,7 +194,9 @@ bool finitLaNuitDAvant(const F_GHRSAL& evenement, std::span<const F_GHRSAL> trav
         return false;
     const DayNumber veille = addDays(evenement.EV_PeriodeDebut, -1);
     return std::ranges::any_of(travail, [&](const F_GHRSAL& debut) {
+        // A planned night that he didn't work has no end on the clock.
         if (debut.EV_PeriodeDebut != veille || debut.NE_CodeNature != evenement.NE_CodeNature ||
+            (estCommePrevu(debut) && !estCommePrevu(evenement)) ||
             debut.EV_HeureDebut == debut.EV_HeureFin || dernierJourDuPoste(debut) != veille)
             return false;
         const int pause = evenement.EV_HeureDebut + minutesInADay - finEnMinutes(debut);

@@ -4,6 +4,8 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/late_extra_hours.h"
@@ -13,6 +15,7 @@
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
+#include <map>
 #include <string_view>
 
 namespace ravo {
@@ -82,6 +85,51 @@ HeuresParJour heuresPassees(ContexteEvaluation& contexte, const NombreDHeures& n
                : heuresPeseesPassees(contexte, nombre.ponderation);
 }
 
+// What an hour of a line cost in another month, whose price is now `prix`. That of an hour more has
+// the bonuses for his own work, which the hours of their month share.
+class PrixDAlors {
+public:
+    PrixDAlors(ContexteEvaluation& contexte, double prix, double taux)
+        : contexte_(contexte), prix_(prix), taux_(taux)
+    {
+        const Operand& base = operandeDeRubrique(*contexte.rubrique, Element::Base);
+        if (base.isCode() && base.code().trimmedBytes() == "HS_PRIX")
+            primes_ = cumulNomme(contexte, "HS_PRIMES");
+    }
+
+    double operator()(DayNumber jour)
+    {
+        const ContratDuJour contrat = contratDuJour(contexte_, jour);
+        const double alors = contrat.tauxHoraire;
+        if (alors <= 0)
+            return prix_;
+        return ArrondiDecimales(contexte_.decimales.of(Element::Base),
+                                primes_ ? alors + primesParHeure(jour, contrat.heures)
+                                        : prix_ * alors / taux_);
+    }
+
+private:
+    double primesParHeure(DayNumber jour, double heuresDuContrat)
+    {
+        const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+        const auto [connu, nouveau] = mois_.try_emplace(mois.debut);
+        if (nouveau) {
+            HistoriqueDePaie paie;
+            paie.readEarlier(*contexte_.salarie, mois);
+            const double payees = paie.cumul(Cumul::HeuresPeriode, mois);
+            const double heures = payees > 0 ? payees : heuresDuContrat;
+            connu->second = heures > 0 ? paie.cumul(primes_->VB_Numero, mois) / heures : 0;
+        }
+        return connu->second;
+    }
+
+    ContexteEvaluation& contexte_;
+    const double prix_;
+    const double taux_;
+    const F_CUMSAL* primes_ = nullptr;
+    std::map<DayNumber, double> mois_;
+};
+
 } // namespace
 
 double prixAvecLePasse(ContexteEvaluation& contexte, const FixedText<10>& nombre, double prix)
@@ -95,14 +143,10 @@ double prixAvecLePasse(ContexteEvaluation& contexte, const FixedText<10>& nombre
     const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
     if (connu == std::end(nombres) || taux <= 0 || joursDuBulletin(contexte).debut == 0)
         return prix;
+    PrixDAlors prixDAlors(contexte, prix, taux);
     double ecart = 0;
-    for (const auto& [jour, heures] : heuresPassees(contexte, *connu)) {
-        const double alors = contratDuJour(contexte, jour).tauxHoraire;
-        if (heures != 0 && alors > 0 && alors != taux)
-            ecart += heures *
-                     (ArrondiDecimales(contexte.decimales.of(Element::Base), prix * alors / taux) -
-                      prix);
-    }
+    for (const auto& [jour, heures] : heuresPassees(contexte, *connu))
+        ecart += heures == 0 ? 0 : heures * (prixDAlors(jour) - prix);
     if (ecart == 0)
         return prix;
     const double total =

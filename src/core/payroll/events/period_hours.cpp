@@ -10,6 +10,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
@@ -213,7 +214,8 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
 
 } // namespace
 
-HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode)
+HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode,
+                               PostesConnus connus)
 {
     constexpr double halfAHundredth = 0.005;
     std::vector<F_GHRSAL> travail = avecLesAutresJours(contexte, base, periode);
@@ -221,7 +223,7 @@ HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Period
     for (const F_GHRSAL& e : travail)
         jours.insert(e.EV_PeriodeDebut);
     return {sumOf(contexte, travail, OptionNature::BaseHeuresSup) +
-                ecartDesAbsences(contexte, travail, periode),
+                ecartDesAbsences(contexte, travail, periode, connus),
             halfAHundredth * double(jours.size())};
 }
 

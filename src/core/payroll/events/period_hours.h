@@ -4,6 +4,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/worked_shifts.h"
 
 #include <set>
 
@@ -72,7 +73,8 @@ struct HeuresFaites {
 };
 
 // With leave as the planning has it, and without the hours that he was away.
-HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode);
+HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode,
+                               PostesConnus connus = PostesConnus::Aujourdhui);
 // Of several weeks, the average is that of those up to his departure. Nobody has told here how he
 // worked in the weeks before the first month paid here: they are taken to make the average, so that
 // overtime is what he works beyond his planning since then.

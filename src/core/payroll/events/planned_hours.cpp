@@ -295,8 +295,18 @@ DayNumber HeuresPrevues::dernierePlanifiee() const
 
 double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const
 {
-    const Semaine& prevue = semaine(planDu(autre).modele);
-    return estChomeChaqueSemaine(prevue.modele, jours_[jour]) ? 0 : heuresDuModele(jour, autre);
+    // The weeks of the planning that he follows may take turns.
+    const bool suivi =
+        !defaut_.selonLeContrat && !jours_[autre].modele && !semaineDu(sesSemaines_, autre);
+    const F_GHRCAL* sienne = suivi ? semaineDu(semainesDuModele_, jour) : nullptr;
+    const int modele = sienne  ? sienne->CL_Critere_.ModJournalier.get()
+                       : suivi ? defaut_.modele
+                               : planDu(autre).modele;
+    const Semaine& prevue = semaine(modele);
+    if (estChomeChaqueSemaine(prevue.modele, jours_[jour]))
+        return 0;
+    return suivi ? prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav.get()
+                 : heuresDuModele(jour, autre);
 }
 
 // --- Those of a whole month
@@ -309,8 +319,13 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
     ContratDuJour autre = contrat;
     // The days that a payslip of this month has paid keep the planning that they had.
     const DayNumber ouvert = premierJourAPlanifier(*contexte.fiche);
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     double sum = 0;
     for (const DayNumber day : joursDe(mois)) {
+        if (day < embauche && embauche <= jour) { // they may have those of a former stay
+            sum += prevues.selonLePlanDu(jour, day);
+            continue;
+        }
         if (!contient(autre.jours, day))
             autre = contratDuJour(contexte, day);
         const bool same =

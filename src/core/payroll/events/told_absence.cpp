@@ -260,6 +260,30 @@ Periode joursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite, const F_
                : Periode();
 }
 
+// Of the days of this absence, which closed payslips have taken, the hours that it has beyond
+// theirs: he was away longer than they knew, or below 0 not as long.
+double heuresEncoreDues(ContexteEvaluation& contexte, const F_GHRSAL& dite,
+                        const std::vector<F_GHRSAL>& payees)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const F_GHR* nature = donnees.nature(dite.NE_CodeNature);
+    const auto isOfItsDays = [&](const F_GHRSAL& e) {
+        return e.NE_CodeNature == dite.NE_CodeNature && e.EV_PeriodeDebut == dite.EV_PeriodeDebut &&
+               e.EV_PeriodeFin == dite.EV_PeriodeFin;
+    };
+    if (payees.empty() || !nature || nature->NE_ArretsDeTravail != 0 ||
+        !compteEnHeures(donnees, *nature) || !std::ranges::all_of(payees, isOfItsDays))
+        return 0;
+    double heures = nombreDe(contexte, dite);
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                               {dite.EV_PeriodeDebut, dite.EV_PeriodeFin})) {
+        if (isOfItsDays(e) && (valeurEvenement(e) < 0 || estPaye(contexte, e)))
+            heures -= valeurEvenement(e);
+    }
+    return std::abs(heures) < negligible ? 0 : heures;
+}
+
 void append(std::vector<F_GHRSAL>& to, const std::vector<F_GHRSAL>& evenements)
 {
     to.insert(to.end(), evenements.begin(), evenements.end());
@@ -356,6 +380,18 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
         }
     }
     reponse.reste = Reste(contexte, dite, payees).parts();
+    if (reponse.reste.empty()) {
+        const double dues = heuresEncoreDues(contexte, dite, payees);
+        reponse.heuresEnTrop = std::max(0.0, -dues);
+        if (dues > 0) {
+            F_GHRSAL reste = dite;
+            reste.CT_Nombre = Operand::ofValue(dues, Operand::Entered);
+            if (reponse.remplacees.size() == 1 &&
+                ditLaMemeChose(contexte, reponse.remplacees.front(), reste))
+                return {.issue = AbsenceDite::DejaEnregistree, .connue = reponse.remplacees};
+            reponse.reste.push_back(reste);
+        }
+    }
     for (F_GHRSAL& part : reponse.reste)
         part.EV_DateValidite = valideDu(part.EV_PeriodeFin);
     for (const F_GHRSAL& payee : payees) {

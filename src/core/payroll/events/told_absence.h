@@ -29,6 +29,7 @@ struct AbsenceDite {
     std::vector<F_GHRSAL> connue = {};
     // What closed payslips have withheld beyond it: these days are to be given back.
     Periode enTrop = {};
+    double heuresEnTrop = 0; // the same of its own days
 };
 
 // Without a date of validity, it counts from its last day, or on the open payslip when it is late.

@@ -17,6 +17,7 @@
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/period_rules.h"
@@ -103,6 +104,7 @@ struct SemaineTapee {
     Events evenements;
     double total = 0;
     double contrat = 0;
+    PostesConnus connus = PostesConnus::Aujourdhui;
 };
 
 double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine, double legales)
@@ -114,11 +116,11 @@ double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine
 }
 
 // What absences withhold of each day. The hours worked have those of leave, whoever pays it.
-std::map<DayNumber, AbsenceDuJour> retenuesParJour(ContexteEvaluation& contexte, Periode jours)
+std::map<DayNumber, AbsenceDuJour> retenuesParJour(ContexteEvaluation& contexte, Periode jours,
+                                                   PostesConnus connus)
 {
     DonneesDePaie& donnees = *contexte.donnees;
-    std::vector<F_GHRSAL> absences =
-        evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    std::vector<F_GHRSAL> absences = evenementsConnus(contexte, jours, connus);
     std::erase_if(absences, [&](const F_GHRSAL& e) {
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
         return !nature || !compteEnHeures(donnees, *nature) || estPayeParLaCaisse(donnees, *nature);
@@ -156,7 +158,8 @@ double nuitsFeriees(ContexteEvaluation& contexte, const SemaineTapee& semaine)
 double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine)
 {
-    const std::map<DayNumber, AbsenceDuJour> absences = retenuesParJour(contexte, semaine.periode);
+    const std::map<DayNumber, AbsenceDuJour> absences =
+        retenuesParJour(contexte, semaine.periode, semaine.connus);
     double feries = 0, retenues = 0;
     double horsContrat = 0, prevuesHorsContrat = 0; // before he came, or since he left
     for (const DayNumber jour : joursDe(semaine.periode)) {
@@ -196,12 +199,11 @@ bool aToutesSesHeures(const HeuresPrevues& prevues, const SemaineTapee& semaine,
 }
 
 // What is paid as work takes no pay: training, or hours that he is owed though nobody needed him.
-double heuresPayeesCommeTravail(ContexteEvaluation& contexte, DayNumber jour)
+double heuresPayeesCommeTravail(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     double heures = 0;
-    for (const F_GHRSAL& e : evenementsDeLaPeriode(donnees.file<F_GHRSAL>(),
-                                                   contexte.salarie->SA_No_Salarie, {jour, jour})) {
+    for (const F_GHRSAL& e : evenementsConnus(contexte, {jour, jour}, connus)) {
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
         if (nature && estPayeeCommeTravail(donnees, *nature))
             heures += valeurDuJour(donnees, e, jour);
@@ -217,7 +219,8 @@ struct JoursCourts {
 JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine, Periode jours)
 {
-    const std::map<DayNumber, AbsenceDuJour> absences = retenuesParJour(contexte, jours);
+    const std::map<DayNumber, AbsenceDuJour> absences =
+        retenuesParJour(contexte, jours, semaine.connus);
     const HeuresPrevues avecLeLendemain(contexte, {jours.debut, addDays(jours.fin, 1)});
     JoursCourts courts;
     for (const DayNumber jour : joursDe(jours)) {
@@ -230,7 +233,7 @@ JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevu
             heuresDeNuitFeriees(contexte, avecLeLendemain, jour, faites + commePrevu);
         if (manque <= NegligibleHours)
             continue;
-        const double payees = heuresPayeesCommeTravail(contexte, jour);
+        const double payees = heuresPayeesCommeTravail(contexte, jour, semaine.connus);
         courts.payees += payees;
         if (manque - payees > NegligibleHours)
             courts.jours.push_back(jour);
@@ -271,8 +274,8 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         const double contrat = heuresDuContrat(contexte, heuresSup, *worked);
         if (contrat <= 0)
             return;
-        const double total = heuresTravaillees(contexte, base, *worked).total;
-        const SemaineTapee semaine{periode, base, total, contrat};
+        const double total = heuresTravaillees(contexte, base, *worked, connus).total;
+        const SemaineTapee semaine{periode, base, total, contrat, connus};
         const HeuresPrevues prevues(contexte, periode);
         const double legales = heuresLegales(contexte, heuresSup);
         const double complementaires = auDelaDuContrat(prevues, semaine, legales);
@@ -283,7 +286,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         std::vector<F_GHRSAL> postes(base.begin(), base.end());
         rattacheLesFinsDeNuit(postes, periode);
         add(trouvees.auDelaDuPlanning, periode,
-            auDelaDuPlanning(contexte, prevues, {periode, postes, total, contrat}));
+            auDelaDuPlanning(contexte, prevues, {periode, postes, total, contrat, connus}));
         const Periode depuisLEmbauche{
             std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked->fin};
         if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
@@ -298,7 +301,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         const double manque = duPlanning - total - nuitsFeriees(contexte, semaine);
         const JoursCourts courts = joursCourts(contexte, prevues, semaine, depuisLEmbauche);
         const double reste =
-            manque - heuresRetenues(contexte, *worked) - std::min(manque, courts.payees);
+            manque - heuresRetenues(contexte, *worked, connus) - std::min(manque, courts.payees);
         manquantes.heures += reste;
         if (reste > NegligibleHours)
             std::ranges::copy(courts.jours, std::back_inserter(manquantes.jours));

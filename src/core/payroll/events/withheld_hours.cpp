@@ -18,6 +18,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
@@ -71,10 +72,14 @@ bool aDesHeuresRetenues(const ContexteEvaluation& contexte)
 
 double heuresRetenues(ContexteEvaluation& contexte, Periode jours)
 {
+    return heuresRetenues(contexte, jours, PostesConnus::Aujourdhui);
+}
+
+double heuresRetenues(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
     double heures = 0;
     for (const Absence& absence :
-         absencesParmi(contexte, evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                       contexte.salarie->SA_No_Salarie, jours))) {
+         absencesParmi(contexte, evenementsConnus(contexte, jours, connus))) {
         for (int rank = jours.debut; !absence.isLeave() && rank <= jours.fin; ++rank)
             heures += absence.nombreDuJour(DayNumber(rank));
     }
@@ -304,9 +309,14 @@ double ecartDesJoursRetenus(ContexteEvaluation& contexte)
 double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                         Periode periode)
 {
+    return ecartDesAbsences(contexte, travail, periode, PostesConnus::Aujourdhui);
+}
+
+double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                        Periode periode, PostesConnus connus)
+{
     const std::vector<Absence> absences =
-        absencesParmi(contexte, evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                      contexte.salarie->SA_No_Salarie, periode));
+        absencesParmi(contexte, evenementsConnus(contexte, periode, connus));
     if (absences.empty())
         return 0;
     const auto away = joursEntiers(contexte, absences, periode);

@@ -8,6 +8,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
@@ -30,22 +31,33 @@ bool estOuvert(ContexteEvaluation& contexte, const F_GHRSAL& e)
            premierJourOuvert(contexte.donnees->nature(e.NE_CodeNature), *contexte.fiche);
 }
 
+} // namespace
+
+std::vector<F_GHRSAL> evenementsConnus(ContexteEvaluation& contexte, Periode jours,
+                                       PostesConnus connus)
+{
+    if (connus == PostesConnus::CommePrevu)
+        return {};
+    std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                             contexte.fiche->SA_No_Salarie, jours);
+    if (connus == PostesConnus::QuandPayes)
+        std::erase_if(evenements, [&](const F_GHRSAL& e) { return estOuvert(contexte, e); });
+    return evenements;
+}
+
+namespace {
+
 class Postes {
 public:
     Postes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
         : contexte_(contexte), premier_(jours.debut),
           prevues_(contexte, {semainesDe(jours).debut, addDays(semainesDe(jours).fin, 1)}),
-          travail_(evenementsDeLaPeriode(
-              contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
-              {addDays(semainesDe(jours).debut, -1), semainesDe(jours).fin}))
+          travail_(evenementsConnus(
+              contexte, {addDays(semainesDe(jours).debut, -1), semainesDe(jours).fin}, connus))
     {
         // The week that he comes back in may have days of his former stay.
         if (jours.fin < contexte.fiche->FP_Societe_.DateDEmbauche)
             anciensSejours_ = presencesDe(*contexte.fiche, jours);
-        if (connus == PostesConnus::CommePrevu)
-            travail_.clear();
-        if (connus == PostesConnus::QuandPayes)
-            std::erase_if(travail_, [&](const F_GHRSAL& e) { return estOuvert(contexte, e); });
         absences_ = absencesParJour(contexte, travail_, jours);
         std::erase_if(travail_, [&](const F_GHRSAL& e) {
             const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);

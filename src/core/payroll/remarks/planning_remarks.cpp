@@ -1,6 +1,7 @@
 #include "core/payroll/remarks/payslip_remark.h"
 
 #include "core/datamodel/company/paid_here.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -52,7 +53,13 @@ void remarkUnplannedStay(const BulletinCalcule& bulletin)
     if ((isHourly && heuresTapees(contexte)) || type == TypeSalaire::Aucun || !stay ||
         isSalaryPaid(contexte))
         return;
-    if (HeuresPrevues(contexte, *stay).somme(*stay, HeuresPrevues::CommeLesAutresJours) == 0)
+    const auto isPaidAlready = [&] {
+        const JoursPayes payes(contexte.donnees->file<F_HAFF>(), contexte.salarie->SA_No_Salarie,
+                               stay->debut);
+        return payes.manquants(*stay).empty();
+    };
+    if (HeuresPrevues(contexte, *stay).somme(*stay, HeuresPrevues::CommeLesAutresJours) == 0 &&
+        !isPaidAlready())
         bulletin.say(isHourly ? u"CALHSP" : u"CAL111", FormateDate(stay->debut),
                      FormateDate(stay->fin));
 }

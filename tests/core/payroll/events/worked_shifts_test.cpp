@@ -240,6 +240,48 @@ TEST_F(Shifts, AnExtraWhoComesAgainInTheMonthIsPaidTheHoursOfThatDayAlone)
     }
 }
 
+// His payslip is closed, and the month is calculated for all.
+TEST_F(Shifts, AnExtraWhoIsPaidAlreadyHasNoRemark)
+{
+    constexpr auto him = "70";
+    hired(nov(7))(him);
+    isAnExtra(him);
+    clocks(7, {13, 23})(him);
+    leavesOn(nov(7), "FIN")(him);
+    closesAloneOn(him, nov(7));
+    select(him);
+    EXPECT_EQ(calculate().anomalies.join('\n').toStdString(), "");
+}
+
+// An extra of some days, then with a planning: as whoever is hired on that day.
+TEST_F(Shifts, WhoComesBackInTheMonthHasThePartOfItByHisNewPlanning)
+{
+    const Horaire off, day{10, 18};
+    hire(81, {off, off, day, day, day, day, day}, true);
+    hireDateIs(nov(16))("81");
+    constexpr auto him = "70";
+    hired(nov(7))(him);
+    isAnExtra(him);
+    clocks(7, {13, 23})(him);
+    leavesOn(nov(7), "FIN")(him);
+    closesAloneOn(him, nov(7));
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeEmbauche(nov(16));
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+        saisie.changeTypeDeSalaire(0);
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2400, Operand::Entered);
+        saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(81);
+    })(him);
+    std::array<double, 2> paid{};
+    for (const int who : {0, 1}) {
+        select(who == 0 ? "81" : him);
+        ASSERT_TRUE(calculate());
+        paid[who] = value(100);
+    }
+    EXPECT_NE(paid[0], 0);
+    EXPECT_EQ(paid[0], paid[1]);
+}
+
 // Learnt after the payslip of that day, when he comes again in the same week or later.
 TEST_F(Shifts, AnHourOfAnExtraLearntLateIsPaidWithHisNextDay)
 {
@@ -286,6 +328,20 @@ TEST_F(Shifts, AnExtraWithAContractForTheMonthIsPaidHisClockedHours)
         EXPECT_EQ(value(200) + value(210), 0) << planned;
         EXPECT_EQ(value(308, Element::Nombre), 9) << planned;
     }
+}
+
+// The planned night is on leave, and an hour before the post that follows it is at night.
+TEST_F(Shifts, AnEarlyPostAfterANightOnLeaveHasItsOwnHours)
+{
+    const Horaire night{22, 4};
+    hire(81, {night, night, night, night, night}, true);
+    hasHisPlanning("81");
+    isAbsent("81", "0200", {nov(17), nov(17)}, {});
+    select("81");
+    const int before = counted().nuits;
+    clocks(18, {5, 11})("81"); // in place of its night
+    select("81");
+    EXPECT_EQ(counted().nuits, before - 6 + 1);
 }
 
 // His model stops at noon.
@@ -446,10 +502,14 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
     const Horaire off, day{9, 16}, morning{9, 13}, night{20, 8};
     const Semaine nights{night, off, off, night, off, night, night},
         office{day, day, day, day, day}, half{morning, morning, morning, morning, morning};
+    const Geste bonus = typed(190, Element::MontantSalarial, 500);
+    const Geste away = [](const QString& m) { isAbsent(m, "0100", {nov(19), nov(19)}, {}); };
     const struct {
         const char* name;
         Semaine semaine;
-        std::vector<Geste> facts;
+        std::vector<Geste> facts;           // told in time, or late
+        std::vector<Geste> known = {};      // to all, in November
+        std::vector<Geste> ofDecember = {}; // likewise
     } lives[] = {
         {"a Sunday", office, {works(15, 6)}},
         {"away on a Sunday, of whom December has others", nights, {[](const QString& m) {
@@ -459,6 +519,12 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
         {"overtime", office, {works(16, 9), works(17, 9), works(20, 12)}},
         {"an hour more beside a public holiday", office, {works(10, 8), works(12, 8)}},
         {"extra hours", half, {works(17, 9), works(25, 7)}},
+        {"overtime in the month of a bonus", office, {works(16, 9), works(20, 12)}, {bonus}},
+        {"overtime, and a bonus since", office, {works(16, 9), works(20, 12)}, {}, {bonus}},
+        {"extra hours in the month of a bonus", half, {works(17, 9)}, {bonus}},
+        {"a day away in a week with a meeting", office, {away}, {works(17, 9)}},
+        {"a day away in a week with two long days", office, {away}, {works(16, 11), works(17, 11)}},
+        {"a part-timer's day away in a week with a meeting", half, {away}, {works(17, 5)}},
     };
     for (const char* code : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
         give(code, 25);
@@ -473,7 +539,11 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
     };
     int numero = 230;
     std::vector<std::array<QString, 2>> pairs; // who told it in time, and who didn't
-    for (const auto& [name, semaine, facts] : lives) {
+    const auto tell = [](const std::vector<Geste>& facts, const QString& matricule) {
+        for (const Geste& fact : facts)
+            fact(matricule);
+    };
+    for (const auto& [name, semaine, facts, known, ofDecember] : lives) {
         auto& pair = pairs.emplace_back();
         for (QString& matricule : pair) {
             hire(++numero, semaine, semaine == nights);
@@ -481,17 +551,18 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
             paid[matricule] = 0;
             if (semaine == half)
                 hoursAre(86.67, 1200)(matricule);
+            tell(known, matricule);
         }
-        for (const Geste& fact : facts)
-            fact(pair[0]);
+        tell(facts, pair[0]);
     }
     pay();
     runMonths(1);
     for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
-        for (const QString& matricule : pairs[rank])
+        for (const QString& matricule : pairs[rank]) {
             salaryIs(lives[rank].semaine == half ? 1500 : 3000)(matricule);
-        for (const Geste& fact : lives[rank].facts)
-            fact(pairs[rank][1]);
+            tell(lives[rank].ofDecember, matricule);
+        }
+        tell(lives[rank].facts, pairs[rank][1]);
     }
     pay();
     for (std::size_t rank = 0; rank < std::size(lives); ++rank) {

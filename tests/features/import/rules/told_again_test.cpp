@@ -147,6 +147,20 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
          [&] {
              typed("0200", {day(12, 1), day(16, 1)});
          }},
+        {"some hours that were the whole day, which is learnt once they are paid",
+         [&] {
+             absence("0100;14/01/2026;14/01/2026;3");
+             month();
+             absence("0100;14/01/2026;14/01/2026;");
+             absence("0100;14/01/2026;14/01/2026;");
+             month();
+             absence("0100;14/01/2026;14/01/2026;7");
+         },
+         [&] {
+             typed("0100", {day(14, 1), day(14, 1)}, 3);
+             month();
+             typed("0100", {day(14, 1), day(14, 1)}, 4);
+         }},
         {"a morning, then the afternoon",
          [&] {
              absence("0200;12/01/2026;12/01/2026;;;Oui");
@@ -210,6 +224,18 @@ TEST_F(ToldAgain, AnAbsenceThatBecomesAnotherOnceItIsPaidIsGivenBack)
                 AllOf(HasSubstr("Date de validité"), HasSubstr("le nombre -7,00")));
     EXPECT_THAT(absence("0110;22/01/2026;23/01/2026;"), HasSubstr("le nombre -3,00"))
         << "with the Saturday";
+}
+
+// The answer names the number that gives them back, and is content once they are.
+TEST_F(ToldAgain, ADayThatWasHalfADayIsGivenBackInHours)
+{
+    const auto again = [this] { return absence("0100;14/01/2026;14/01/2026;3"); };
+    const std::string missing = "-4,00 dans « Nombre »";
+    absence("0100;14/01/2026;14/01/2026;");
+    runMonths(1);
+    EXPECT_THAT(again(), HasSubstr(missing));
+    EXPECT_THAT(absence("0100;14/01/2026;14/01/2026;-4,00"), Not(HasSubstr("déjà")));
+    EXPECT_THAT(again(), Not(HasSubstr(missing)));
 }
 
 TEST_F(ToldAgain, WhatSomebodyTypedIsHisToCorrect)

@@ -13,6 +13,7 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -131,6 +132,10 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
         repete_ |= dite.issue != AbsenceDite::Saisie;
         if (dite.issue == AbsenceDite::Saisie)
             journal.refuse(entre(AbsenceSaisie, premier, dernier));
+        else if (dite.heuresEnTrop > 0)
+            journal.avertit(programText(u"RAP999").arg(formatAmount(dite.heuresEnTrop, 2),
+                                                       FormateDate(premier.EV_PeriodeDebut),
+                                                       FormateDate(dernier.EV_PeriodeFin)));
         else
             journal.connait(dite.issue == AbsenceDite::DejaPayee
                                 ? entre(AbsencePayee, premier, dernier)
@@ -210,7 +215,8 @@ bool AbsencesLues::corrigeUneAutre(ContexteEvaluation& contexte, const F_GHRSAL&
         evenementsDeLaPeriode(lu_.donnees.file<F_GHRSAL>(), evenement.SA_No_Salarie,
                               {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin});
     return std::ranges::any_of(autres, [&](const F_GHRSAL& autre) {
-        return estUneAbsence(lu_.donnees, autre) && !isCancelled(autre) &&
+        return autre.NE_CodeNature != evenement.NE_CodeNature &&
+               estUneAbsence(lu_.donnees, autre) && !isCancelled(autre) &&
                valeurEvenement(autre) >= 0 && precedeLeFichier(autre) &&
                ontDesHeuresCommunes(autre, evenement) &&
                !estRendu(contexte, autres, autre.NE_CodeNature, autre.EV_PeriodeDebut);
