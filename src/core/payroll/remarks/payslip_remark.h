@@ -18,6 +18,8 @@ bool reprendLeNetNegatif(const ContexteEvaluation& contexte);
 
 // Whether this payslip pays a salary.
 bool isSalaryPaid(const ContexteEvaluation& contexte);
+// The days that he is there, when this payslip pays them all.
+std::optional<Periode> wholeStay(const BulletinCalcule& bulletin);
 
 // Seasonal workers, and those who are hired by the day or for their holidays.
 bool estOccasionnel(const BulletinCalcule& bulletin);

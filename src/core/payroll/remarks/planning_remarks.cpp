@@ -25,9 +25,6 @@
 
 namespace ravo {
 
-namespace {
-
-// The days that he is there, when this payslip pays them all.
 std::optional<Periode> wholeStay(const BulletinCalcule& bulletin)
 {
     const F_RENSSAL& fiche = bulletin.fiche();
@@ -39,8 +36,6 @@ std::optional<Periode> wholeStay(const BulletinCalcule& bulletin)
         return std::nullopt;
     return stay;
 }
-
-} // namespace
 
 // A salary is paid by the hours that were planned. Whoever came for a weekend, and has the usual
 // week, would have none.
