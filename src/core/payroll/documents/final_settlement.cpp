@@ -79,7 +79,7 @@ void SoldeDeToutCompte::describePaiement()
     zones.NomBanque = banque && mode != Especes ? banque->RI_NomBanque.text() : QString();
     // An IBAN alone names no bank.
     if ((mode == Cheque || mode == Virement) && !zones.NomBanque.isBlank())
-        payment += "tiré sur ";
+        payment += mode == Cheque ? "tiré sur " : "depuis ";
     zones.Paiement = payment.trimmed();
 }
 

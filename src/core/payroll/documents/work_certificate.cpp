@@ -54,8 +54,7 @@ void CertificatDeTravail::compute(bool /*nouveau*/)
     image.salarie = QStringList{LibelleCodeTable(tableCivilites, identite.Civilite + 1),
                                 identite.Nom, identite.Prenom}
                         .join(' ')
-                        .simplified() +
-                    ',';
+                        .simplified();
     findPeriodes();
 }
 
