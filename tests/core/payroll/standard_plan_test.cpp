@@ -203,7 +203,9 @@ TEST_F(PlanLoading, ItsOfficialCodesAreInTheListsThatTheirFieldsOffer)
             continue;
         const QString dadsu = code.TA_CodeDADSU, title = titleIn(list->second, dadsu);
         if (code.TA_TypeTable == MotifAbsence) {
-            EXPECT_EQ(title, code.TA_Intitule);
+            // One on the way is declared as an accident at work.
+            EXPECT_TRUE(title == code.TA_Intitule || code.TA_Code == "TRAJET")
+                << title.toStdString();
         } else if (code.TA_TypeTable != NatureContrat) {
             ASSERT_TRUE(TABLE_ChercheCode(tables, MotifPeriode, dadsu)) << dadsu.toStdString();
             EXPECT_EQ(title, tables->TA_Intitule);

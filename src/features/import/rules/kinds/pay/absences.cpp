@@ -133,7 +133,7 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
         if (dite.issue == AbsenceDite::Saisie)
             journal.refuse(entre(AbsenceSaisie, premier, dernier));
         else if (dite.heuresEnTrop > 0)
-            journal.avertit(programText(u"RAP999").arg(formatAmount(dite.heuresEnTrop, 2),
+            journal.avertit(programText(u"RAP974").arg(formatAmount(dite.heuresEnTrop, 2),
                                                        FormateDate(premier.EV_PeriodeDebut),
                                                        FormateDate(dernier.EV_PeriodeFin)));
         else
