@@ -204,8 +204,8 @@ TEST_F(PlanLoading, ItsOfficialCodesAreInTheListsThatTheirFieldsOffer)
         const QString dadsu = code.TA_CodeDADSU, title = titleIn(list->second, dadsu);
         if (code.TA_TypeTable == MotifAbsence) {
             // One on the way is declared as an accident at work.
-            EXPECT_TRUE(title == code.TA_Intitule || code.TA_Code == "TRAJET")
-                << title.toStdString();
+            EXPECT_EQ(code.TA_Code.text().trimmed() == "TRAJET" ? "Accident de trajet" : title,
+                      code.TA_Intitule);
         } else if (code.TA_TypeTable != NatureContrat) {
             ASSERT_TRUE(TABLE_ChercheCode(tables, MotifPeriode, dadsu)) << dadsu.toStdString();
             EXPECT_EQ(title, tables->TA_Intitule);
