@@ -16,6 +16,7 @@
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
+#include "core/payroll/calculation/yearly_days.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/history_sums.h"
@@ -380,30 +381,6 @@ DayNumber firstPayslipWith(const DemandePredefinie& demande)
     return 0;
 }
 
-constexpr double anneeDeForfait = 218;
-
-double joursDuForfait(const DemandePredefinie& demande)
-{
-    const auto& duree = demande.fiche.FP_DadsCRC_;
-    if (!estAuForfait(demande.fiche) || duree.DureeU.text() == "H")
-        return anneeDeForfait;
-    const double jours = CALCCST_CalculUneConstante(demande.contexte, duree.DureeNombre);
-    return jours > 0 ? std::min(jours, anneeDeForfait) : anneeDeForfait;
-}
-
-// His record has the hours of a full time, or fewer: what is worked out by these is to go by his
-// days alone.
-double partDuForfait(const DemandePredefinie& demande)
-{
-    const double jours = joursDuForfait(demande);
-    if (jours == anneeDeForfait)
-        return 1;
-    const double contrat = CALCCST_LitValeurCumul(demande.contexte, Cumul::HoraireContrat);
-    const double legales =
-        CALCCST_CalculUneConstante(demande.contexte, Operand::ofCode(u"H_LEGALES"));
-    return jours / anneeDeForfait * (contrat > 0 && legales > 0 ? legales / contrat : 1);
-}
-
 double leftByClosedPayslips(const DemandePredefinie& demande)
 {
     const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*demande.contexte.cumuls, demande.second);
@@ -505,8 +482,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case AncienContrat:         return aUnAncienContrat(demande.contexte);
     case HoraireDAvant:         return hoursOfLastMonth(demande.contexte);
     case NombreTape:            return typedNumber(demande);
-    case JoursDuForfait:        return joursDuForfait(demande);
-    case PartDuForfait:         return partDuForfait(demande);
+    case JoursDuForfait:        return joursDuForfait(demande.contexte);
+    case PartDuForfait:         return partDuForfait(demande.contexte);
     case PartDeLHoraire:        return partDeSonHoraire(demande.contexte);
     case PremierBulletin:       return demande.date(firstPayslipWith(demande));
     case SansChomage:           return lackedInsurance(demande);
