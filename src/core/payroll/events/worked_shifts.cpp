@@ -7,6 +7,7 @@
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
@@ -277,6 +278,34 @@ Periode joursDejaPayes(ContexteEvaluation& contexte)
             addDays(joursDuBulletin(contexte).debut, -1)};
 }
 
+namespace {
+
+// The hours that he is paid at home, as for a death in the family. Their premiums are those of
+// work. Training has its meal.
+std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte, Periode jours,
+                                                PostesConnus connus)
+{
+    std::map<DayNumber, double> heures;
+    for (const F_GHRSAL& e : evenementsConnus(contexte, jours, connus)) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (isCancelled(e) || !nature || !estPayeeCommeTravail(*contexte.donnees, *nature) ||
+            nature->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation))
+            continue;
+        const Periode siens{e.EV_PeriodeDebut, e.EV_PeriodeFin};
+        const HeuresPrevues prevues(contexte, siens);
+        double ensemble = 0;
+        for (const DayNumber jour : joursDe(siens))
+            ensemble += prevues(jour);
+        const bool sansNombre = !isValued(e) && !e.CT_Nombre.isEntered(); // the planned hours
+        const double part = sansNombre ? 1 : valeurEvenement(e) / ensemble;
+        for (const DayNumber jour : joursDe(siens))
+            heures[jour] += ensemble > 0 ? part * prevues(jour) : 0;
+    }
+    return heures;
+}
+
+} // namespace
+
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
     std::map<DayNumber, double> heures;
@@ -287,8 +316,13 @@ int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus con
     if (heures.empty())
         return 0;
     const HeuresPrevues prevues(contexte, jours);
+    const auto chezLui = heuresPayeesChezLui(contexte, jours, connus);
     return int(std::ranges::count_if(heures, [&](const auto& jour) {
-        return jour.second > prevues(jour.first, HeuresPrevues::CommeLesAutresJours) / 2;
+        const double duJour = prevues(jour.first, HeuresPrevues::CommeLesAutresJours);
+        const auto absent = chezLui.find(jour.first);
+        const bool isAway = absent != chezLui.end() && absent->second > 0 &&
+                            absent->second >= duJour - NegligibleAbsence;
+        return !isAway && jour.second > duJour / 2;
     }));
 }
 

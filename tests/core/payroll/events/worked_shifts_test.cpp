@@ -1264,6 +1264,26 @@ TEST_F(Shifts, HoursMissingFromAClockAreNamedWithTheirDayUntilTheyAreSettled)
     EXPECT_EQ(remarksOfAll().toStdString(), "");
 }
 
+// A death in the family, from Thursday to Tuesday: four of his days. Two hours for a doctor leave
+// the day its meal, and so does a training.
+TEST_F(Shifts, ADayPaidAtHomeHasNoMeal)
+{
+    const Horaire day{9, 16};
+    hire(45, {day, day, day, day, day}, false);
+    const int usual = counted().repas;
+    isAbsent("45", "0510", {nov(5), nov(10)}, {});
+    select("45");
+    EXPECT_EQ(counted().repas, usual - 4);
+    isAbsent("45", "0510", {nov(12), nov(12)}, 2);
+    isAbsent("45", "0500", {nov(13), nov(13)}, {});
+    select("45");
+    EXPECT_EQ(counted().repas, usual - 4);
+    runMonths(1);
+    isAbsent("45", "0510", {nov(16), nov(16)}, {}); // learnt late
+    select("45");
+    EXPECT_EQ(constant("REP_TARD"), -1);
+}
+
 // From Wednesday to Sunday, and no more from Monday to Friday: the last week of November has six
 // days of December.
 TEST_F(Shifts, AWeekThatWasClockedFollowsThePlanningThatHeHasByNow)
