@@ -72,9 +72,20 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
     if (!(lock || heldElsewhere) || !salarie_.read())
         return {Augmentation::Echec};
     const Byte etat = salarie_.salarie->SA_Etat_Paie;
-    if (etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti ||
-        genreDeSalaire(salarie_.fiche) != genre)
+    if (etat == EtatPaie::HorsPaie || genreDeSalaire(salarie_.fiche) != genre)
         return {Augmentation::NonConcerne};
+    const RegleAugmentation::Tranche& tranche = regle_.tranches[int(genre)];
+    const auto rappel = [&] {
+        return rappelDeSalaire(*salarie_.salarie, premierJourAugmente(options_.dateEffet),
+                               [&](double salaire) { return raised(salaire, tranche.montant); });
+    };
+    if (etat == EtatPaie::Parti) {
+        Augmentation due{Augmentation::Parti};
+        if (regle_.avecRappel && !options_.simulation)
+            due.rappel = rappel();
+        const bool isOwed = due.rappel.brut != 0 || !due.rappel.inconnus.empty();
+        return isOwed ? due : Augmentation{Augmentation::NonConcerne};
+    }
     if (heldElsewhere)
         return {Augmentation::Verrouille};
 
@@ -85,7 +96,6 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
     if (cumul->VB_.ElementCum.isCode())
         return {Augmentation::Constante};
 
-    const RegleAugmentation::Tranche& tranche = regle_.tranches[int(genre)];
     const double before = cumul->VB_.ElementCum.value();
     if (before < tranche.minimum || before > tranche.maximum)
         return {Augmentation::HorsBornes, before, before};
@@ -102,9 +112,7 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
     if (options_.simulation || after == before)
         return result;
     if (regle_.avecRappel) {
-        result.rappel =
-            rappelDeSalaire(*salarie_.salarie, premierJourAugmente(options_.dateEffet),
-                            [&](double salaire) { return raised(salaire, tranche.montant); });
+        result.rappel = rappel();
         result.rappelSaisi = result.rappel.brut != 0 && saisitRappel(result.rappel.brut);
     }
     return store(*cumul, after, genre) ? result : Augmentation{Augmentation::Echec};

@@ -37,6 +37,7 @@ struct Augmentation {
         TropGrand,
         Negatif,
         HorsBornes,
+        Parti, // his salary stays, and closed months owe him `rappel`
         Echec
     };
 

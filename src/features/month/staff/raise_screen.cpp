@@ -137,8 +137,14 @@ private:
         // He is to be raised later, and alone: the end says it too, after a long report.
         if (result.issue == Augmentation::Verrouille || (!printed && !remark.isEmpty()))
             retiens(remark);
+        retiensLeRappel(result);
+    }
+
+    void retiensLeRappel(const Augmentation& result)
+    {
         if (result.rappel.brut != 0 && !result.rappelSaisi)
-            retiens(programText(u"AUGRAS").arg(rappel));
+            retiens(programText(result.issue == Augmentation::Parti ? u"AUGPAR" : u"AUGRAS")
+                        .arg(formatAmount(result.rappel.brut)));
         for (const Periode& jours : result.rappel.inconnus)
             retiens(programText(u"AUGRAI").arg(FormateDate(jours.debut), FormateDate(jours.fin)));
     }
@@ -151,6 +157,10 @@ private:
             const Augmentation result = lot.augmente(genre);
             if (result.issue == Augmentation::NonConcerne || result.issue == Augmentation::Echec)
                 return result.issue != Augmentation::Echec;
+            if (result.issue == Augmentation::Parti) {
+                retiensLeRappel(result);
+                return true;
+            }
             report(result, genre);
             anybody = true;
             if (result.nouveau == result.ancien)

@@ -571,6 +571,11 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
         hirePaid(matricule, 2000);
         fact(matricule);
     }
+    const std::pair<QString, double> leavers[] = {{"95", 2200}, {"96", 2000}};
+    for (const auto& [matricule, salaire] : leavers) {
+        hirePaid(matricule, salaire);
+        leavesOn(on(45))(matricule);
+    }
     runMonths(2);
     calculateAndPrint();
     const QStringList closed = closedPayslips();
@@ -593,6 +598,10 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
         EXPECT_EQ(rappel.inconnus, (std::vector<Periode>{{on(1), on(31)}}));
         EXPECT_EQ(rappel.brut, 200);
     }
+    const double inTime = grossOf(leavers[0].first), late = grossOf(leavers[1].first);
+    const Augmentation leaver = lot.augmente(GenreSalaire::Mensuel);
+    EXPECT_EQ(leaver.issue, Augmentation::Parti);
+    EXPECT_NEAR(leaver.rappel.brut, inTime - late, 0.005);
     ASSERT_TRUE(lot.commit());
     EXPECT_EQ(closedPayslips(), closed);
     EXPECT_EQ(stateOf("12"), EtatPaie::ACalculer);
