@@ -8,7 +8,7 @@ namespace ravo::test {
 namespace {
 
 constexpr auto him = "0001";
-constexpr int kept = 420, benefits = 430, benefitsOfAPart = 435, netOfAPart = 8210;
+constexpr int kept = 420, benefits = 430, benefitsOfAPart = 435, netOfAPart = 8210, meals = 8130;
 constexpr Element amount = Element::MontantSalarial;
 constexpr double hoursLost = 70, wage = 14.5;
 
@@ -79,7 +79,9 @@ protected:
         enterPayslip(who, [&](BulletinEnSaisie& b) {
             for (const int item : items)
                 EXPECT_TRUE(b.addRubrique(itemOf(item)));
+            EXPECT_TRUE(b.addRubrique(itemOf(meals)));
         });
+        constantIs("PAN_PRIX", 10);
         sums[who];
     }
 
@@ -88,9 +90,9 @@ protected:
         calculateAll();
         for (auto& [who, his] : sums) {
             select(who);
-            his.resize(8);
+            his.resize(9);
             int rank = 0;
-            for (const int item : {kept, benefits, benefitsOfAPart, 8200, netOfAPart})
+            for (const int item : {kept, benefits, benefitsOfAPart, 8200, netOfAPart, meals})
                 his[rank++] += value(item);
             for (const int total : {Cumul::Brut, Cumul::NetImposable, Cumul::CongesAcquis})
                 his[rank++] += cumul(total);

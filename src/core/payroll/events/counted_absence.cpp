@@ -249,7 +249,8 @@ JourRetenu jourRetenu(std::span<const Absence> absences, const ShortString<4>& n
     return compte;
 }
 
-void addRegularisations(ContexteEvaluation& contexte, std::vector<Absence>& absences)
+void addRegularisations(ContexteEvaluation& contexte, std::vector<Absence>& absences,
+                        PostesConnus connus)
 {
     std::set<int> arrets;
     for (const Absence& absence : absences) {
@@ -257,20 +258,20 @@ void addRegularisations(ContexteEvaluation& contexte, std::vector<Absence>& abse
             arrets.insert(absence.evenement().EV_NumeroDeLaFicheDOrigine);
     }
     for (const int arret : arrets) {
-        if (const std::optional<F_GHRSAL> rendus = joursRegularises(contexte, arret))
+        if (const std::optional<F_GHRSAL> rendus = joursRegularises(contexte, arret, connus))
             absences.emplace_back(contexte, *rendus);
     }
 }
 
 std::vector<Absence> absencesParmi(ContexteEvaluation& contexte,
-                                   const std::vector<F_GHRSAL>& evenements)
+                                   const std::vector<F_GHRSAL>& evenements, PostesConnus connus)
 {
     std::vector<Absence> absences;
     for (const F_GHRSAL& e : evenements) {
         if (!isCancelled(e) && estUneAbsence(*contexte.donnees, e))
             absences.emplace_back(contexte, e);
     }
-    addRegularisations(contexte, absences);
+    addRegularisations(contexte, absences, connus);
     return absences;
 }
 

@@ -4,6 +4,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_shifts.h"
 
 #include <map>
 #include <optional>
@@ -90,8 +91,10 @@ JourRetenu jourRetenu(std::span<const Absence> absences, const ShortString<4>& n
 // The first run of days that two of the absences fill beyond what a day has; none when they fit.
 Periode joursComptesDeuxFois(const Absence& a, const Absence& b, std::span<const Absence> absences);
 // Regularisations of stoppages have no days of their own: they take those of an absence each.
-void addRegularisations(ContexteEvaluation& contexte, std::vector<Absence>& absences);
+void addRegularisations(ContexteEvaluation& contexte, std::vector<Absence>& absences,
+                        PostesConnus connus = PostesConnus::Aujourdhui);
 std::vector<Absence> absencesParmi(ContexteEvaluation& contexte,
-                                   const std::vector<F_GHRSAL>& evenements);
+                                   const std::vector<F_GHRSAL>& evenements,
+                                   PostesConnus connus = PostesConnus::Aujourdhui);
 
 } // namespace ravo

@@ -228,15 +228,19 @@ struct Regularisations {
 };
 
 // Nothing when they have a nature of their own: they count something else.
-Regularisations regularisationsDe(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+Regularisations regularisationsDe(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+                                  PostesConnus connus = PostesConnus::Aujourdhui)
 {
     Regularisations total;
     if (!parametresPaie().PP_NatureDeRegularisationIJSS.isBlank())
         return total;
     const auto regularisations = contexte.donnees->file<F_ArretRegul>();
     PrepareCleRegularisationArret(*regularisations, arret.IdArretDeTravail, 0);
+    const DayNumber ouvert = premierJourOuvert(natureDe(contexte, arret), *contexte.fiche);
     for (const F_ArretRegul& regularisation :
          recordsOf(regularisations, 1, &F_ArretRegul::ARG_IdArretDeTravail)) {
+        if (connus == PostesConnus::QuandPayes && regularisation.ARG_DateDeValidite >= ouvert)
+            continue;
         total.rendu -= regularisation.ARG_MontantDeLaRegul;
         total.derniere = std::max(total.derniere, regularisation.ARG_DateDeValidite.get());
     }
@@ -297,11 +301,13 @@ bool isAnother(const F_ArretDeTravail& lu, const F_ArretDeTravail& arret, DayNum
 
 } // namespace
 
-std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int identifiant)
+std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int identifiant,
+                                         PostesConnus connus)
 {
     const auto arret = readArret(contexte, identifiant);
     const F_GHR* nature = arret ? natureDe(contexte, *arret) : nullptr;
-    const Regularisations total = nature ? regularisationsDe(contexte, *arret) : Regularisations();
+    const Regularisations total =
+        nature ? regularisationsDe(contexte, *arret, connus) : Regularisations();
     if (total.rendu <= 0)
         return std::nullopt;
     auto [jours, retenu] =

@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/datamodel/records/F_ArretRegul.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/payroll/events/worked_shifts.h"
 
 #include <map>
 #include <optional>
@@ -74,7 +75,8 @@ std::vector<F_GHRSAL> evenementsDeLArret(const F_ArretDeTravail& arret,
                                          const File<F_GHRSAL>& evenements);
 // What its regularisations gave back, as one negative absence of the last days that were withheld
 // before. Nothing without any.
-std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int identifiant);
+std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int identifiant,
+                                         PostesConnus connus = PostesConnus::Aujourdhui);
 // The last of its days whose event a closed payslip has taken; 0 when there is none.
 DayNumber dernierJourPayeDeLArret(const F_ArretDeTravail& arret, const F_GHR* nature,
                                   const F_RENSSAL& fiche, const File<F_GHRSAL>& evenements);

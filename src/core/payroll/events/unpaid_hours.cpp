@@ -125,7 +125,7 @@ std::map<DayNumber, AbsenceDuJour> retenuesParJour(ContexteEvaluation& contexte,
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
         return !nature || !compteEnHeures(donnees, *nature) || estPayeParLaCaisse(donnees, *nature);
     });
-    return absencesParJour(contexte, absences, jours);
+    return absencesParJour(contexte, absences, jours, connus);
 }
 
 struct HeuresDuJour {

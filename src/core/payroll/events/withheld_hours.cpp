@@ -79,7 +79,7 @@ double heuresRetenues(ContexteEvaluation& contexte, Periode jours, PostesConnus 
 {
     double heures = 0;
     for (const Absence& absence :
-         absencesParmi(contexte, evenementsConnus(contexte, jours, connus))) {
+         absencesParmi(contexte, evenementsConnus(contexte, jours, connus), connus)) {
         for (int rank = jours.debut; !absence.isLeave() && rank <= jours.fin; ++rank)
             heures += absence.nombreDuJour(DayNumber(rank));
     }
@@ -202,10 +202,10 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
 
 std::map<DayNumber, AbsenceDuJour> absencesParJour(ContexteEvaluation& contexte,
                                                    const std::vector<F_GHRSAL>& evenements,
-                                                   Periode periode)
+                                                   Periode periode, PostesConnus connus)
 {
     std::map<DayNumber, AbsenceDuJour> days;
-    for (const Absence& absence : absencesParmi(contexte, evenements)) {
+    for (const Absence& absence : absencesParmi(contexte, evenements, connus)) {
         for (int rank = std::max(absence.jours().debut, periode.debut);
              rank <= std::min(absence.jours().fin, periode.fin); ++rank) {
             const auto jour = DayNumber(rank);
@@ -316,7 +316,7 @@ double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
                         Periode periode, PostesConnus connus)
 {
     const std::vector<Absence> absences =
-        absencesParmi(contexte, evenementsConnus(contexte, periode, connus));
+        absencesParmi(contexte, evenementsConnus(contexte, periode, connus), connus);
     if (absences.empty())
         return 0;
     const auto away = joursEntiers(contexte, absences, periode);

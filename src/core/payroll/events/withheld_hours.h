@@ -3,6 +3,7 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/payroll/events/worked_shifts.h"
 
 #include <QString>
 
@@ -42,7 +43,8 @@ struct AbsenceDuJour {
 };
 std::map<DayNumber, AbsenceDuJour> absencesParJour(ContexteEvaluation& contexte,
                                                    const std::vector<F_GHRSAL>& evenements,
-                                                   Periode periode);
+                                                   Periode periode,
+                                                   PostesConnus connus = PostesConnus::Aujourdhui);
 
 // Those of which these events withhold some hours. Overtime counts none of them.
 std::set<DayNumber> joursRetenus(ContexteEvaluation& contexte,

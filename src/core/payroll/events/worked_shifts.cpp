@@ -8,6 +8,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
@@ -59,7 +60,7 @@ public:
         // The week that he comes back in may have days of his former stay.
         if (jours.fin < contexte.fiche->FP_Societe_.DateDEmbauche)
             anciensSejours_ = presencesDe(*contexte.fiche, jours);
-        absences_ = absencesParJour(contexte, travail_, jours);
+        absences_ = absencesParJour(contexte, travail_, jours, connus);
         std::erase_if(travail_, [&](const F_GHRSAL& e) {
             const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
             return !nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
@@ -260,8 +261,9 @@ Periode joursApprisTard(ContexteEvaluation& contexte)
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
                            addDays(cloture, 1), contexte.finPeriode)) {
-        const Periode siens{std::max(e.EV_PeriodeDebut.get(), regle),
-                            std::min(e.EV_PeriodeFin.get(), addDays(ouvert, -1))};
+        const Periode comptes = joursComptes(e);
+        const Periode siens{std::max(comptes.debut, regle),
+                            std::min(comptes.fin, addDays(ouvert, -1))};
         if (siens.debut <= siens.fin && !isCancelled(e) && estOuvert(contexte, e))
             jours = {jours.debut == 0 ? siens.debut : std::min(jours.debut, siens.debut),
                      std::max(jours.fin, siens.fin)};
