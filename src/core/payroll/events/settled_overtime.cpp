@@ -53,7 +53,8 @@ bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                            mois.debut, mois.fin)) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (nature && nature->NE_TypeNombre == TypeNature::HeuresSupplementaires && !isCancelled(e))
+        if (nature && nature->NE_TypeNombre == TypeNature::HeuresSupplementaires &&
+            !isCancelled(e) && isPaidEvent(contexte, e))
             total -= e.EV_Valeur;
     }
     return std::abs(total) > negligible;

@@ -244,7 +244,9 @@ QString repasEnTrop(ContexteEvaluation& contexte, const Periode& jours)
             rubrique ? paie.rubrique(item, int(Element::Nombre),
                                      {DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)})
                      : 0;
-        const double enTrop = std::min<double>(donnes, travail);
+        const double parJour =
+            item == Rubrique::Repas ? valueOf(contexte, "REP_PAR_JR").value_or(1) : 1;
+        const double enTrop = std::min(donnes, travail * parJour);
         const bool isTakenBack = rubrique && [&] {
             const LigneBulletin ligne(*contexte.bulletin, *rubrique);
             return ligne.estActive() && ligne.valeur(Element::Nombre) < 0;

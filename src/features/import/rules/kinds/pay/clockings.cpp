@@ -171,8 +171,11 @@ void PointagesLus::finish()
             avertit(ErreurImportation::PointageDisparu, cle.first, jours.ligne, disparus);
         std::erase_if(prevus, [&](DayNumber jour) {
             return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+                const F_GHR* nature = lu_.donnees.nature(e.NE_CodeNature);
                 return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) && !isCancelled(e) &&
-                       estUneAbsence(lu_.donnees, e);
+                       nature &&
+                       (estUneAbsence(lu_.donnees, e) ||
+                        estPayeeCommeTravail(lu_.donnees, *nature));
             });
         });
         if (!prevus.empty() && 2 * prevus.size() <= jours.donnes.size())
