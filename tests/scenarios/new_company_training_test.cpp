@@ -33,7 +33,7 @@ TEST_F(TrainingOfANewCompany, EndsInADeclarationOfThePayslipsAndTheInvoice)
         typeInCell(row, "Financement", "003");
         typeInCell(row, "Financeur", "002");
     }
-    typeInCell(2, "Réel total", "1450");
+    typeInCell(2, "Réel", "1450");
     user.command("Enregistrer");
     ASSERT_EQ(user.rows().filter("EXC1").size(), 1) << user.boxText().toStdString();
     user.selectRow("EXC1");

@@ -126,7 +126,7 @@ TEST_F(Payments, AreThoseOfTheClosedMonthUntilTheNextOneIsOpened)
     EXPECT_EQ(user.text("Payer les bulletins clôturés pendant la période"), "1");
     EXPECT_EQ(user.text("Du") + " - " + user.text("au"), "01/02/2026 - 28/02/2026");
     user.click("Créer le fichier de virements");
-    EXPECT_EQ(user.text("Libellé des virements"), "Salaires-Février-26");
+    EXPECT_EQ(user.text("Libellé des virements"), "Salaires février 2026");
     close();
 }
 

@@ -99,7 +99,7 @@ TEST_F(Training, ACourseSharesItsFeeToTheCentAndACopyThatIsAbandonedLeavesNothin
     typeInCell(0, "Nature", "001");
     typeInCell(0, "Financement", "003");
     typeInCell(0, "Financeur", "002");
-    typeInCell(0, "Budget total", "1000");
+    typeInCell(0, "Budget", "1000");
     clickCell(0, "Nature");
     user.click("Ventiler par type de financement");
     for (const auto& [row, code] : {std::pair(0, "001"), {1, "002"}, {2, "003"}}) {
@@ -306,7 +306,7 @@ TEST_F(Training, ParticipantsFollowTheirSessionOnlyWhenTheUserWantsThemTo)
     user.click("Coûts");
     typeInCell(4, "Nature", "007");
     typeInCell(4, "Financement", "003");
-    typeInCell(4, "Réel par personne", "60");
+    typeInCell(4, "Réel/pers.", "60");
     user.command("Enregistrer");
     ASSERT_EQ(user.screenNumber(), ecranRepercussion) << user.boxText().toStdString();
     user.click("OK");
@@ -549,7 +549,7 @@ TEST_F(Training, AnInvoiceCorrectedUpwardsIsDeductibleAllTheSame)
     user.press(Qt::Key_Return);
     user.click("Coûts");
     for (const char* typed : {"145", "1400"})
-        typeInCell(0, "Réel total", typed);
+        typeInCell(0, "Réel", typed);
     user.command("Enregistrer");
     leave();
     for (const LigneDeCout& ligne : coutsDeLaSession("SEC2601")) {
@@ -800,7 +800,7 @@ TEST_F(Training, AClosedExerciseIsOnlyShown)
     EXPECT_FALSE(user.enabled("Domaine"));
     user.click("Coûts");
     const LignesDeCout before = coutsDeLaSession("SEC2601");
-    typeInCell(0, "Budget total", "5");
+    typeInCell(0, "Budget", "5");
     leave();
     EXPECT_EQ(totalDe(coutsDeLaSession("SEC2601")), totalDe(before));
 }

@@ -158,9 +158,9 @@ Answer TObjetEditionGA::changesFundBound(FieldCall& call)
         call.value.setNumber(code);
     }
     const int code = int(call.value.integer());
-    if (upper && code < premiereCaisse)
+    if (upper && code != 0 && code < premiereCaisse)
         return Answer::NoRedisplay;
-    if (!upper)
+    if (!upper && derniereCaisse != 0)
         derniereCaisse = std::max(derniereCaisse, code);
     if (traits.caissesChoisissent && call.changed())
         selectionModifiee();

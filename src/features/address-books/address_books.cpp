@@ -291,11 +291,7 @@ public:
 private:
     enum { Changer = 201, Copier, ImporterFichier, Toutes = '+' };
 
-    void showTitle()
-    {
-        setSubtitle((carnets_->ouvert().CR_Nom.text() + ' ' + carnets_->ouvert().CR_Titre.text())
-                        .trimmed());
-    }
+    void showTitle() { setSubtitle(carnets_->ouvert().CR_Titre.text().trimmed()); }
 
     void declareCommands()
     {

@@ -19,6 +19,7 @@
 #include "features/payments/paying_account.h"
 #include "toolkit/common/field_rules.h"
 #include "toolkit/common/pending_advances.h"
+#include "toolkit/launcher/company_runs.h"
 
 namespace ravo {
 namespace {
@@ -28,7 +29,6 @@ enum Champ { CompteDesPaiements = 810, Salaires = 812 };
 enum Bloc { Groupe = 1, Ligne, TotalGroupe, Total };
 enum Message { SansHistorique = 5620, SansDate = 5625 };
 constexpr int tableDesModes = 65;
-constexpr int tableDesMois = 4;
 
 bool unBulletinEstEdite()
 {
@@ -398,12 +398,8 @@ bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
         return false;
     QStringList months;
     for (const auto& [debut, total] : clotures) {
-        const CalendarDate mois = DateDepuisJour(debut);
         if (sansBruit(total) != 0)
-            months << programText(u"NOU03")
-                          .arg(LibelleCodeTable(tableDesMois, mois.mois + 1).trimmed())
-                          .arg(mois.annee)
-                          .arg(formatAmount(total));
+            months << programText(u"NOU03").arg(nomDuMois({debut, debut}), formatAmount(total));
     }
     return months.size() < 2 ||
            MAIN_AfficheBoite(Boite::Question, programText(u"NOU02"), months.join('\n'),

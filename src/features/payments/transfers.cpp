@@ -13,11 +13,11 @@
 #include "core/printing/output/xml_output.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
-#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "features/payments/paid_advances.h"
+#include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/launcher/run_report.h"
 
@@ -43,7 +43,6 @@ enum Bloc { EnTete = 1, LotDeVirements, Virement, ErreurSalarie, ErreurEtablisse
 enum Message { CompteIncomplet = 430, CompteUniqueIncomplet = 431 };
 enum MessageDeFin { NomDejaPris = 5632, ComptesSansFichier, PasEnEuros, DejaEcrit };
 constexpr int ecranParametres = 391;
-constexpr int tableDesMois = 4;
 
 // The values of the XML file, by their number in group 242.
 namespace ChampSepa {
@@ -202,13 +201,7 @@ void TObjetVir::CreeEnvironnement()
 
 QString TObjetVir::libelleDuMois(DayNumber jour) const
 {
-    const CalendarDate date = DateDepuisJour(jour);
-    return QString("%1 %2 %3")
-        .arg(programText(isAcompte() ? u"PAIACO" : u"PAISAL"),
-             LibelleCodeTable(tableDesMois, date.mois + 1))
-        .arg(date.annee % 100, 2, 10, QChar(u'0'))
-        .replace(u' ', u'-')
-        .left(31);
+    return programText(isAcompte() ? u"PAIACO" : u"PAISAL") + ' ' + nomDuMois({jour, jour});
 }
 
 void TObjetVir::EnregistreGestionnaires()

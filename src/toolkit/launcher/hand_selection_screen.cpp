@@ -2,6 +2,7 @@
 #include "toolkit/launcher/registration.h"
 
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/tables/code_lookups.h"
 #include "core/runtime/texts.h"
 #include "toolkit/fields/lists/list_field.h"
 #include "toolkit/launcher/company_runs.h"
@@ -22,6 +23,7 @@ public:
     {
         bind(200, 1, marque_);
         bind(200, 2, etat_);
+        bind("etablissement", etablissement_);
         bindGroup(201, [this](int) {
             const int count = selection_.nombre();
             compte_ = programText(count > 1 ? u"SELPLU" : u"SELUN").arg(count);
@@ -62,12 +64,14 @@ private:
     {
         marque_ = selection_.marque(*salarie_);
         etat_ = libelleEtatPaie(DonneEtatPaieAffiche(*salarie_));
+        etablissement_ = titreEtablissement(salarie_->ET_Etablissement);
     }
 
     SelectionManuelle& selection_;
     File<F_SAL> salarie_ = files().add<F_SAL>();
     QString marque_;
     QString etat_;
+    QString etablissement_;
     QString compte_;
 };
 

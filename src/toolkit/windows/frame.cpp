@@ -53,7 +53,7 @@ public:
         setWidget(ecran);
         connect(this, &QWidget::windowTitleChanged, this, [this] {
             if (isVisible() && !isMaximized() && !isMinimized())
-                setGeometry(keptInside({pos(), size().expandedTo({titleWidth(), 0})}));
+                widen({titleWidth(), 0});
         });
     }
 
@@ -73,7 +73,8 @@ public:
     void present() override
     {
         QRect place = parsePlacement(configurationFile().value(placementKey_).toString());
-        if (!place.isValid()) {
+        const bool placed = place.isValid();
+        if (!placed) {
             const auto floats = [](const QMdiSubWindow* other) {
                 return other->isVisible() && !other->isMaximized() && !other->isMinimized();
             };
@@ -84,11 +85,14 @@ public:
         }
         if (hasFixedPages(ecran_->description().root))
             place.setSize(sizeHint()); // what another kind of record needed says nothing
-        setGeometry(keptInside(place));
-        if (opensMaximised(ecran_->description().root))
+        given_ = {};
+        giveGeometry(place);
+        if (opensMaximised(ecran_->description().root) || (!placed && fillsTheHeight())) {
             showMaximized();
-        else
+        } else {
             show();
+            given_ = geometry();
+        }
         bringForward();
     }
 
@@ -104,19 +108,19 @@ public:
     {
         heading_->refresh(isMaximized());
         if (!isMaximized())
-            setGeometry(keptInside({pos(), size().expandedTo(sizeHint())}));
+            widen(sizeHint());
         frame_.announce();
     }
 
     void stayInside()
     {
         if (!isMaximized() && !isMinimized())
-            setGeometry(keptInside(geometry()));
+            giveGeometry(geometry());
     }
 
     void withdraw() override
     {
-        if (isVisible() && !isMaximized() && !isMinimized()) {
+        if (isVisible() && !isMaximized() && !isMinimized() && isMovedByUser()) {
             const QString place =
                 QString("%1;%2;%3;%4;").arg(x()).arg(y()).arg(width()).arg(height());
             configurationFile().setValue(placementKey_, place);
@@ -178,6 +182,34 @@ private:
         return last ? last->ecran_ : nullptr;
     }
 
+    // It would hide all of the window behind but the edges of its bars.
+    bool fillsTheHeight() const
+    {
+        return sizeHint().height() * 10 > frame_.workspace_->viewport()->height() * 9;
+    }
+
+    // Only where the user put a window is remembered: the program centres the others each time.
+    bool isMovedByUser() const { return given_.isValid() && geometry() != given_; }
+
+    void giveGeometry(const QRect& place)
+    {
+        const bool moved = isMovedByUser();
+        setGeometry(keptInside(place));
+        if (!moved)
+            given_ = geometry();
+    }
+
+    // Around its centre, unless the user chose its place.
+    void widen(const QSize& least)
+    {
+        QRect place = geometry();
+        const QPoint centre = place.center();
+        place.setSize(place.size().expandedTo(least));
+        if (!isMovedByUser())
+            place.moveCenter(centre);
+        giveGeometry(place);
+    }
+
     QRect keptInside(QRect place) const
     {
         const QSize room = frame_.workspace_->viewport()->size();
@@ -191,6 +223,7 @@ private:
     TMyMDIChild* ecran_;
     ScreenHeading* heading_; // belongs to the screen
     QString placementKey_;
+    QRect given_;     // by the program, when it last did
     int lastUse_ = 0; // the workspace's own history counts what it activates by itself
 };
 

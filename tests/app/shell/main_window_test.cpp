@@ -76,6 +76,23 @@ TEST_F(MainWindowTest, AWindowThatAnotherHidesIsFoundInTheViewMenu)
     EXPECT_EQ(&user.screen(), first);
 }
 
+TEST_F(MainWindowTest, OnlyAWindowThatTheUserMovedOpensWhereItWas)
+{
+    user.command("Services");
+    const auto open = [this] {
+        user.press(Qt::Key_Return);
+        return user.screen().parentWidget();
+    };
+    const QRect centred = open()->geometry();
+    user.press(Qt::Key_Escape);
+    window().resize(window().size() + QSize(200, 100));
+    QWidget* again = open();
+    EXPECT_EQ(again->geometry(), centred.translated(100, 50));
+    again->move(5, 6);
+    user.press(Qt::Key_Escape);
+    EXPECT_EQ(open()->pos(), QPoint(5, 6));
+}
+
 TEST_F(MainWindowTest, TheBarIsTheRoadOfTheMonth)
 {
     QStringList road;

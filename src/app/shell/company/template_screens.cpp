@@ -127,14 +127,14 @@ public:
     {
         bind(groupeModele, 1, choix_);
         bind(groupeModele, 2, copieComplete_);
-        bind(groupeModele, 3, chemin_);
+        bind(groupeModele, 3, montre_);
         onValidate(choix_, [this](FieldCall& call) {
             if (call.changed())
                 choose(ModeleChoisi(call.value.integer()));
             return Answer::YesRedisplay;
         });
         enabledIf(copieComplete_, [this] { return comptable_; });
-        onField(chemin_, FieldEvents{.display = [this](FieldCall&) { return showButtons(); }});
+        onField(montre_, FieldEvents{.display = [this](FieldCall&) { return showButtons(); }});
         onRequest(1, [this](ScreenCall& call) { return run(call.request); });
     }
 
@@ -144,7 +144,13 @@ private:
     void choose(ModeleChoisi choix)
     {
         copieComplete_ = comptable_ = choix != ModeleChoisi::Aucun;
-        chemin_ = choix == ModeleChoisi::PlanStandard ? cheminPlanStandard() : QString();
+        setPath(choix == ModeleChoisi::PlanStandard ? cheminPlanStandard() : QString());
+    }
+
+    void setPath(const QString& path)
+    {
+        chemin_ = path;
+        montre_ = path == cheminPlanStandard() ? programText(u"SOCPST") : path;
     }
 
     Answer showButtons() const
@@ -175,7 +181,7 @@ private:
     {
         ScopedBases modele;
         const bool usable = SOC_T_OuvreModele(modele, path);
-        chemin_ = usable ? path : QString();
+        setPath(usable ? path : QString());
         const bool comptable = !usable || hasRecord(SPREMIERE(openFile<F_ENT>(&modele), 1));
         if (comptable != std::exchange(comptable_, comptable))
             copieComplete_ = comptable;
@@ -204,6 +210,7 @@ private:
     bool comptable_ = true; // the template has what the next box offers
     bool copieComplete_ = true;
     QString chemin_ = cheminPlanStandard();
+    QString montre_ = programText(u"SOCPST");
 };
 
 bool isOpenCompany(const QString& path)

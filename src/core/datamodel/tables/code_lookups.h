@@ -1,7 +1,8 @@
-// Finding the agreement or the organisation unit that a code names. Each lookup answers whether
-// that very record is now in the buffer.
+// Finding the agreement, the organisation unit or the establishment that a code names. Each lookup
+// answers whether that very record is now in the buffer.
 #pragma once
 
+#include "core/database/company/bases.h"
 #include "core/database/record_file.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -29,6 +30,14 @@ inline bool UTILGA_ChercheTable(const File<F_ORG>& unites, int type, ShortString
 {
     PrepareCleOrganisation(unites, Byte(type), code);
     return found(SCHERCHER(unites, 1));
+}
+
+// For a column of a list: the name, or an unknown code as it is.
+inline QString titreEtablissement(const ShortString<5>& code)
+{
+    const auto etablissements = openFile<F_ETA>();
+    PrepareCleEtablissement(etablissements, code);
+    return found(SCHERCHER(etablissements, 1)) ? etablissements->ET_Intitule.text() : code.text();
 }
 
 } // namespace ravo

@@ -12,6 +12,7 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -89,6 +90,23 @@ F_GHRSAL newRecord(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber 
     return evenement;
 }
 
+// What he was to work stays planned while he is away: this line says so.
+GrilleHebdomadaire::Ligne absencesOf(ContexteEvaluation& contexte, Periode semaine,
+                                     const GrilleHebdomadaire::Ligne& prevues)
+{
+    GrilleHebdomadaire::Ligne absences{{}, "AB", programText(u"TPSHAB")};
+    const auto evenements = evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                  contexte.salarie->SA_No_Salarie, semaine);
+    for (const auto& [day, absence] : absencesParJour(contexte, evenements, semaine)) {
+        const int rang = daysBetween(semaine.debut, day);
+        const double planned = prevues.jours[rang].valeur;
+        absences.jours[rang].valeur =
+            std::clamp(absence.heures + absence.conge * planned, 0.0, std::max(planned, 0.0));
+        absences.jours[rang].figee = true;
+    }
+    return absences;
+}
+
 } // namespace
 
 double GrilleHebdomadaire::Ligne::total() const
@@ -105,7 +123,9 @@ void GrilleHebdomadaire::buildLignes(DonneesDePaie& donnees)
 {
     using namespace OptionNature;
     const ShortString<4>& travail = parametresTemps().NatureHTrav;
-    const Ligne heures{travail, "HR", LibelleCodeC(HeuresTravaillees)};
+    const Ligne heures{travail, "HR",
+                       variante_ == Reelle ? LibelleCodeC(HeuresTravaillees)
+                                           : programText(u"TPSHPR")};
     lignes_.clear();
     if (variante_ == Reelle)
         lignes_ = {{{}, "AH", LibelleCodeC(AutresHeures)},
@@ -186,6 +206,10 @@ void GrilleHebdomadaire::load(ContexteEvaluation& contexte, DayNumber jour)
             prevues_[rang] = heuresPrevues(contexte, date(rang));
     }
     compute(contexte);
+    if (variante_ == Planning) {
+        if (const Ligne absences = absencesOf(contexte, semaine(), travail()); absences.total() > 0)
+            lignes_.push_back(absences);
+    }
     lues_ = lignes_;
     confirmesLus_ = confirmes_;
 }

@@ -97,7 +97,7 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
         return {Augmentation::Constante};
 
     const double before = cumul->VB_.ElementCum.value();
-    if (before < tranche.minimum || before > tranche.maximum)
+    if (before < tranche.minimum || (tranche.maximum != 0 && before > tranche.maximum))
         return {Augmentation::HorsBornes, before, before};
     const double after = raised(before, tranche.montant);
     if (after >= largestSalary)

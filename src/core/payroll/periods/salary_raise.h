@@ -17,7 +17,7 @@ struct RegleAugmentation {
     struct Tranche {
         Operand montant = {}; // added when the rate is 0
         double minimum = 0;   // of the values that are raised
-        double maximum = 9'999'999.999;
+        double maximum = 0;   // 0: all above the minimum
     };
 
     Operand taux = {}; // a percentage

@@ -590,6 +590,14 @@ private:
             f_.CER_CodeAPE = e.ET_APE.text();
             f_.CER_CodeNAF2008 = e.ET_CodeNAF2008.text();
         }
+        if (f_.CER_NomEntreprise.isBlank()) {
+            const F_PSC& societe = parametresSociete();
+            const auto& siege = societe.PS_Adr.Commune.isBlank() ? e.ET_Adr : societe.PS_Adr;
+            f_.CER_NomEntreprise = societe.PS_Raison.text();
+            f_.CER_EntAdresse1 = siege.Rue1.text();
+            f_.CER_EntAdresse2 = siege.Rue2.text();
+            f_.CER_EntCP_Et_Commune = ville(siege);
+        }
         f_.CER_Paiement_A = e.ET_Adr.Commune.text();
         const QString ancienne =
             (e.ZR_ET_Fil3.Rue1.text() + ' ' + e.ZR_ET_Fil3.Rue2.text()).trimmed();

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/ducs_organisms.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
@@ -166,6 +167,7 @@ private:
 struct ListeDesComptes : ContexteListe {
     File<F_RIB> banque = files().add<F_RIB>();
     QString iban;
+    QString etablissement;
 
     explicit ListeDesComptes(ModeListe mode)
     {
@@ -173,6 +175,7 @@ struct ListeDesComptes : ContexteListe {
         FSS_L_InitContexteListe({.fichier = banque, .mode = mode, .sansCreation = true});
         FSS_L_DeclareRecherche(banque->ET_Code, banque->RI_NomBanque);
         bind(200, 1, iban);
+        bind("etablissement", etablissement);
     }
 
     RowAnswer acceptLigne() override
@@ -181,7 +184,11 @@ struct ListeDesComptes : ContexteListe {
                         !isStub(banque->ZR_RI_FlagInfosGenerales));
     }
 
-    void loadLigne() override { iban = ibanDe(*this, banque); }
+    void loadLigne() override
+    {
+        iban = ibanDe(*this, banque);
+        etablissement = titreEtablissement(banque->ET_Code);
+    }
 };
 
 bool chooseCompteSociete(const DemandeCode& demande)

@@ -230,6 +230,13 @@ void ListeSalaries::loadLigne()
     codeEtat_ = DonneEtatPaieAffiche(*salarie);
     libelleEtat_ = libelleEtatPaie(codeEtat_);
     personnelLu_ = false;
+    if (genre() != GenreListe::HistoriqueBulletins)
+        return;
+    // The payslip that is open has no history yet.
+    personnelLu_ = LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Fiche);
+    const DayNumber closed = personnel->FP_Salaire_.DateDeCloture;
+    libelleEtat_ = !personnelLu_ || closed == 0 ? programText(u"SLHRIE")
+                                                : programText(u"SLHCLO").arg(FormateDate(closed));
 }
 
 void ListeSalaries::declareColumns()

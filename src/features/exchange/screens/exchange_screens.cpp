@@ -29,6 +29,7 @@
 #include "toolkit/screens/standard/standard_screen.h"
 
 #include <QFile>
+#include <QFileInfo>
 
 #include <set>
 
@@ -489,9 +490,10 @@ void EcranEchange::runExport(CommandCall& call)
         return;
     }
     QFile::remove(chemin);
-    MAIN_AfficheBoite(
-        Boite::Information, programText(u"EXTDEP").arg(envoi.depot), programText(u"EXTRIE"),
-        envoi.raison.isEmpty() && ecrit.sansMontant ? programText(u"EXTSAN") : envoi.raison);
+    MAIN_AfficheBoite(Boite::Information, programText(u"EXTDEP").arg(QFileInfo(envoi.depot).path()),
+                      programText(u"EXTRIE"),
+                      envoi.raison.isEmpty() && ecrit.sansMontant ? programText(u"EXTSAN")
+                                                                  : envoi.raison);
     if (!ecrit.sansDernierBulletin.isEmpty())
         MAIN_AfficheBoite(Boite::Information, programText(u"EXTNCL"),
                           listeAbregee(ecrit.sansDernierBulletin));

@@ -382,14 +382,19 @@ private:
         std::erase_if(journal_.connues,
                       [this](int line) { return journal_.refusees.contains(line); });
         const int known = int(journal_.connues.size());
-        summary.message =
-            code == 0 ? accordeEnNombre(programText(u"IMDBIL")
-                                            .arg(journal_.lues)
-                                            .arg(journal_.crees)
-                                            .arg(journal_.lues - journal_.crees - known - refused)
-                                            .arg(known ? programText(u"IMDDEJ").arg(known) : "")
-                                            .arg(refused))
-                      : programText(textKey(u"IMDC", code, 2));
+        const int created = journal_.crees;
+        const int others = journal_.lues - created - known - refused;
+        QString counts;
+        for (const auto& [count, text] : {std::pair(created, u"IMDCRE"),
+                                          {others, created ? u"IMDAUT" : u"IMDPRI"},
+                                          {known, u"IMDDEJ"}}) {
+            if (count != 0)
+                counts += programText(text).arg(count) + ' ';
+        }
+        summary.message = code == 0 ? accordeEnNombre(programText(u"IMDBIL")
+                                                          .arg(journal_.lues)
+                                                          .arg(counts + QString::number(refused)))
+                                    : programText(textKey(u"IMDC", code, 2));
         send(summary);
         return code;
     }

@@ -97,12 +97,14 @@ private:
                  },
              .validate = [](FieldCall& call) { return controlCode(call, NatureCode::Constante); }});
         onField(tranche.minimum, {.display = enabled, .validate = [&tranche](FieldCall& call) {
-                                      tranche.maximum =
-                                          std::max(tranche.maximum, call.value.number());
+                                      if (tranche.maximum != 0)
+                                          tranche.maximum =
+                                              std::max(tranche.maximum, call.value.number());
                                       return Answer::YesRedisplay;
                                   }});
         onField(tranche.maximum, {.display = enabled, .validate = [&tranche](FieldCall& call) {
-                                      return yesIf(call.value.number() >= tranche.minimum);
+                                      const double typed = call.value.number();
+                                      return yesIf(typed == 0 || typed >= tranche.minimum);
                                   }});
     }
 

@@ -177,9 +177,11 @@ public:
     }
 
 private:
+    // What a guided assistant noted is no question to anybody; whoever copies companies sees it.
     RowAnswer acceptLigne() override
     {
         return acceptIf(
+            (marques_ || question->QUEST_NatureDeLaQuestion != NatureQuestion::Assistant) &&
             !(question->ZR_QUEST_FlagInfosGenerales & Cachee) &&
             (nature_ == NatureQuestion::Toutes || question->QUEST_NatureDeLaQuestion == nature_) &&
             (!filtre_ || filtre_(question)));

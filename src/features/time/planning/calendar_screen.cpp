@@ -131,10 +131,15 @@ public:
         const bool readOnly = montre_ && montre_->consultation;
         for (const int commande : {Ferie, Ferme, Normal, CeJour, Enregistrements})
             MENU_ActiveCommande(!readOnly, commande);
-        MENU_CocheCommande(grille_.annuelle, ChangeVue);
+        nameOtherView();
     }
 
 private:
+    void nameOtherView()
+    {
+        MENU_RenommeCommande(programText(grille_.annuelle ? u"TPSVMO" : u"TPSVAN"), ChangeVue);
+    }
+
     int salarie() const { return montre_ ? montre_->salarie->SA_No_Salarie.get() : 0; }
 
     // Built again only after a change.
@@ -284,6 +289,7 @@ private:
         FIN_STD_DeclareCommande(ChangeVue, [this] {
             grille_.annuelle = !grille_.annuelle;
             SUNT_ChangeEcranActif(grille_.annuelle ? DeLAnnee : montre_ ? DuMois : DeLaSociete);
+            nameOtherView();
             return ScreenAnswer::Redisplay;
         });
         const auto opens = [this](int commande, std::function<void()> open) {

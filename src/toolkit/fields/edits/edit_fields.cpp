@@ -118,13 +118,15 @@ void TEdit2::FixeFormat()
 void TEdit2::AfficheDonnee()
 {
     const Operand* operand = donnee().operand();
-    const bool nothing = operand ? !operand->isCode() && !operand->isEntered()
-                                 : !donnee().isText() && donnee().number() == 0;
+    const bool sansZero = item().flag("SansZero");
+    const bool nothing =
+        operand ? !operand->isCode() && (sansZero ? operand->value() == 0 : !operand->isEntered())
+                : !donnee().isText() && donnee().number() == 0;
     const QString shown = edit_->hasFocus() ? QString() : textOfCode();
     edit_->setToolTip(shown.isEmpty() ? QString() : worth_.first);
     if (!shown.isEmpty())
         edit_->showText(shown);
-    else if (nothing && item().has("Vide"))
+    else if (nothing && (sansZero || item().has("Vide")))
         edit_->showText({});
     else
         edit_->showValue(donnee());

@@ -441,6 +441,23 @@ TEST_F(WeekGrid, ThePlanningIsChangedInAGridOfItsOwnWhichConfirmedDaysFollow)
     EXPECT_TRUE(grille.confirmes()[2]);
 }
 
+TEST_F(WeekGrid, ThePlanningShowsWhoIsAway)
+{
+    plan({jan(5), jan(9)});
+    addEvent("0100", {jan(6), jan(7)}, 14);
+    GrilleHebdomadaire planning(GrilleHebdomadaire::Planning);
+    work([&](ContexteEvaluation& c) {
+        planning.load(c, jan(5));
+        return true;
+    });
+    ASSERT_EQ(planning.lignes().size(), 2u);
+    EXPECT_EQ(planning.lignes()[0].total(), 35);
+    EXPECT_EQ(planning.lignes()[1].jours[1].valeur, 7);
+    EXPECT_EQ(planning.lignes()[1].total(), 14);
+    EXPECT_FALSE(planning.saisissable(1, 1));
+    EXPECT_FALSE(planning.modifiee());
+}
+
 TEST_F(WeekGrid, TheSameHoursAreTypedOverAPeriod)
 {
     GenerationSurPeriode demande{.nature = "1000",

@@ -285,7 +285,7 @@ TEST_F(ImportDonnees, ARefusedLineIsNamedAndChangesNothingWhileTheOthersGoIn)
     EXPECT_THAT(said(), HasSubstr("refus 7 Rubrique ou constante: Cette rubrique"));
     EXPECT_THAT(said(), HasSubstr("refus 8 Valeur: Ce n'est pas un nombre."));
     EXPECT_THAT(said(), HasSubstr("refus 9 Nature: Cette nature"));
-    EXPECT_THAT(said(), HasSubstr("13 lignes lues : 0 fiche créée, 0 autre"));
+    EXPECT_THAT(said(), HasSubstr("13 lignes lues : 13 refusées"));
     EXPECT_EQ(report.size(), 14) << said();
 }
 
@@ -1400,7 +1400,7 @@ TEST_F(ImportDonnees, AWorkbookAsPeopleMakeThem)
     for (const QByteArray& text : forms) {
         writeFile("primes.csv", text);
         EXPECT_EQ(runWorkbook("VALEURS", csv), 0);
-        EXPECT_THAT(said(), HasSubstr("1 ligne lue : 0 fiche créée, 1 autre"));
+        EXPECT_THAT(said(), HasSubstr("1 ligne lue : 1 prise en compte"));
     }
 
     // A cell that was left on the last row of the sheet
@@ -2334,7 +2334,7 @@ TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)
     EXPECT_THAT(said(), HasSubstr("refus 4 Matricule: Ce salarié est inconnu."));
     EXPECT_THAT(said(), HasSubstr("refus 6 Élément: Écrivez un de ces choix : Nombre, Base"));
     EXPECT_THAT(said(), HasSubstr("note 7 : La lecture s'arrête à cette ligne vide"));
-    EXPECT_THAT(said(), HasSubstr("4 lignes lues : 0 fiche créée, 1 autre"));
+    EXPECT_THAT(said(), HasSubstr("4 lignes lues : 1 prise en compte"));
     select("0001");
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 2450);

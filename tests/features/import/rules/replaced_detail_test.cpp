@@ -136,7 +136,7 @@ TEST_F(ReplacedDetail, ComesBackUnlessTheFileGivesItWhole)
                 { "Élément",
                   "9998" } } }});
     EXPECT_EQ(details(), before) << report;
-    EXPECT_THAT(report, HasSubstr("0 fiche créée, 0 autre"));
+    EXPECT_THAT(report, ::testing::Not(::testing::ContainsRegex("créée|prise")));
 }
 
 // What a question asks may come in another order: an answer is the number of a choice.

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_DAS2.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/das_parameters.h"
 #include "core/datamodel/tables/fee_amounts.h"
 #include "core/datamodel/tables/lookups.h"
@@ -285,6 +286,7 @@ struct ListeSalariesDAS : ListeParModification {
     {
         constexpr int byMatricule = 4;
         setTri(byMatricule, 3);
+        bind("etablissement", etablissement_);
         FSS_L_InitContexteListe({.fichier = das, .index = byMatricule, .mode = mode});
         FSS_L_DeclareRecherche(das->SA_Matricule, das->SA_No_Salarie);
         onListCommand({Commande::Creer, Commande::Modifier}, [](OptionsFiche options) {
@@ -298,10 +300,15 @@ struct ListeSalariesDAS : ListeParModification {
         return acceptIf(!isStub(das->ZR_DS_FlagInfosGenerales) &&
                         !caches_.contains(das->SA_Matricule));
     }
-    void loadLigne() override { showHeure(das->DS_HeureDerniereModif); }
+    void loadLigne() override
+    {
+        showHeure(das->DS_HeureDerniereModif);
+        etablissement_ = titreEtablissement(das->ET_Etablissement);
+    }
 
 private:
     const SalariesCaches caches_ = salariesHorsDeVue();
+    QString etablissement_;
 };
 
 class EtablissementDAS : public Fiche<F_DAS2> {
@@ -412,6 +419,7 @@ private:
 struct ListeHonorairesDAS : ContexteListe {
     File<F_DASHONO> das = files().add<F_DASHONO>();
     QString nom;
+    QString etablissement;
     double total = 0;
 
     explicit ListeHonorairesDAS(ModeListe mode)
@@ -422,12 +430,14 @@ struct ListeHonorairesDAS : ContexteListe {
             corrigeFiche<HonoraireDAS>(FicheHonoraires, options);
         });
         bind("nom", nom);
+        bind("etablissement", etablissement);
         bind("total", total);
     }
 
     void loadLigne() override
     {
         nom = nomDuBeneficiaire(das->BN_Beneficiaire);
+        etablissement = titreEtablissement(das->ET_Etablissement);
         total = totalVerse(*das);
     }
 };

@@ -1,4 +1,5 @@
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/fee_amounts.h"
 #include "core/runtime/system_record.h"
@@ -67,6 +68,7 @@ private:
 struct ListeHonoraires : ContexteListe {
     File<F_HONO> honoraire = files().add<F_HONO>();
     QString nom;
+    QString etablissement;
     double total = 0;
 
     explicit ListeHonoraires(ModeListe mode)
@@ -74,6 +76,7 @@ struct ListeHonoraires : ContexteListe {
         FSS_L_InitContexteListe({.fichier = honoraire, .mode = mode});
         FSS_L_DeclareRecherche(honoraire->BN_Beneficiaire, nom);
         bind("nom", nom);
+        bind("etablissement", etablissement);
         bind("total", total);
         onListCommand({Commande::Creer, Commande::Modifier}, [](const OptionsFiche& options) {
             openFiche<Honoraire>(FicheHonoraire, options);
@@ -88,6 +91,7 @@ struct ListeHonoraires : ContexteListe {
     void loadLigne() override
     {
         nom = nomDuBeneficiaire(honoraire->BN_Beneficiaire);
+        etablissement = titreEtablissement(honoraire->ET_Etablissement);
         total = totalVerse(*honoraire);
     }
 };

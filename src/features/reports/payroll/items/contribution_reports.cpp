@@ -183,7 +183,7 @@ bool TObjetBordereauUnique::Accepte()
         const auto adresse = apart.files().add<F_ETC>();
         PrepareCleAdresseOrganismeNumero(*adresse, code, std::max(premiereCaisse, 1));
         known->second = hasRecord(SCHERCHER(adresse, 2)) && adresse->ET_Code.text() == code &&
-                        adresse->EC_NoCaisse <= derniereCaisse;
+                        (derniereCaisse == 0 || adresse->EC_NoCaisse <= derniereCaisse);
     }
     if (!known->second && !etablissementsOublies_.contains(code) &&
         cotiseAuxCaisses(ligneCourante().salarie))
@@ -195,7 +195,8 @@ bool TObjetBordereauUnique::cotiseAuxCaisses(const F_SAL& salarie)
 {
     const RubriquesPayees payees = paie_.rubriques(salarie, askRapport(periode()));
     for (const F_RUB& item : records(openFile<F_RUB>(), 1)) {
-        if (item.RU_Caisse >= std::max(premiereCaisse, 1) && item.RU_Caisse <= derniereCaisse &&
+        if (item.RU_Caisse >= std::max(premiereCaisse, 1) &&
+            (derniereCaisse == 0 || item.RU_Caisse <= derniereCaisse) &&
             payees.valeur(item.RU_Rubrique, ColonneRubrique::MontantGlobal) != 0)
             return true;
     }

@@ -31,6 +31,7 @@ void TObjetEditionRubriques::CreeEnvironnement()
     TObjetEditionConstanteOuRubrique::CreeEnvironnement();
     titre = LibelleCodeTable(tableTitres, genre + 1);
     index = DonneIndexParcours(true);
+    derniereCaisse = 0; // to the last
     avecTotaux = avecTotalGeneral = pageParGroupe = true;
     exclus.emplace();
     if (genre == GenreEdition::Rubriques)
@@ -72,7 +73,7 @@ void TObjetEditionRubriques::PrepareSelection()
 bool TObjetEditionRubriques::retient(const F_RUB& item) const
 {
     if (parCaisse() && (item.RU_type != RubriqueCotisation || item.RU_Caisse < premiereCaisse ||
-                        item.RU_Caisse > derniereCaisse))
+                        (derniereCaisse != 0 && item.RU_Caisse > derniereCaisse)))
         return false;
     if (exclus->contains(item.NoEnreg))
         return false;
