@@ -70,6 +70,14 @@ protected:
         });
     }
 
+    // As in a company whose plan is older than this constant.
+    static void removes(const char* code)
+    {
+        const auto constants = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constants, code, 0);
+        ASSERT_TRUE(found(SCHERCHER(constants, 1)) && written(SDETRUIRE(constants)));
+    }
+
     // All that these people were paid so far, with what the open payslip has.
     std::map<QString, std::vector<double>> sums;
 
@@ -490,13 +498,26 @@ TEST_F(KeptSalary, StaysWholeOverTheEndOfAMonthUnlessThePlanIsOlder)
     EXPECT_GT(value(kept), 0);
     EXPECT_EQ(remarksOfAll(), "");
 
-    const auto constants = openFile<F_CST>();
-    BSEL_D_PoseCleConstante(*constants, "MAINT_VENT", 0);
-    ASSERT_TRUE(found(SCHERCHER(constants, 1)) && written(SDETRUIRE(constants)));
+    removes("MAINT_VENT");
     calculateAll();
     select(her);
     EXPECT_EQ(value(kept), 0);
     EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("était payé le mois dernier"));
+}
+
+// The first plans to propose a salary knew the whole one alone: the allowances that go with a part
+// of it came with a typed one.
+TEST_F(KeptSalary, HasNoAllowancesOfAPartWhereAnOlderPlanProposesAll)
+{
+    hasBeenThereFor(6);
+    for (const int item : inPart)
+        adds(item);
+    enterPayslip(him, [](BulletinEnSaisie& b) {
+        b.enter(itemOf(kept), amount, Operand::ofCode(u"MAINT_PERD", Operand::Entered));
+    });
+    removes("MAINT_DU");
+    EXPECT_EQ(paid(kept), hoursLost * wage);
+    EXPECT_EQ(value(benefitsOfAPart), 0);
 }
 
 // Whoever types what the law asks for isn't asked for more once its days are over.

@@ -528,6 +528,8 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     const Operand& tape = *saisi;
     const auto rendues = [&] { return maintienRendu(contexte).indemnites; };
     if (tape.isCode()) {
+        if (!contexte.donnees->BSEL_D_LitConstante("MAINT_DU")) // that plan proposes all of it
+            return 0;
         const MaintienLegal du = maintienDuBulletin(contexte);
         return (du.complement() > 0 ? du.indemnites.value_or(0) : 0) - rendues();
     }
