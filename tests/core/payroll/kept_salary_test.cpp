@@ -10,6 +10,7 @@ namespace {
 constexpr auto him = "0001";
 constexpr int kept = 420, benefits = 430, benefitsOfAPart = 435, netOfAPart = 8210, meals = 8130;
 constexpr Element amount = Element::MontantSalarial;
+constexpr int daysKept = 133; // the cumul
 constexpr double hoursLost = 70, wage = 14.5;
 
 class KeptSalary : public MonthTest {
@@ -67,6 +68,14 @@ protected:
             proposeJours(arret, contexte.donnees->nature(arret.NE_CodeNature));
             return saveArret(contexte, arret, {});
         });
+    }
+
+    // As in a company whose plan is older than this constant.
+    static void removes(const char* code)
+    {
+        const auto constants = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(*constants, code, 0);
+        ASSERT_TRUE(found(SCHERCHER(constants, 1)) && written(SDETRUIRE(constants)));
     }
 
     // All that these people were paid so far, with what the open payslip has.
@@ -474,6 +483,64 @@ TEST_F(KeptSalary, GoesOnWithAStoppageOverTheEndOfAMonth)
     typed(kept, amount, 0)(him);
     EXPECT_EQ(paid(kept), 0);
     EXPECT_EQ(value(benefitsOfAPart), 0);
+}
+
+// The second month has all that the stoppage takes, as the first. With an older plan it is typed,
+// and the remark asks for it.
+TEST_F(KeptSalary, StaysWholeOverTheEndOfAMonthUnlessThePlanIsOlder)
+{
+    constexpr auto her = "0011";
+    joins(her, whole);
+    isAbsent(her, "0110", {day(19), JourDepuisDate(13, 2, 2026)}, std::nullopt);
+    pay();
+    runMonths(1);
+    calculateAll();
+    select(her);
+    EXPECT_NEAR(value(kept), value(410) - value(415), 0.01);
+    EXPECT_GT(value(kept), 0);
+    EXPECT_EQ(remarksOfAll(), "");
+
+    removes("MAINT_VENT");
+    calculateAll();
+    select(her);
+    EXPECT_EQ(value(kept), 0);
+    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("était payé le mois dernier"));
+}
+
+// The first plans to propose a salary knew the whole one alone: the allowances that go with a part
+// of it came with a typed one.
+TEST_F(KeptSalary, HasNoAllowancesOfAPartWhereAnOlderPlanProposesAll)
+{
+    hasBeenThereFor(6);
+    for (const int item : inPart)
+        adds(item);
+    enterPayslip(him, [](BulletinEnSaisie& b) {
+        b.enter(itemOf(kept), amount, Operand::ofCode(u"MAINT_PERD", Operand::Entered));
+    });
+    removes("MAINT_DU");
+    EXPECT_EQ(paid(kept), hoursLost * wage);
+    EXPECT_EQ(value(benefitsOfAPart), 0);
+}
+
+// Whoever types what the law asks for isn't asked for more once its days are over.
+TEST_F(KeptSalary, EndsWithTheDaysOfTheLawThoughItIsTyped)
+{
+    constexpr auto her = "0011";
+    hired(day(1))(her);
+    hasBeenThereFor(1, her);
+    enterPayslip(her, [](BulletinEnSaisie& b) { EXPECT_TRUE(b.addRubrique(itemOf(kept))); });
+    isAbsent(her, "0110", {day(5), JourDepuisDate(30, 4, 2026)}, std::nullopt);
+    const auto types = [&](double salary, int days) {
+        typed(kept, amount, salary)(her);
+        typed(daysKept, days)(her);
+    };
+    types(500, 20);
+    runMonths(1);
+    types(500, 28);
+    runMonths(1);
+    types(100, 12);
+    runMonths(1);
+    EXPECT_FALSE(remarksOfAll().contains("Maintien de salaire"));
 }
 
 // The payslip is calculated twice, to hold its net.

@@ -417,11 +417,18 @@ bool estGardeEnPartie(ContexteEvaluation& contexte)
     return hasLine(contexte, Rubrique::IndemnitesBrutesEnPartie);
 }
 
+// With an older plan the salary has what somebody types beside what he lost of it, and on the
+// payslips that follow the first.
+bool isTypedBeyondTheLoss(ContexteEvaluation& contexte)
+{
+    return !contexte.donnees->BSEL_D_LitConstante("MAINT_VENT");
+}
+
 // Beside his salary, what he would have had for Sundays, public holidays and nights, and for his
-// sales. With an older plan these are typed.
+// sales.
 double autresGainsPerdus(ContexteEvaluation& contexte)
 {
-    if (!contexte.donnees->BSEL_D_LitConstante("MAINT_VENT"))
+    if (isTypedBeyondTheLoss(contexte))
         return 0;
     double gains = 0;
     for (const F_GHRSAL& e : arretsDuBulletin(contexte)) {
@@ -448,7 +455,8 @@ double salaireEntier(ContexteEvaluation& contexte)
 // or he is on leave for a birth, whose end is known. Later on somebody has to say what is due.
 bool resteEntier(ContexteEvaluation& contexte)
 {
-    if (!hasLine(contexte, Rubrique::IndemnitesBrutes) || valueOrZero(contexte, "H_MALADIE") <= 0 ||
+    if (isTypedBeyondTheLoss(contexte) || !hasLine(contexte, Rubrique::IndemnitesBrutes) ||
+        valueOrZero(contexte, "H_MALADIE") <= 0 ||
         salaireDejaMaintenu(contexte).combien != Maintenu::EnEntier)
         return false;
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
@@ -520,6 +528,8 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     const Operand& tape = *saisi;
     const auto rendues = [&] { return maintienRendu(contexte).indemnites; };
     if (tape.isCode()) {
+        if (!contexte.donnees->BSEL_D_LitConstante("MAINT_DU")) // that plan proposes all of it
+            return 0;
         const MaintienLegal du = maintienDuBulletin(contexte);
         return (du.complement() > 0 ? du.indemnites.value_or(0) : 0) - rendues();
     }

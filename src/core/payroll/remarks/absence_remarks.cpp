@@ -105,6 +105,16 @@ bool isKeptByTheLaw(const ContexteEvaluation& contexte)
     return brutes && LigneBulletin(*contexte.bulletin, *brutes).estActive();
 }
 
+// Last month's payslip kept no more than the law had asked for, as who types its part does.
+bool wasKeptByTheLaw(const ContexteEvaluation& contexte)
+{
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie,
+                     {AjouteMois(contexte.debutPeriode, -1), addDays(contexte.debutPeriode, -1)});
+    const auto bulletins = paie.bulletins();
+    return !bulletins.empty() && dernierJourMaintenu(contexte.fichiers, bulletins.back()) != 0;
+}
+
 } // namespace
 
 // He worked on days of a stoppage for which closed payslips had kept his salary, or was away for
@@ -186,7 +196,8 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin)
                                     avant == Maintenu::EnEntier ? whole : QString()))
         return;
     if (avant != Maintenu::Non && bulletin.value("MAINT_PERD") > 0 &&
-        !(byLaw && isKeptByTheLaw(contexte)))
+        !(byLaw &&
+          (isKeptByTheLaw(contexte) || (avant == Maintenu::EnPartie && wasKeptByTheLaw(contexte)))))
         bulletin.remarques << whole + programText(u"CALMAZ");
 }
 
