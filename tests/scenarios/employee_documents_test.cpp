@@ -124,7 +124,7 @@ TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
     user.fill("Transaction", "900");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), AllOf(Holds("Transaction 900,00"), Holds("apprentissage 30,00"),
-                                  Holds("Total des indemnités 1 430,00"), Holds("MINES-4071")));
+                                  Holds("Total des indemnités de rupture 1 430,00"), Holds("MINES-4071")));
 
     start("GUÉRIN", "Attestation pour l'assurance chômage");
     user.fill("Dernier jour travaillé et payé", "31/01/2026");

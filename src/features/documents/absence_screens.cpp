@@ -130,6 +130,18 @@ private:
     enum Champ { DernierJour = 7, SiAncienFormulaire = 122 };
 
     int masque() const override { return prolongation_ ? 18 : 11; }
+    // Without the lines that have nothing to say for him.
+    std::vector<Blocs> parties() const override
+    {
+        enum Bloc { Naissance = 5, Situation = 6, Subrogation = 8 };
+        const auto& zones = document_.image.FM_;
+        Blocs blocs{1, 7, 2, 4, 3, 9};
+        blocs.set(Naissance, zones.AM_DateNaissanceEnfant != 0);
+        blocs.set(Situation, zones.AM_Situation_DateArret != 0 || zones.NoOrdre != 0);
+        blocs.set(Subrogation, zones.AM_DebutSubrogation != 0 || zones.AM_FinSubrogation != 0 ||
+                                   !zones.AM_ComSubrogation.isBlank());
+        return {blocs};
+    }
     void prolonge() override { prolongation_ = true; }
     bool ditLaPaie() const override { return !prolongation_; }
     // Who fell ill in his first month has no payslip of before: the user says what he would have
@@ -324,6 +336,13 @@ private:
     enum Champ { TypePaie = 6, DernierJour = 7, SiMaintien = 142 };
 
     int masque() const override { return 19; }
+    std::vector<Blocs> parties() const override
+    {
+        const auto& zones = document_.image.AAT_;
+        Blocs blocs{1, 2, 4, 3, 9};
+        blocs.set(8, zones.AAT_SubrogationDu != 0 || !zones.AAT_NoCompte.isBlank());
+        return {blocs};
+    }
     QStringList manques() const override
     {
         QStringList missing;

@@ -24,7 +24,11 @@ struct ValeursDeclaration {
     QString heure;
     double salaire = 0;
     QString formeJuridique;
-    QString medecine; // the code of the occupational health service
+    QString urssaf;    // those that receive it
+    QString medecine;  // the code of the occupational health service
+    QString sante;     // that service, with its address
+    QString lieuDeNaissance;
+    QString periodeDEssai;
     QString declarant;
     QString typeDeclarant;
     QString mandataire; // none when the employer declares himself
