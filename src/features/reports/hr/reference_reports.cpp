@@ -3,6 +3,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/rate_cumuls.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/report-objects/period_pay.h"
 #include "core/runtime/texts.h"
 #include "core/session/start_up.h"
@@ -48,12 +49,14 @@ bool TObjetEditionConstantes::FicheSuivante(bool premiere)
     return ligne_ < constantes_.size();
 }
 
-// A rate is that of the last of his payslips.
+// A rate, or what his contract says of a month, is that of the last of his payslips.
 double TObjetEditionConstantes::ValeurCumul(const CelluleEdition& cellule)
 {
     const int cumul = constante_->CT_Operande1;
     const double sum = OBJETEDI_ValeurColonne(cellule.colonne, cumul);
-    if (sum == 0 || !estUnTaux(cumul))
+    const bool isSum = !estUnTaux(cumul) && (cumul == Cumul::PeriodesPayees ||
+                                             !std::ranges::count(cumulsDuContrat, cumul));
+    if (sum == 0 || isSum)
         return sum;
     const F_SAL& salarie = cellule.colonne.ligne.salarie;
     const std::vector<F_HAFF> paid =
