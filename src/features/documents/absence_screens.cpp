@@ -339,7 +339,8 @@ private:
     std::vector<Blocs> parties() const override
     {
         const auto& zones = document_.image.AAT_;
-        Blocs blocs{1, 2, 4, 3, 9};
+        Blocs blocs{1, 6, 2, 4, 3, 9};
+        blocs.set(5, minimum_ != 0 || zones.AAT_ContratApprentissage != 0);
         blocs.set(8, zones.AAT_SubrogationDu != 0 || !zones.AAT_NoCompte.isBlank());
         return {blocs};
     }
@@ -371,10 +372,12 @@ private:
         risque_ = rate >= 1 && rate <= int(site.ET_.AT_.size())
                       ? site.ET_.AT_[rate - 1].CodeRisque.text()
                       : QString();
-        service_ = QStringList{zones.AAT_MedecineTravailNom, zones.AAT_MedecineTravailAdresse,
-                               zones.AAT_MedecineTravailCP, zones.AAT_MedecineTravailCommune}
-                       .join(' ')
-                       .simplified();
+        QStringList service{
+            zones.AAT_MedecineTravailNom, zones.AAT_MedecineTravailAdresse,
+            (zones.AAT_MedecineTravailCP.text() + ' ' + zones.AAT_MedecineTravailCommune.text())
+                .trimmed()};
+        service.removeAll(QString());
+        service_ = service.join(", ");
         ContexteEvaluation contexte(dossier_);
         minimum_ = CALCCST_CalculUneConstante(contexte, zones.AAT_SalaireMinStagiaire);
         keepLignes(zones.AAT_TabSalRef_, references_,

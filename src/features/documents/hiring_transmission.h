@@ -24,9 +24,9 @@ struct ValeursDeclaration {
     QString heure;
     double salaire = 0;
     QString formeJuridique;
-    QString urssaf;    // those that receive it
-    QString medecine;  // the code of the occupational health service
-    QString sante;     // that service, with its address
+    QString urssaf;   // those that receive it
+    QString medecine; // the code of the occupational health service
+    QString sante;    // that service, with its address
     QString lieuDeNaissance;
     QString periodeDEssai;
     QString declarant;

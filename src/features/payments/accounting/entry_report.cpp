@@ -429,9 +429,7 @@ bool TObjetEditionEcritures::equilibreLeFichier(const PieceDePaie& piece, double
 bool TObjetEditionEcritures::composePiece(const PieceDePaie& piece)
 {
     if (!writeFichier())
-        add({.bloc = Piece,
-             .journal = piece.modele->piece.JL_Journal,
-             .libelle = titreDe(piece)});
+        add({.bloc = Piece, .journal = piece.modele->piece.JL_Journal, .libelle = titreDe(piece)});
     double solde = 0;
     int count = 0;
     for (const EcritureDePaie& ecriture : piece.ecritures) {

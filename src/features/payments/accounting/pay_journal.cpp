@@ -390,9 +390,10 @@ PieceDePaie JournalDePaie::pieceOf(std::size_t modele, DayNumber mois)
             continue;
         for (const auto& [codes, groupe] : groupes->second) {
             // Amounts that cancel out are worth a line, but not for each employee.
-            const bool cancelsOut =
-                options_.ecrituresNulles && !groupe.salarie &&
-                std::ranges::any_of(groupe.elements, [](double each) { return rounded(each) != 0; });
+            const bool cancelsOut = options_.ecrituresNulles && !groupe.salarie &&
+                                    std::ranges::any_of(groupe.elements, [](double each) {
+                                        return rounded(each) != 0;
+                                    });
             if (groupe.montant != 0 || cancelsOut)
                 piece.ecritures.push_back(entryOf(*ligne.modele, groupe));
         }

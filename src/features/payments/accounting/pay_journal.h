@@ -113,7 +113,8 @@ private:
     };
     struct Ligne {
         const LigneEcriture* modele;
-        std::map<DayNumber, std::map<QStringList, Groupe>> mois; // one in all, unless they are apart
+        std::map<DayNumber, std::map<QStringList, Groupe>>
+            mois; // one in all, unless they are apart
     };
 
     std::vector<F_HAFF> payslipsOf(const F_SAL& salarie);

@@ -59,8 +59,7 @@ double TObjetEditionConstantes::ValeurCumul(const CelluleEdition& cellule)
     if (sum == 0 || isSum)
         return sum;
     const F_SAL& salarie = cellule.colonne.ligne.salarie;
-    const std::vector<F_HAFF> paid =
-        lecteurDePaie().bulletins(salarie, askFor(cellule.colonne));
+    const std::vector<F_HAFF> paid = lecteurDePaie().bulletins(salarie, askFor(cellule.colonne));
     if (paid.size() <= 1)
         return sum;
     const CumulsPayes last = lecteurDePaie().paie(salarie, paid.back()).cumuls;

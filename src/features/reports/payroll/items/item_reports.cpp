@@ -103,9 +103,9 @@ double TObjetEditionRubriques::ValeurCumul(const CelluleEdition& cellule)
         cellule.type == TypeValeur::Base || cellule.type == TypeValeur::BaseCotisation;
     if (isBase && !lignesAZero && !hasMontant(cellule.colonne))
         return 0;
-    const bool hasSeveralPrices =
-        cellule.type == TypeValeur::Base && baseIsPrice(rubrique->RU_Formule) &&
-        rubriquesDe(cellule.colonne).bulletins(rubrique->RU_Rubrique) > 1;
+    const bool hasSeveralPrices = cellule.type == TypeValeur::Base &&
+                                  baseIsPrice(rubrique->RU_Formule) &&
+                                  rubriquesDe(cellule.colonne).bulletins(rubrique->RU_Rubrique) > 1;
     return hasSeveralPrices ? prixMoyen(cellule.colonne)
                             : TObjetEditionConstanteOuRubrique::ValeurCumul(cellule);
 }
@@ -116,8 +116,7 @@ double TObjetEditionRubriques::prixMoyen(Colonne& colonne)
     const auto value = [&](Element element) {
         return rubriquesDe(colonne).valeur(rubrique->RU_Rubrique, int(element));
     };
-    const bool hasRate =
-        roleInFormula(rubrique->RU_Formule, Element::TauxSalarial) == Role::Factor;
+    const bool hasRate = roleInFormula(rubrique->RU_Formule, Element::TauxSalarial) == Role::Factor;
     const double units =
         value(Element::Nombre) * (hasRate ? value(Element::TauxSalarial) / percent : 1);
     return units == 0 ? 0 : std::abs(value(Element::MontantSalarial) / units);
