@@ -74,7 +74,7 @@ private:
             {13, !zones.Motif_NonIndem_CongesPayes.isBlank()},
             {14, isFilled(zones.DernierMois_) || zones.SalairesBruts != 0},
             {15, zones.Indem_Preavis != 0 || zones.MontantAssedic != 0},
-            {6, zones.Total_IndemRupture != 0}};
+            {6, enFichier() || zones.Total_IndemRupture != 0}};
         Blocs contract{1, 12, 4, 5};
         Blocs end{2, 18, 16, 17, 3};
         for (const auto& [bloc, holds] : ofSome)

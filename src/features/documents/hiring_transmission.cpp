@@ -49,6 +49,15 @@ QString inTable(int type, const QString& code)
     return libelleCode(NatureCode::CodeTable, code, type);
 }
 
+// 0261910040 as people read it.
+QString inPairs(QString telephone)
+{
+    constexpr int complete = 10;
+    for (qsizetype at = telephone.size() == complete ? complete - 2 : 0; at > 0; at -= 2)
+        telephone.insert(at, ' ');
+    return telephone;
+}
+
 QString listed(QStringList parts)
 {
     parts.removeAll(QString());
@@ -135,6 +144,7 @@ ValeursDeclaration::ValeursDeclaration(DeclarationEmbauche& declaration)
     if (qualification.isEmpty())
         qualification = declaration.dossier.fiche().FP_Affectation_.EmploiOccupe;
     formation = inTable(TypeTable::NiveauFormation, zones.DUE_NiveauFormation);
+    telephoneEmployeur = inPairs(zones.DUE_TelephoneEtab);
     formeJuridique = legalForm(zones.DUE_FormeJuridique);
     urssaf = recipients(zones, declaration.dossier.etablissement().ET_Code);
     sante = healthService(declaration, declaration.dossier.etablissement());
@@ -182,6 +192,7 @@ void declareValeurs(ValeursDeclaration& valeurs,
     declare("heure", valeurs.heure);
     declare("salaire", valeurs.salaire);
     declare("formeJuridique", valeurs.formeJuridique);
+    declare("telephoneEmployeur", valeurs.telephoneEmployeur);
     declare("urssaf", valeurs.urssaf);
     declare("santeAuTravail", valeurs.sante);
     declare("lieuDeNaissance", valeurs.lieuDeNaissance);

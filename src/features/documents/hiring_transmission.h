@@ -23,6 +23,7 @@ struct ValeursDeclaration {
     int heures = 0; // in the period that the declaration gives them for
     QString heure;
     double salaire = 0;
+    QString telephoneEmployeur;
     QString formeJuridique;
     QString urssaf;   // those that receive it
     QString medecine; // the code of the occupational health service
