@@ -89,6 +89,16 @@ TEST_F(Accounting, AModelTypedByTheUserIsPrintedAndBooked)
                                Holds("Contrepartie")));
 }
 
+TEST_F(Accounting, AJournalOfTwoMonthsBooksEachByItself)
+{
+    NewCompany company{user};
+    user.command("Calculer les bulletins");
+    company.finish("Calculer", "calculé");
+    user.command("Journal comptable");
+    EXPECT_THAT(print(), AllOf(Holds("Écritures de paie, janvier 2026"),
+                               Holds("Écritures de paie, février 2026")));
+}
+
 // Its payslips are marked, so a second transfer finds nothing, and leaves the month's file alone.
 TEST_F(Accounting, AMonthIsTransferredOnceUnlessItIsAskedAgain)
 {

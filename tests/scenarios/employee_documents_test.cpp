@@ -123,8 +123,9 @@ TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
     EXPECT_EQ(user.text("Total des indemnités de rupture"), "530,00");
     user.fill("Transaction", "900");
     answer("Imprimer");
-    EXPECT_THAT(pdf.text(), AllOf(Holds("Transaction 900,00"), Holds("apprentissage 30,00"),
-                                  Holds("Total des indemnités 1 430,00"), Holds("MINES-4071")));
+    EXPECT_THAT(pdf.text(),
+                AllOf(Holds("Transaction 900,00"), Holds("apprentissage 30,00"),
+                      Holds("Total des indemnités de rupture 1 430,00"), Holds("MINES-4071")));
 
     start("GUÉRIN", "Attestation pour l'assurance chômage");
     user.fill("Dernier jour travaillé et payé", "31/01/2026");
@@ -395,6 +396,17 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     user.fill("au", "31/12/2030");
     user.click("Imprimer");
     expectMessage(111);
+}
+
+// Nobody typed them on the declaration: the company's records have them.
+TEST_F(EmployeeDocuments, AHiringDeclarationSaysWhatTheCompanyKnows)
+{
+    start("VIDAL", "Déclaration d'embauche");
+    user.click("Imprimer ou transmettre");
+    user.click("Continuer");
+    EXPECT_THAT(pdf.text(), AllOf(Holds("URSSAF Angers"), Holds("Société par actions simplifiée"),
+                                  Holds("Santé au travail 44, 2 rue Linné, 44100 Nantes"),
+                                  Holds("151,67 h par mois"), Not(Holds("Fin du contrat"))));
 }
 
 TEST_F(EmployeeDocuments, AHiringThatWasPutOffIsNotDeclaredOnItsFirstDate)

@@ -72,6 +72,10 @@ enum class Lancement { Continue = 0, Arret = 1 };
 // The criterion that stands for the whole company: with `Total`, it asks for the total column.
 constexpr int critereSociete = 10;
 
+// Whether an item of that formula has for its base what one hour, day or piece costs, and no amount
+// that has a sum.
+bool baseIsPrice(int formule);
+
 class TObjetEditionGA : public TObjetEdition {
 public:
     TObjetEditionGA();
@@ -287,6 +291,8 @@ protected:
     virtual double ValeurRubriqueLigne(const CelluleEdition& cellule);
     virtual double ValeurRubrique(const CelluleEdition& cellule);
     void EnregistreValeur(const CelluleEdition& cellule, double valeur);
+    // Whether those of several employees have a sum: the prices of an hour have none.
+    virtual bool sAdditionne(const CelluleEdition& cellule) const;
     // Whether the cell enters the running totals of its column.
     virtual bool CompteDansLesTotaux(const CelluleEdition&) { return true; }
     // The one of the three that suits the column, with its sign. It files nothing.

@@ -79,10 +79,17 @@ void RubriquesPayees::add(int rubrique, const ValeursRubrique& valeurs)
 {
     if (std::ranges::all_of(valeurs.values, [](double value) { return value == 0; }))
         return;
+    ++bulletins_[rubrique];
     ValeursRubrique& sums = lignes_[{rubrique, sansBruit(valeurs[Element::TauxSalarial]),
                                      sansBruit(valeurs[Element::TauxPatronal])}];
     sums = valuesOf(
         [&](Element element) { return valeurs[element] + (isRate(element) ? 0 : sums[element]); });
+}
+
+int RubriquesPayees::bulletins(int rubrique) const
+{
+    const auto count = bulletins_.find(rubrique);
+    return count == bulletins_.end() ? 0 : count->second;
 }
 
 double RubriquesPayees::valeur(int rubrique, int colonne) const

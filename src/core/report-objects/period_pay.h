@@ -24,10 +24,14 @@ public:
     // `colonne` is an Element or a ColonneRubrique. Rates are not added: the highest is given.
     double valeur(int rubrique, int colonne) const;
 
+    // On how many payslips it has a value.
+    int bulletins(int rubrique) const;
+
     void add(int rubrique, const ValeursRubrique& valeurs);
 
 private:
     std::map<CleLigne, ValeursRubrique> lignes_;
+    std::map<int, int> bulletins_;
 };
 
 using CumulsPayes = std::map<int, double>;

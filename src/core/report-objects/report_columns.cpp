@@ -280,8 +280,12 @@ bool TObjetEditionGA::breaksAfter(const LigneSelection& ligne)
 {
     if (run_->next >= lignes.size()) {
         queueTotals(0);
-        if (avecTotaux && (avecTotalGeneral || run_->companyTotal))
+        if (avecTotaux && (avecTotalGeneral || run_->companyTotal)) {
+            // Beside the only group, it would say the same again.
+            if (colonnesParPasse > 1 && run_->endedGroups.size() == 1)
+                run_->endedGroups.clear();
             run_->endedGroups.push_back(columnOfTotals(ligne, {}, 0, LibelleCodeC(labelTotal)));
+        }
         return true;
     }
     const LigneSelection& next = lignes[run_->next];

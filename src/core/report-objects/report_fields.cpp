@@ -208,9 +208,21 @@ double TObjetEditionGA::ValeurRubrique(const CelluleEdition& cellule)
     return totaux.ValeurElement({}, {cleLigne, cellule.type, cellule.numero});
 }
 
+bool baseIsPrice(int formule)
+{
+    return roleInFormula(formule, Element::Nombre) == Role::Factor &&
+           roleInFormula(formule, Element::Base) == Role::Factor;
+}
+
+bool TObjetEditionGA::sAdditionne(const CelluleEdition& cellule) const
+{
+    return isTotalled(cellule) &&
+           !(columnOfItem(cellule) == int(Element::Base) && baseIsPrice(rubrique->RU_Formule));
+}
+
 void TObjetEditionGA::EnregistreValeur(const CelluleEdition& cellule, double valeur)
 {
-    if (cellule.colonne.isSalarie() && isTotalled(cellule))
+    if (cellule.colonne.isSalarie() && sAdditionne(cellule))
         OBJETEDI_ConstruitCleTri(cellule.colonne, {cleLigne, cellule.type, cellule.numero}, valeur);
 }
 

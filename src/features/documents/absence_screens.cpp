@@ -130,6 +130,18 @@ private:
     enum Champ { DernierJour = 7, SiAncienFormulaire = 122 };
 
     int masque() const override { return prolongation_ ? 18 : 11; }
+    // Without the lines that have nothing to say for him.
+    std::vector<Blocs> parties() const override
+    {
+        enum Bloc { Naissance = 5, Situation = 6, Subrogation = 8 };
+        const auto& zones = document_.image.FM_;
+        Blocs blocs{1, 7, 2, 4, 3, 9};
+        blocs.set(Naissance, zones.AM_DateNaissanceEnfant != 0);
+        blocs.set(Situation, zones.AM_Situation_DateArret != 0 || zones.NoOrdre != 0);
+        blocs.set(Subrogation, zones.AM_DebutSubrogation != 0 || zones.AM_FinSubrogation != 0 ||
+                                   !zones.AM_ComSubrogation.isBlank());
+        return {blocs};
+    }
     void prolonge() override { prolongation_ = true; }
     bool ditLaPaie() const override { return !prolongation_; }
     // Who fell ill in his first month has no payslip of before: the user says what he would have
@@ -324,6 +336,14 @@ private:
     enum Champ { TypePaie = 6, DernierJour = 7, SiMaintien = 142 };
 
     int masque() const override { return 19; }
+    std::vector<Blocs> parties() const override
+    {
+        const auto& zones = document_.image.AAT_;
+        Blocs blocs{1, 6, 2, 4, 3, 9};
+        blocs.set(5, minimum_ != 0 || zones.AAT_ContratApprentissage != 0);
+        blocs.set(8, zones.AAT_SubrogationDu != 0 || !zones.AAT_NoCompte.isBlank());
+        return {blocs};
+    }
     QStringList manques() const override
     {
         QStringList missing;
@@ -352,10 +372,12 @@ private:
         risque_ = rate >= 1 && rate <= int(site.ET_.AT_.size())
                       ? site.ET_.AT_[rate - 1].CodeRisque.text()
                       : QString();
-        service_ = QStringList{zones.AAT_MedecineTravailNom, zones.AAT_MedecineTravailAdresse,
-                               zones.AAT_MedecineTravailCP, zones.AAT_MedecineTravailCommune}
-                       .join(' ')
-                       .simplified();
+        QStringList service{
+            zones.AAT_MedecineTravailNom, zones.AAT_MedecineTravailAdresse,
+            (zones.AAT_MedecineTravailCP.text() + ' ' + zones.AAT_MedecineTravailCommune.text())
+                .trimmed()};
+        service.removeAll(QString());
+        service_ = service.join(", ");
         ContexteEvaluation contexte(dossier_);
         minimum_ = CALCCST_CalculUneConstante(contexte, zones.AAT_SalaireMinStagiaire);
         keepLignes(zones.AAT_TabSalRef_, references_,

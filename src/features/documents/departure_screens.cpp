@@ -60,8 +60,28 @@ private:
     static constexpr int oneLine = 85;       // characters of what the certificate specifies
 
     int masque() const override { return 10; }
-    // Up to the wages, then what the end of the contract gives.
-    std::vector<Blocs> parties() const override { return {{1, 4, 5}, {2, 6, 3}}; }
+    // Up to the wages, then what the end of the contract gives; without the lines that have nothing
+    // to say for him.
+    std::vector<Blocs> parties() const override
+    {
+        const auto& zones = document_.image.FA_;
+        const std::pair<int, bool> ofSome[] = {
+            {7, zones.DateNotification != 0 || !statuts_.isEmpty()},
+            {8, isFilled(zones.Preavis_)},
+            {9, isFilled(zones.Preavis_NonEffecPaye_)},
+            {10, isFilled(zones.Preavis_NonEffecNPaye_)},
+            {11, zones.HoraireAnnuelInteresse != 0 || zones.HoraireAnnuelEtablissement != 0},
+            {13, !zones.Motif_NonIndem_CongesPayes.isBlank()},
+            {14, isFilled(zones.DernierMois_) || zones.SalairesBruts != 0},
+            {15, zones.Indem_Preavis != 0 || zones.MontantAssedic != 0},
+            {6, enFichier() || zones.Total_IndemRupture != 0}};
+        Blocs contract{1, 12, 4, 5};
+        Blocs end{2, 18, 16, 17, 3};
+        for (const auto& [bloc, holds] : ofSome)
+            (bloc >= 7 && bloc <= 11 ? contract : end).set(bloc, holds);
+        return {contract, end};
+    }
+    static bool isFilled(const auto& periode) { return periode.Debut != 0 || periode.Fin != 0; }
     // On a farm he is known by that of its own scheme.
     QString numeroDAssure() const override
     {

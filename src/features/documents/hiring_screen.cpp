@@ -61,6 +61,7 @@ private:
     QStringList manques() const override { return zonesManquantes(document_.image); }
     QString numeroDAssure() const override { return document_.image.EM_.DUE_SecuSociale; }
     void prepareMasque() override { valeurs_ = ValeursDeclaration(document_); }
+    std::vector<Blocs> parties() const override;
     Check prepareImpression(CommandCall& call) override;
 
     void declareEmployee();
@@ -82,6 +83,31 @@ private:
     Byte sortie_ = Imprimer;
     ValeursDeclaration valeurs_{document_};
 };
+
+// Without the lines that have nothing to say for him.
+std::vector<Blocs> EcranDeclaration::parties() const
+{
+    enum Bloc {
+        Employeur = 1,
+        NomDEpouse,
+        Embauche,
+        FinDuContrat,
+        Essai,
+        Formation,
+        Reponse,
+        Signature
+    };
+    const auto& zones = document_.image.EM_;
+    Blocs blocs{Employeur, Embauche, Signature};
+    blocs.set(NomDEpouse, !zones.DUE_NomMarital.isBlank());
+    blocs.set(FinDuContrat, zones.DUE_DateFinContrat != 0);
+    blocs.set(Essai, zones.DUE_DureePeriodeDEssai != 0);
+    blocs.set(Formation,
+              !zones.DUE_NiveauFormation.isBlank() || !zones.DUE_SituationSalarieAvant.isBlank());
+    blocs.set(Reponse, !zones.DUE_Corresp_.nom.isBlank() || !zones.DUE_ZoneLibre.isBlank() ||
+                           zones.DUE_AccuseReception != 0);
+    return {blocs};
+}
 
 void EcranDeclaration::declareEmployee()
 {

@@ -1,5 +1,9 @@
 #include "features/documents/hiring_transmission.h"
 
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/tables/fund_copies.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/named_values.h"
 #include "core/platform/code_pages.h"
@@ -7,10 +11,12 @@
 #include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
 #include "core/printing/print_job.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/exceptions.h"
 #include "core/runtime/files.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
 #include "features/documents/document_screen.h"
@@ -36,6 +42,64 @@ QString clock(int minutes)
     return QString("%1%2")
         .arg(minutes / 60, 2, 10, QChar('0'))
         .arg(minutes % 60, 2, 10, QChar('0'));
+}
+
+QString inTable(int type, const QString& code)
+{
+    return libelleCode(NatureCode::CodeTable, code, type);
+}
+
+// 0261910040 as people read it.
+QString inPairs(QString telephone)
+{
+    constexpr int complete = 10;
+    for (qsizetype at = telephone.size() == complete ? complete - 2 : 0; at > 0; at -= 2)
+        telephone.insert(at, ' ');
+    return telephone;
+}
+
+QString listed(QStringList parts)
+{
+    parts.removeAll(QString());
+    parts.removeDuplicates();
+    return parts.join(", ");
+}
+
+// Typed on the declaration as a code, else in the company's parameters as a code or in words.
+QString legalForm(const QString& code)
+{
+    const QString company = parametresSociete().PS_FormeJuridique;
+    const QString known = inTable(TypeTable::FormeJuridique, code.isEmpty() ? company : code);
+    return known.isEmpty() ? company : known;
+}
+
+// Those that are typed as codes, else the one that the establishment pays.
+QString recipients(const F_SALIV_E::T_EM_& zones, const QString& etablissement)
+{
+    const QString typed = listed({inTable(TypeTable::CodeUrssaf, zones.DUE_URSSAFDest),
+                                  inTable(TypeTable::CodeUrssaf, zones.DUE_URSSAFRec)});
+    if (!typed.isEmpty())
+        return typed;
+    for (const F_KES& fund : records(openFile<F_KES>(), 1)) {
+        if (fund.KE_NatureOrganisme != NatureCaisse::Urssaf)
+            continue;
+        const F_KES its = caisseDeLEtablissement(etablissement, fund.KE_Code).value_or(fund);
+        return (its.KE_Intitule1.text() + ' ' + its.KE_Adr.Commune.text()).simplified();
+    }
+    return {};
+}
+
+// As the establishment has it, unless the declaration says something else.
+QString healthService(const DeclarationEmbauche& declaration, const F_ETA& site)
+{
+    const auto& zones = declaration.image.EM_;
+    if (!zones.DUE_MedecineTravExterne)
+        return programText(u"DUESSI");
+    const auto& service = site.ET_MedecineTrav_;
+    if (declaration.nommeLeServiceDe(site))
+        return listed({service.nom, service.adresse,
+                       (service.CodePostal.text() + ' ' + service.commune.text()).trimmed()});
+    return listed({zones.DUE_NomMedecineTrav, zones.DUE_AdrMedecineTrav});
 }
 
 // The template that ships with the program, unless the product folder has one.
@@ -71,16 +135,22 @@ ValeursDeclaration::ValeursDeclaration(DeclarationEmbauche& declaration)
         contact = nomDuContact(*person) + ' ' + person->CNT_Prenom.text();
         telephone = person->CNT_Adr.Telephone1;
     }
-    const auto inTable = [](int type, const QString& code) {
-        return libelleCode(NatureCode::CodeTable, code, type);
-    };
     civilite = LibelleCodeTable(tableCivilites, zones.DUE_civilite + 1);
     nationalite = zones.DUE_CatNationalite ? zones.DUE_NomNationalite.text()
                                            : LibelleCodeTable(tableNationalites, 1);
     paysNaissance = inTable(TypeTable::Pays, zones.DUE_PaysNaissance);
+    lieuDeNaissance = listed({zones.DUE_CommuneOuPaysNais, paysNaissance});
     qualification = inTable(TypeTable::CodeCerfa, zones.DUE_NatureEmploiQualif);
+    if (qualification.isEmpty())
+        qualification = declaration.dossier.fiche().FP_Affectation_.EmploiOccupe;
     formation = inTable(TypeTable::NiveauFormation, zones.DUE_NiveauFormation);
-    formeJuridique = inTable(TypeTable::FormeJuridique, zones.DUE_FormeJuridique);
+    telephoneEmployeur = inPairs(zones.DUE_TelephoneEtab);
+    formeJuridique = legalForm(zones.DUE_FormeJuridique);
+    urssaf = recipients(zones, declaration.dossier.etablissement().ET_Code);
+    sante = healthService(declaration, declaration.dossier.etablissement());
+    if (zones.DUE_DureePeriodeDEssai != 0)
+        periodeDEssai =
+            accordeEnNombre(programText(u"DUEJRS").arg(zones.DUE_DureePeriodeDEssai.get()));
     medecine = zones.DUE_MedecineTravExterne ? zones.DUE_CodeMedecineTrav.text() : ownHealthService;
     const bool byAgent = zones.DUE_TypeDeclarant == 1;
     typeDeclarant = byAgent ? "P" : "M";
@@ -94,7 +164,11 @@ ValeursDeclaration::ValeursDeclaration(DeclarationEmbauche& declaration)
                              zones.DUE_DureeTravailAnnuelle};
     const int choice = std::min<int>(zones.DUE_ChoixDureeDuTravail, 2);
     heures = durations[choice];
-    duree = QString("%1 h %2").arg(heures).arg(LibelleCodeTable(6203, choice + 1));
+    // The declaration has whole hours where his contract says 151,67.
+    const double agreed = choice == 1 ? declaration.heuresDuContrat() : heures;
+    const bool isCut = int(agreed) == heures && agreed != heures;
+    duree = QString("%1 h %2").arg(isCut ? formatAmount(agreed) : QString::number(heures),
+                                   LibelleCodeTable(6203, choice + 1));
     heure = clock(zones.DUE_HeurePrevisibleEmbauche);
     salaire = declaration.salaireMensuel();
     etablieLe = DonneDateDeTravail();
@@ -118,6 +192,11 @@ void declareValeurs(ValeursDeclaration& valeurs,
     declare("heure", valeurs.heure);
     declare("salaire", valeurs.salaire);
     declare("formeJuridique", valeurs.formeJuridique);
+    declare("telephoneEmployeur", valeurs.telephoneEmployeur);
+    declare("urssaf", valeurs.urssaf);
+    declare("santeAuTravail", valeurs.sante);
+    declare("lieuDeNaissance", valeurs.lieuDeNaissance);
+    declare("periodeDEssai", valeurs.periodeDEssai);
     declare("medecine", valeurs.medecine);
     declare("declarant", valeurs.declarant);
     declare("typeDeclarant", valeurs.typeDeclarant);

@@ -23,8 +23,13 @@ struct ValeursDeclaration {
     int heures = 0; // in the period that the declaration gives them for
     QString heure;
     double salaire = 0;
+    QString telephoneEmployeur;
     QString formeJuridique;
+    QString urssaf;   // those that receive it
     QString medecine; // the code of the occupational health service
+    QString sante;    // that service, with its address
+    QString lieuDeNaissance;
+    QString periodeDEssai;
     QString declarant;
     QString typeDeclarant;
     QString mandataire; // none when the employer declares himself

@@ -20,6 +20,7 @@
 #include "core/payroll/selection/field_dictionary.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
+#include "core/runtime/official_numbers.h"
 #include "core/runtime/texts.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/field_rules.h"
@@ -146,7 +147,7 @@ constexpr Zone zones[] = {
     {EtatCivil, "FP_.Etranger_.NoCarte"},
     {EtatCivil, "FP_.Etranger_.DateExpiration"},
     {EtatCivil, "FP_.Etranger_.CarteDelivre"},
-    {EtatCivil, "FP_Secu_.Numero", TEXTE(numeroSecuEtCle(d.fiche()))},
+    {EtatCivil, "FP_Secu_.Numero", TEXTE(officialNumberInGroups(numeroSecuEtCle(d.fiche())))},
     {EtatCivil, "FP_Secu_.Centre"},
     {EtatCivil, "FP_NumeroDeBadge"},
     {EtatCivil, "FP_Armee_.Situation", TEXTE(d.fiche().FP_Identite_.Civilite == 0 && d.fiche().FP_Armee_.DateDebut != 0

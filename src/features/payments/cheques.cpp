@@ -5,7 +5,9 @@
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/helpers/amount_in_words.h"
+#include "core/datamodel/tables/postal_address.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/payments/paid_advances.h"
@@ -14,6 +16,7 @@ namespace ravo {
 namespace {
 
 constexpr int chequesEnTrop = 5646;
+constexpr int tableDesCivilites = 2; // in full
 
 } // namespace
 
@@ -22,6 +25,9 @@ void TObjetChe::EnregistreGestionnaires()
     TObjetPaiements::EnregistreGestionnaires();
     bind("disposition", disposition);
     bind("lieu", lieu);
+    bind("adresse", adresse_);
+    bind("adresseEmetteur", adresseEmetteur_);
+    bind("appel", appel_);
     bind("montantEnChiffres", chiffres_);
     bind("montantEnLettres", premiereLigne_);
     bind("suiteEnLettres", secondeLigne_);
@@ -95,6 +101,9 @@ bool TObjetChe::composePaiements()
                 display(paiement);
                 showEmetteur(paiement.emetteur);
                 LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
+                adresse_ = adressePostale(fiche->FP_Adr_);
+                adresseEmetteur_ = adressePostale(etablissement->ET_Adr);
+                appel_ = LibelleCodeTable(tableDesCivilites, fiche->FP_Identite_.Civilite + 1);
                 chiffres_ = entreAsterisques(
                     formatAmount(paiement.montant, parametresPaie().PP_NbDecimales_Montant, false),
                     widthInFigures);

@@ -21,6 +21,9 @@ protected:
 private:
     std::function<void()> noteDesCheques() const;
 
+    QString adresse_; // his, and that of who pays him
+    QString adresseEmetteur_;
+    QString appel_; // "Madame"
     QString chiffres_;
     QString premiereLigne_;
     QString secondeLigne_;

@@ -197,9 +197,10 @@ private:
             add(exigences[1], TitreProfils, Profil, ProfilCommente);
         if (!poste || !avec(AvecHistorique))
             return;
-        if (!export_)
+        const auto anciens = anciensTitulaires(poste_.PCC_Poste);
+        if (!export_ && !anciens.empty())
             lignes_.push_back({.bloc = TitreHistorique});
-        for (const AncienTitulaire& titulaire : anciensTitulaires(poste_.PCC_Poste)) {
+        for (const AncienTitulaire& titulaire : anciens) {
             lignes_.push_back({.bloc = Historique, .titulaire = titulaire});
             if (!export_ && !titulaire.periode.APO_Commentaire.isBlank())
                 lignes_.push_back({.bloc = CommentaireTitulaire, .titulaire = titulaire});
@@ -208,9 +209,10 @@ private:
 
     void add(const ProprietaireCompetences& exigences, int titre, int bloc, int blocCommente)
     {
-        if (!export_)
+        const auto enregistrees = competencesEnregistrees(exigences);
+        if (!export_ && !enregistrees.empty())
             lignes_.push_back({.bloc = titre});
-        for (const F_DESCOMP& exigence : competencesEnregistrees(exigences)) {
+        for (const F_DESCOMP& exigence : enregistrees) {
             const bool commentee = commentaires_ && !exigence.CCC_Commentaire.isBlank();
             lignes_.push_back({.bloc = commentee || export_ ? blocCommente : bloc,
                                .exigence = exigence,

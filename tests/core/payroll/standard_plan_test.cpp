@@ -1037,8 +1037,8 @@ TEST_F(StandardPlan, PaysOvertimeBonusAbsenceLeaveAndTakesAnAdvance)
     ASSERT_TRUE(calculate(&liste));
 
     EXPECT_EQ(value(200), 100);
-    EXPECT_EQ(value(400), 137.90);
-    EXPECT_EQ(value(415), 0.02); // a day of 22 is 137.88
+    EXPECT_EQ(value(400), 137.88); // a day of 22
+    EXPECT_EQ(value(415), 0);
     EXPECT_EQ(value(500), 233.34);
     EXPECT_EQ(cumul(Cumul::Brut), 3245.52);
     EXPECT_EQ(cumul(Cumul::HeuresTravaillees), 148.67);

@@ -76,6 +76,15 @@ std::optional<F_TAB> tableEntry(int type, const ShortString<10>& code)
     return *tables;
 }
 
+// Its name and address, over the two zones of the declaration.
+TexteCoupe serviceDeSante(const F_ETA& site)
+{
+    constexpr int length = 46;
+    const auto& service = site.ET_MedecineTrav_;
+    const auto [name, rest] = coupeAuMot(foldText(joined(service.nom, service.adresse)), length);
+    return {name, joined(rest, foldText(joined(service.CodePostal, service.commune))).left(length)};
+}
+
 // The company's name in 14 characters.
 QString issuer()
 {
@@ -154,15 +163,11 @@ void DeclarationEmbauche::declareEmployer()
 
     if (!site.ET_MedecineTrav_Externe)
         return;
-    constexpr int serviceLength = 46;
-    const auto& service = site.ET_MedecineTrav_;
     zones.DUE_MedecineTravExterne = 1;
-    zones.DUE_CodeMedecineTrav = foldText(service.code.text());
-    const auto [name, rest] =
-        coupeAuMot(foldText(joined(service.nom, service.adresse)), serviceLength);
-    zones.DUE_NomMedecineTrav = name;
-    zones.DUE_AdrMedecineTrav =
-        joined(rest, foldText(joined(service.CodePostal, service.commune))).left(serviceLength);
+    zones.DUE_CodeMedecineTrav = foldText(site.ET_MedecineTrav_.code.text());
+    const TexteCoupe service = serviceDeSante(site);
+    zones.DUE_NomMedecineTrav = service.debut;
+    zones.DUE_AdrMedecineTrav = service.suite;
 }
 
 void DeclarationEmbauche::declareEmployee()
@@ -222,9 +227,7 @@ void DeclarationEmbauche::declareContract()
             zones.DUE_NatureEmploiQualif = codeDeTableComplet(TypeTable::CodeCerfa, linked);
     }
     ContexteEvaluation contexte(dossier);
-    if (const F_CUMSAL* hours = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HoraireContrat))
-        zones.DUE_DureeTravailMensuelle =
-            int(CALCCST_CalculUneConstante(contexte, hours->VB_.ElementCum));
+    zones.DUE_DureeTravailMensuelle = int(heuresDuContrat());
     // By his contract: he has no payslip yet.
     const int pay = cumulDuSalaire(fiche.FP_Salaire_.Type);
     ValeursDuContrat agreed = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type);
@@ -265,6 +268,20 @@ int DeclarationEmbauche::effectifAvantEmbauche() const
                  !excluded.contains(then.FP_CodeFctEntreprise);
     }
     return count;
+}
+
+double DeclarationEmbauche::heuresDuContrat() const
+{
+    ContexteEvaluation contexte(dossier);
+    const F_CUMSAL* hours = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HoraireContrat);
+    return hours ? CALCCST_CalculUneConstante(contexte, hours->VB_.ElementCum) : 0;
+}
+
+bool DeclarationEmbauche::nommeLeServiceDe(const F_ETA& site) const
+{
+    const TexteCoupe service = serviceDeSante(site);
+    return image.EM_.DUE_NomMedecineTrav == service.debut &&
+           image.EM_.DUE_AdrMedecineTrav == service.suite;
 }
 
 double DeclarationEmbauche::salaireMensuel() const

@@ -21,6 +21,10 @@ public:
 
     // The gross monthly salary, whose operand may name a constant.
     double salaireMensuel() const;
+    // Those of a month by his contract, of which the declaration has the whole ones.
+    double heuresDuContrat() const;
+    // Whether its occupational health service is the establishment's, as this has it now.
+    bool nommeLeServiceDe(const F_ETA& site) const;
     // The establishment's staff on the day of the hiring, without him.
     int effectifAvantEmbauche() const;
 

@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/tables/code_lookups.h"
+#include "core/datamodel/tables/postal_address.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/payslips/payslip_lines.h"
@@ -50,13 +51,6 @@ QString labelled(QStringView key, const QString& value)
     return value.trimmed().isEmpty() ? QString() : programText(key).arg(value.trimmed());
 }
 
-template <typename Address>
-QString postalAddress(const Address& address)
-{
-    const QString town = joined({address.CodePostal, address.Commune}, " ");
-    return joined({address.Rue1, address.Rue2, town}, "\n");
-}
-
 // --- Who pays whom, and for when
 
 void describeEmployer(ContenuBulletin& contenu, const F_ETA* site)
@@ -75,7 +69,7 @@ void describeEmployer(ContenuBulletin& contenu, const F_ETA* site)
     const bool named = own.ET_Intitule.text().compare(societe.PS_Raison, Qt::CaseInsensitive) != 0;
     contenu.adresseEmployeur =
         joined({named ? own.ET_Intitule.text() : QString(),
-                either(postalAddress(own.ET_Adr), postalAddress(societe.PS_Adr))},
+                either(adressePostale(own.ET_Adr), adressePostale(societe.PS_Adr))},
                "\n");
     contenu.immatriculation =
         joined({labelled(u"BULSIR", officialNumberInGroups(siret)), labelled(u"BULAPE", activity),
@@ -143,7 +137,7 @@ void describeEmployee(ContenuBulletin& contenu, const F_RENSSAL& fiche)
     contenu.salarie = joined(
         {LibelleCodeTable(tableCivilites, identite.Civilite + 1), identite.Prenom, identite.Nom},
         " ");
-    contenu.adresseSalarie = postalAddress(fiche.FP_ChoixAdresse ? fiche.FP_Adr2_ : fiche.FP_Adr_);
+    contenu.adresseSalarie = adressePostale(fiche.FP_ChoixAdresse ? fiche.FP_Adr2_ : fiche.FP_Adr_);
 
     const auto& salaire = fiche.FP_Salaire_;
     contenu.debut = salaire.DebutPeriodePaie;

@@ -44,6 +44,7 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
     const double withheld = bulletin.value("ABS_RETENU");
     if (withheld == 0 || hasDates("H_ABSENCE") || hasDates("H_MALADIE"))
         return;
+    // Plans of before 2027 round the price of an hour, and ABS_ARRON is what that makes.
     const double left =
         std::min(bulletin.value("ABS_EXCES") - bulletin.value("ABS_ARRON"), withheld);
     const double month = bulletin.value("ABS_H_MOIS") * bulletin.value("ABS_TAUX");

@@ -134,6 +134,7 @@ public:
             return false;
         readSessions();
         readRubriques();
+        readEntreprise();
         readEtablissement(dejaSaisie);
         for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
             addSalarie(salarie);
@@ -571,15 +572,30 @@ private:
 
     // --- Who declares
 
+    template <typename Adresse>
+    static QString ville(const Adresse& adresse)
+    {
+        return (adresse.CodePostal.text().trimmed() + ' ' + adresse.Commune.text()).trimmed();
+    }
+
+    // As the company's parameters have it, until something else is typed.
+    void readEntreprise()
+    {
+        if (!f_.CER_NomEntreprise.isBlank())
+            return;
+        const F_PSC& societe = parametresSociete();
+        f_.CER_NomEntreprise = societe.PS_Raison.text();
+        f_.CER_EntAdresse1 = societe.PS_Adr.Rue1.text();
+        f_.CER_EntAdresse2 = societe.PS_Adr.Rue2.text();
+        f_.CER_EntCP_Et_Commune = ville(societe.PS_Adr);
+    }
+
     void readEtablissement(bool dejaSaisie)
     {
         const auto etablissements = openFile<F_ETA>();
         if (!ChercheEtablissement(etablissements, parametresSociete().ET_Etablissement))
             return;
         const F_ETA& e = *etablissements;
-        const auto ville = [](const auto& adresse) {
-            return (adresse.CodePostal.text().trimmed() + ' ' + adresse.Commune.text()).trimmed();
-        };
         if (!dejaSaisie) {
             f_.CER_IdentificationDest = e.ET_Intitule.text();
             f_.CER_DestAdresse1 = e.ET_Adr.Rue1.text();

@@ -888,12 +888,16 @@ double TActualisationCout::TotalNaturesParticipant(int participant, bool deducti
     return total[deductible ? ReelIndividuelDeductible : ReelIndividuel];
 }
 
+// Those of all participants add up to the session's: the last one has the cents that don't divide.
 double TActualisationCout::CoutParticipant(const F_PARTICIPANT& fiche, bool deductible)
 {
-    const int participants = CompteParticipants(fiche.FO_Formation);
-    const double collectif = TotalNaturesSession(fiche.FO_Formation, deductible, true);
+    const std::vector<F_PARTICIPANT> tous = participantsDe(fiche.FO_Formation);
+    const std::vector<double> parts =
+        partage(TotalNaturesSession(fiche.FO_Formation, deductible, true),
+                std::vector<double>(tous.size(), 1));
+    const auto lui = std::ranges::find(tous, fiche.IdPartic, &F_PARTICIPANT::IdPartic);
     return TotalNaturesParticipant(fiche.IdPartic, deductible) +
-           (participants == 0 ? 0 : collectif / participants);
+           (lui == tous.end() ? 0 : parts[lui - tous.begin()]);
 }
 
 } // namespace ravo

@@ -206,6 +206,7 @@ bool TObjetEditionEcritures::composeRangs()
                        .avecLesAnciens = !isTransfert(),
                        .debut = debut,
                        .fin = fin,
+                       .parMois = !isTransfert(),
                        .ecrituresNulles = !isTransfert(),
                        .tousLesAxes = !ParametrePresent(u"/NOMULTIAXES", Qt::CaseInsensitive),
                        .ordreAnalytique = ParametrePresent(u"/ORDREANA", Qt::CaseInsensitive),
@@ -338,6 +339,17 @@ QString TObjetEditionEcritures::texte(const QString& modele, const EcritureDePai
     return text.trimmed();
 }
 
+// With its month, where the journal has several.
+QString TObjetEditionEcritures::titreDe(const PieceDePaie& piece) const
+{
+    const QString libelle = piece.modele->piece.PC_Libelle;
+    const std::vector<PieceDePaie>& pieces = journal_->pieces();
+    return pieces.front().mois == pieces.back().mois
+               ? libelle
+               : libelle + ", " +
+                     libelleDePeriode({piece.mois, DonneFinDeMois(piece.mois)}).toLower();
+}
+
 void TObjetEditionEcritures::add(const Rang& rang)
 {
     addRang(rang.bloc, [this, rang] { display(rang); });
@@ -417,9 +429,7 @@ bool TObjetEditionEcritures::equilibreLeFichier(const PieceDePaie& piece, double
 bool TObjetEditionEcritures::composePiece(const PieceDePaie& piece)
 {
     if (!writeFichier())
-        add({.bloc = Piece,
-             .journal = piece.modele->piece.JL_Journal,
-             .libelle = piece.modele->piece.PC_Libelle});
+        add({.bloc = Piece, .journal = piece.modele->piece.JL_Journal, .libelle = titreDe(piece)});
     double solde = 0;
     int count = 0;
     for (const EcritureDePaie& ecriture : piece.ecritures) {

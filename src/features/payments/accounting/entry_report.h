@@ -50,6 +50,7 @@ private:
     bool isTransfert() const { return genre == GenreEdition::Ecritures; }
     bool writeFichier() const { return isTransfert() && avecFichier; }
     bool composePiece(const PieceDePaie& piece);
+    QString titreDe(const PieceDePaie& piece) const;
     void addEcriture(const PieceDePaie& piece, const EcritureDePaie& ecriture);
     void addSolde(const PieceDePaie& piece, double solde);
     void add(const Rang& rang);

@@ -313,11 +313,19 @@ double JournalDePaie::valueOf(const F_MOD& element, const PaieDuBulletin& paie)
     return rounded(element.MO_Ajout ? valeur : -valeur);
 }
 
+DayNumber JournalDePaie::monthOf(const F_HAFF& bulletin) const
+{
+    if (!options_.parMois)
+        return 0;
+    return bulletin.HA_Date == DateSansFin ? SocieteCourante->DonnePAI().DonneMoisDePaie().debut
+                                           : DonneDebutDeMois(bulletin.HA_Date);
+}
+
 double JournalDePaie::add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie)
 {
     const LigneEcriture& modele = *ligne.modele;
     const auto elements = modele.elements();
-    Groupe& groupe = ligne.groupes[groupOf(modele.selection, salarie)];
+    Groupe& groupe = ligne.mois[monthOf(paie.bulletin)][groupOf(modele.selection, salarie)];
     groupe.elements.resize(elements.size());
     double montant = 0;
     for (std::size_t rank = 0; rank < elements.size(); ++rank) {
@@ -373,28 +381,47 @@ EcritureDePaie JournalDePaie::entryOf(const LigneEcriture& modele, const Groupe&
     return entry;
 }
 
+PieceDePaie JournalDePaie::pieceOf(std::size_t modele, DayNumber mois)
+{
+    PieceDePaie piece{.modele = &modeles_[modele], .mois = mois, .ecritures = {}};
+    for (const Ligne& ligne : lignes_[modele]) {
+        const auto groupes = ligne.mois.find(mois);
+        if (groupes == ligne.mois.end())
+            continue;
+        for (const auto& [codes, groupe] : groupes->second) {
+            // Amounts that cancel out are worth a line, but not for each employee.
+            const bool cancelsOut = options_.ecrituresNulles && !groupe.salarie &&
+                                    std::ranges::any_of(groupe.elements, [](double each) {
+                                        return rounded(each) != 0;
+                                    });
+            if (groupe.montant != 0 || cancelsOut)
+                piece.ecritures.push_back(entryOf(*ligne.modele, groupe));
+        }
+    }
+    return piece;
+}
+
 void JournalDePaie::finish()
 {
-    for (std::size_t rank = 0; rank < lignes_.size(); ++rank) {
-        PieceDePaie piece{.modele = &modeles_[rank], .ecritures = {}};
-        for (const Ligne& ligne : lignes_[rank]) {
-            for (const auto& [codes, groupe] : ligne.groupes) {
-                // Amounts that cancel out are worth a line, but not for each employee.
-                const bool cancelsOut = options_.ecrituresNulles && !groupe.salarie &&
-                                        std::ranges::any_of(groupe.elements, [](double each) {
-                                            return rounded(each) != 0;
-                                        });
-                if (groupe.montant != 0 || cancelsOut)
-                    piece.ecritures.push_back(entryOf(*ligne.modele, groupe));
-            }
-        }
-        if (piece.solde() != 0) {
-            sansEcriture_.insert(horsDuNet_.begin(), horsDuNet_.end());
-            noteHalfBooked(int(rank));
-        }
-        if (!piece.ecritures.empty())
-            pieces_.push_back(std::move(piece));
+    std::set<DayNumber> months;
+    for (const std::vector<Ligne>& lignes : lignes_) {
+        for (const Ligne& ligne : lignes)
+            std::ranges::copy(ligne.mois | std::views::keys, std::inserter(months, months.end()));
     }
+    std::set<std::size_t> unbalanced; // models
+    for (const DayNumber month : months) {
+        for (std::size_t rank = 0; rank < lignes_.size(); ++rank) {
+            PieceDePaie piece = pieceOf(rank, month);
+            if (piece.solde() != 0)
+                unbalanced.insert(rank);
+            if (!piece.ecritures.empty())
+                pieces_.push_back(std::move(piece));
+        }
+    }
+    if (!unbalanced.empty())
+        sansEcriture_.insert(horsDuNet_.begin(), horsDuNet_.end());
+    for (const std::size_t rank : unbalanced)
+        noteHalfBooked(int(rank));
 }
 
 } // namespace ravo

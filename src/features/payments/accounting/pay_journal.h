@@ -15,6 +15,7 @@ struct OptionsJournal {
     bool avecLesAnciens = true;   // those never transferred, however old, and not from `debut` on
     DayNumber debut = 0;
     DayNumber fin = 0;
+    bool parMois = false; // each month has entries of its own, and not one sum for all
     bool ecrituresNulles = false;
     bool tousLesAxes = true;
     bool ordreAnalytique = false;                   // the shares of one account stay apart by order
@@ -50,6 +51,7 @@ struct EcritureDePaie {
 
 struct PieceDePaie {
     const PieceEcriture* modele = nullptr;
+    DayNumber mois = 0; // the first day of the one that it books; 0 unless they are apart
     std::vector<EcritureDePaie> ecritures;
 
     // Debit less credit.
@@ -111,12 +113,16 @@ private:
     };
     struct Ligne {
         const LigneEcriture* modele;
-        std::map<QStringList, Groupe> groupes;
+        std::map<DayNumber, std::map<QStringList, Groupe>>
+            mois; // one in all, unless they are apart
     };
 
     std::vector<F_HAFF> payslipsOf(const F_SAL& salarie);
     // Answers what it adds to the balance of the piece.
     double add(Ligne& ligne, const F_SAL& salarie, const PaieDuBulletin& paie);
+    // Under which its entries are; 0 when all are together.
+    DayNumber monthOf(const F_HAFF& bulletin) const;
+    PieceDePaie pieceOf(std::size_t modele, DayNumber mois);
     void noteHalfBooked(int piece);
     void noteForgotten(const PaieDuBulletin& paie);
     double valueOf(const F_MOD& element, const PaieDuBulletin& paie);

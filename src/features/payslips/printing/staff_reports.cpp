@@ -2,6 +2,7 @@
 
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/constants/rate_cumuls.h"
 #include "core/payroll/loans/advances.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/report-objects/record_rows.h"
@@ -73,7 +74,13 @@ private:
             const F_CST* definition = donnees_->constanteDuCumul(cumul->VB_Numero);
             const double open = isCalculated(*salarie) ? values.Intermediaire.get() : 0;
             const double pending = closed ? 0 : open + values.Mois;
-            if (definition && (open != 0 || values.Mois != 0 || values.Annee != 0))
+            if (!definition || (open == 0 && values.Mois == 0 && values.Annee == 0))
+                continue;
+            if (estUnTaux(cumul->VB_Numero))
+                rows_.push_back({.title = definition->CT_Intitule,
+                                 .open = open,
+                                 .month = open != 0 ? open : values.Mois.get()});
+            else
                 rows_.push_back({definition->CT_Intitule, open, open + values.Mois,
                                  pending + values.Trimestre, pending + values.Annee});
         }

@@ -2,6 +2,9 @@
 
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/rate_cumuls.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/report-objects/period_pay.h"
 #include "core/runtime/texts.h"
 #include "core/session/start_up.h"
 #include "toolkit/launcher/report_screen.h"
@@ -46,9 +49,27 @@ bool TObjetEditionConstantes::FicheSuivante(bool premiere)
     return ligne_ < constantes_.size();
 }
 
+// A rate, or what his contract says of a month, is that of the last of his payslips.
 double TObjetEditionConstantes::ValeurCumul(const CelluleEdition& cellule)
 {
-    return OBJETEDI_ValeurColonne(cellule.colonne, constante_->CT_Operande1);
+    const int cumul = constante_->CT_Operande1;
+    const double sum = OBJETEDI_ValeurColonne(cellule.colonne, cumul);
+    const bool isSum = !estUnTaux(cumul) && (cumul == Cumul::PeriodesPayees ||
+                                             !std::ranges::count(cumulsDuContrat, cumul));
+    if (sum == 0 || isSum)
+        return sum;
+    const F_SAL& salarie = cellule.colonne.ligne.salarie;
+    const std::vector<F_HAFF> paid = lecteurDePaie().bulletins(salarie, askFor(cellule.colonne));
+    if (paid.size() <= 1)
+        return sum;
+    const CumulsPayes last = lecteurDePaie().paie(salarie, paid.back()).cumuls;
+    const auto rate = last.find(cumul);
+    return rate == last.end() ? 0 : rate->second;
+}
+
+bool TObjetEditionConstantes::sAdditionne(const CelluleEdition&) const
+{
+    return !estUnTaux(constante_->CT_Operande1);
 }
 
 void TObjetEditionPrets::CreeEnvironnement()

@@ -19,6 +19,7 @@ protected:
     void PrepareSelection() override;
     bool FicheSuivante(bool premiere) override;
     double ValeurCumul(const CelluleEdition& cellule) override;
+    bool sAdditionne(const CelluleEdition& cellule) const override;
 
 private:
     bool isShown(std::size_t ligne);

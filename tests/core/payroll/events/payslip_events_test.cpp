@@ -25,7 +25,7 @@ TEST_F(Events, AnAbsenceOfThePeriodLowersThePay)
              [](F_GHRSAL& e) { e.EV_FlagsControl.set(EtatEvenement::Annule); });
     addEvent("0100", {jan(33), jan(33)}, 7);
     ASSERT_TRUE(calculate());
-    EXPECT_EQ(value(400), 275.80);
+    EXPECT_EQ(value(400), 275.76);
     EXPECT_EQ(cumul(Cumul::Brut), 2757.64); // 20 of the 22 days of January
     EXPECT_EQ(all<F_GHRSAL>().size(), 2u);  // the cancelled one is gone
 

@@ -184,11 +184,11 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
     EXPECT_EQ(paid(), std::pair(0.0, 0.0));
     for (int pass = 0; pass < 2; ++pass) {
         ASSERT_TRUE(record(jan(59)));
-        EXPECT_EQ(paid(), std::pair(151.69, 50.0));
+        EXPECT_EQ(paid(), std::pair(151.67, 50.0));
         EXPECT_FALSE(record(jan(59)));
-        EXPECT_EQ(paid(), std::pair(151.69, 50.0));
+        EXPECT_EQ(paid(), std::pair(151.67, 50.0));
         letActDirectly(true);
-        EXPECT_EQ(paid(), std::pair(151.69, 50.0));
+        EXPECT_EQ(paid(), std::pair(151.67, 50.0));
         letActDirectly(false);
         ASSERT_TRUE(editTemps(owner(), GHR_DesenregistreSalarie));
         EXPECT_EQ(paid(), std::pair(0.0, 0.0));
@@ -197,7 +197,7 @@ TEST_F(Events, IndirectEventsArePaidOnceByTheRecordingAndGivenBackByItsUndoing)
     EXPECT_EQ(fiche().FP_GHR_DateDerEnreg, jan(41)); // that of his last event
     letActDirectly(true);
     addEvent("0900", {jan(50), jan(50)}, 20); // after the recording
-    EXPECT_EQ(paid(), std::pair(151.69, 70.0));
+    EXPECT_EQ(paid(), std::pair(151.67, 70.0));
     runMonths(1);
     select("1");
     EXPECT_EQ(paid(), std::pair(0.0, 0.0));

@@ -99,11 +99,19 @@ TEST_F(Ledger, EachColumnIsThePayslipAndTheTotalsAddUp)
 TEST_F(Ledger, ABaseIsShownOnlyToWhomItPays)
 {
     enum { Number, Base, OfEmployee, OfEmployer, Columns };
-    int shown = 0, others = 0;
+    std::vector<QStringList> rows;
     for (const QStringList& cells : sheetOf(*report(Rubriques))) {
-        if (!cells.mid(0, firstAmount).contains("Titres-restaurant"))
-            continue;
-        for (int at = firstAmount; at + Columns <= cells.size(); at += Columns) {
+        if (cells.mid(0, firstAmount).contains("Titres-restaurant"))
+            rows.push_back(cells.mid(firstAmount));
+    }
+    ASSERT_GT(rows.size(), 1u);
+    const QStringList total = rows.back();
+    rows.pop_back();
+    EXPECT_NE(cents(total[Number]), 0);
+    EXPECT_EQ(cents(total[Base]), 0); // prices have no sum
+    int shown = 0, others = 0;
+    for (const QStringList& cells : rows) {
+        for (int at = 0; at + Columns <= cells.size(); at += Columns) {
             const bool has = cents(cells[at + Number]) != 0;
             EXPECT_EQ(cents(cells[at + Base]) != 0, has) << cells.join('|').toStdString();
             ++(has ? shown : others);

@@ -24,7 +24,7 @@ constexpr int typeAbsences = 2;
 constexpr int tableMois = 4;
 constexpr int messageTropLong = 5407;
 constexpr int gris = 0xDEDEDE;
-enum Champ { Jour = 804, EnTete, Presents = 807 };
+enum Champ { Jour = 804, EnTete, Presents = 807, Legende };
 constexpr int blocTotaux = 41;
 
 } // namespace
@@ -47,15 +47,6 @@ void TObjetCalendrier::EnregistreGestionnaires()
     bind("typeEvenements", type_);
     bind("nbSalaries", salaries_);
     bindComputed("mois", [this] { return mois(); });
-    bindComputed("legende", [this] {
-        QStringList entries;
-        for (const auto& [titre, code] : aspects_->legende()) {
-            const QString lettre = (*aspects_)[code].lettre;
-            if (!lettre.trimmed().isEmpty())
-                entries << lettre + " : " + titre;
-        }
-        return entries.join("   ");
-    });
     onField(type_, {.display = [](FieldCall& call) {
                 offreLesTypes(call);
                 return Answer::Yes;
@@ -67,6 +58,7 @@ void TObjetCalendrier::EnregistreGestionnaires()
     });
     onField(planning_, [this](FieldCall& call) { return choosePlanning(call); });
     onField(Jour, [this](FieldCall& call) { return draw(call); });
+    onField(Legende, [this](FieldCall& call) { return explain(call); });
     onField(EnTete, [this](FieldCall& call) {
         const std::optional<std::size_t> rank = rangDe(call.field);
         if (!rank)
@@ -161,6 +153,20 @@ Answer TObjetCalendrier::draw(FieldCall& call)
     if (code != JourOuvre)
         IMPRESS_ColoreChamp(aspect.fond, aspect.texte);
     call.value.setText(aspect.lettre);
+    return Answer::Yes;
+}
+
+// "M : Maladie", in the colours of those days.
+Answer TObjetCalendrier::explain(FieldCall& call)
+{
+    const auto entries = aspects_->legende();
+    const std::size_t rank = DeuxChiffresEnNombre(call.field.Code) - 1;
+    if (rank >= entries.size())
+        return Answer::No;
+    const auto& [titre, code] = entries[rank];
+    const AspectDuJour aspect = (*aspects_)[code];
+    IMPRESS_ColoreChamp(aspect.fond, aspect.texte);
+    call.value.setText(aspect.lettre.trimmed().isEmpty() ? titre : aspect.lettre + " : " + titre);
     return Answer::Yes;
 }
 

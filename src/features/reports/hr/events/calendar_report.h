@@ -28,6 +28,7 @@ protected:
 private:
     std::optional<std::size_t> rangDe(const DescripteurChamp& champ) const;
     Answer draw(FieldCall& call);
+    Answer explain(FieldCall& call);
     Answer choosePlanning(FieldCall& call);
     QString mois() const;
 

@@ -102,9 +102,25 @@ double TObjetEditionRubriques::ValeurCumul(const CelluleEdition& cellule)
 {
     const bool isBase =
         cellule.type == TypeValeur::Base || cellule.type == TypeValeur::BaseCotisation;
-    return isBase && !lignesAZero && !hasMontant(cellule.colonne)
-               ? 0
-               : TObjetEditionConstanteOuRubrique::ValeurCumul(cellule);
+    if (isBase && !lignesAZero && !hasMontant(cellule.colonne))
+        return 0;
+    const bool hasSeveralPrices = cellule.type == TypeValeur::Base &&
+                                  baseIsPrice(rubrique->RU_Formule) &&
+                                  rubriquesDe(cellule.colonne).bulletins(rubrique->RU_Rubrique) > 1;
+    return hasSeveralPrices ? prixMoyen(cellule.colonne)
+                            : TObjetEditionConstanteOuRubrique::ValeurCumul(cellule);
+}
+
+double TObjetEditionRubriques::prixMoyen(Colonne& colonne)
+{
+    constexpr double percent = 100;
+    const auto value = [&](Element element) {
+        return rubriquesDe(colonne).valeur(rubrique->RU_Rubrique, int(element));
+    };
+    const bool hasRate = roleInFormula(rubrique->RU_Formule, Element::TauxSalarial) == Role::Factor;
+    const double units =
+        value(Element::Nombre) * (hasRate ? value(Element::TauxSalarial) / percent : 1);
+    return units == 0 ? 0 : std::abs(value(Element::MontantSalarial) / units);
 }
 
 std::vector<CleLigne> TObjetEditionRubriques::lignesDeLaRubrique()

@@ -32,6 +32,8 @@ protected:
     // Whether the column has one of `montantsMontres` on the current line.
     bool hasMontant(Colonne& colonne);
     double ValeurCumul(const CelluleEdition& cellule) override;
+    // What one hour, day or piece of the item costs on average.
+    double prixMoyen(Colonne& colonne);
     // Puts it in the buffer, with its sign.
     void takeRubrique(const F_RUB& item);
 

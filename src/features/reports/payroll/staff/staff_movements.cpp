@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/datamodel/tables/postal_address.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/period_totals.h"
@@ -69,6 +70,8 @@ void TObjetMouvements::EnregistreGestionnaires()
              {"inspection.Commune", releve_.inspection.Commune},
              {"inspection.CodePostal", releve_.inspection.CodePostal}})
         bind(name, value);
+    bindComputed("adresse", [this] { return adressePostale(etablissement->ET_Adr); });
+    bindComputed("adresseInspection", [this] { return adressePostale(releve_.inspection); });
     bindComputed("effectifDebut", [this] { return releve_.hommes + releve_.femmes; });
     bindComputed("hommes", [this] { return releve_.hommes + releve_.mouvements.hommes; });
     bindComputed("femmes", [this] { return releve_.femmes + releve_.mouvements.femmes; });
@@ -84,7 +87,10 @@ void TObjetMouvements::EnregistreGestionnaires()
     });
     bindComputed("interim", [this] { return etablissement->ET_Nb_Interim != 0; });
     bindComputed("horaireCollectif", [this] {
-        return CALCCST_CalculUneConstante(evaluation(), etablissement->ET_HeureCollectif);
+        Operand hours = etablissement->ET_HeureCollectif;
+        if (!hours.isCode() && hours.value() == 0)
+            hours = Operand::ofCode(u"HORAISOC"); // the company's
+        return CALCCST_CalculUneConstante(evaluation(), hours);
     });
 
     const auto move = [this]() -> const LigneSelection& { return colonnes.front().ligne; };
