@@ -304,8 +304,7 @@ bool estOuEtaitATempsPartiel(ContexteEvaluation& contexte)
     return estATempsPartiel(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)) ||
            (debut != 0 && wasPartTime(semaineDu(debut))) ||
            std::ranges::any_of(
-               periodesCorrigees(contexte,
-                                 parametresHeuresSup(*contexte.donnees, *contexte.fiche)),
+               periodesCorrigees(contexte, parametresHeuresSup(*contexte.donnees, *contexte.fiche)),
                wasPartTime);
 }
 
