@@ -249,8 +249,7 @@ TEST_F(Shifts, AnExtraWhoIsPaidAlreadyHasNoRemark)
     clocks(7, {13, 23})(him);
     leavesOn(nov(7), "FIN")(him);
     closesAloneOn(him, nov(7));
-    select(him);
-    EXPECT_EQ(calculate().anomalies.join('\n').toStdString(), "");
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
 }
 
 // An extra of some days, then with a planning: as whoever is hired on that day.
@@ -342,6 +341,26 @@ TEST_F(Shifts, AnEarlyPostAfterANightOnLeaveHasItsOwnHours)
     clocks(18, {5, 11})("81"); // in place of its night
     select("81");
     EXPECT_EQ(counted().nuits, before - 6 + 1);
+}
+
+// Three days of one contract and four of another, each with five hours.
+TEST_F(Shifts, APartTimerWhoChangesHoursInMidWeekMayWorkAFullOne)
+{
+    const Horaire off, day{9, 14};
+    hire(81, {day, day, day, day, day}, true);
+    hire(82, {off, off, off, day, day, day, day}, true);
+    constexpr auto him = "81";
+    hoursAre(108.33, 1500)(him);
+    for (int jour = 16; jour <= 18; ++jour)
+        clocks(jour, day)(him);
+    periodIs({nov(1), nov(18)})(him);
+    closesAloneOn(him, 0);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(82); })(him);
+    hoursAre(86.67, 1200)(him);
+    for (int jour = 19; jour <= 22; ++jour)
+        clocks(jour, day)(him);
+    EXPECT_THAT(remarksOfAll().toStdString(),
+                HasSubstr("Du 16/11/2026 au 22/11/2026, il travaille autant qu'un temps plein"));
 }
 
 // His model stops at noon.
