@@ -53,6 +53,9 @@ public:
         do
             shifts_.mistake = fact();
         while (!isMistake(shifts_.mistake));
+        // The leave that is left to who is paid by the hour follows the hours that were known.
+        if (!shifts_.byTheHour && shifts_.agreed.size() == 1 && dice_.percent(25))
+            leave();
         return shifts_;
     }
 
@@ -72,6 +75,17 @@ private:
         else if (hours <= fullTime && dice_.percent(25))
             shifts_.bonuses[dice_.between(opening_.monthOf(start_), monthsWithFacts + 1)] =
                 100 * dice_.between(1, 8);
+    }
+
+    // After all that happens to him.
+    void leave()
+    {
+        DayNumber latest = std::max(shifts_.mistake.days.fin, shifts_.agreed.back().from);
+        for (const Fact& fact : shifts_.facts)
+            latest = std::max(latest, fact.days.fin);
+        const DayNumber last = addDays(opening_.firstDay(monthsWithFacts + 1), -1);
+        shifts_.left = addDays(latest, dice_.between(0, daysBetween(latest, last)));
+        shifts_.bonuses.clear();
     }
 
     std::size_t drawPost() { return dice_.between(0, int(posts.size()) - 1); }
@@ -211,6 +225,8 @@ QString textOf(const Shifts& shifts)
         facts << textOf(fact);
     for (const auto& [month, bonus] : shifts.bonuses)
         facts << QString("bonus %1 in month %2").arg(bonus).arg(month);
+    if (shifts.left != 0)
+        facts << "left " + FormateDate(shifts.left);
     return QString("%1%2: %3")
         .arg(shifts.seed)
         .arg(shifts.planned ? ", planned" : "", facts.join(", "));

@@ -50,6 +50,7 @@ struct Agreed {
 struct Shifts {
     std::uint64_t seed = 0;
     DayNumber hired = 0;
+    DayNumber left = 0;
     bool byTheHour = false;
     bool planned = false;          // his planning is generated each month
     std::vector<Agreed> agreed;    // a month that changes it has two payslips

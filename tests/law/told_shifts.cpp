@@ -27,7 +27,14 @@ using test::Recit;
 constexpr int months = monthsWithFacts + 2;
 
 // The items of the standard plan.
-enum Item { PayOfTheMonth = 190, LeaveTaken = 500, LeavePaid = 510, Contributions = 1000 };
+enum Item {
+    PayOfTheMonth = 190,
+    LeaveTaken = 500,
+    LeavePaid = 510,
+    UntakenLeave = 520,
+    MoreUntakenLeave = 527,
+    Contributions = 1000
+};
 
 constexpr int firstPlanning = 10;
 
@@ -109,7 +116,8 @@ class Telling {
 public:
     Telling(const ToldShifts& told, Opening opening)
         : shifts_(told.shifts), way_(told.way), opening_(opening),
-          start_(std::max(opening.firstDay(1), told.shifts.hired))
+          start_(std::max(opening.firstDay(1), told.shifts.hired)),
+          end_(told.shifts.left != 0 ? told.shifts.left : addDays(opening.firstDay(months + 1), -1))
     {
     }
 
@@ -119,8 +127,9 @@ public:
         for (const auto& [month, bonus] : shifts_.bonuses)
             on(addDays(opening_.firstDay(month + 1), -1),
                test::typed(PayOfTheMonth, Element::MontantSalarial, bonus));
-        if (way_ == WayToTell::InTwoPayslips)
-            endPayslipBefore(addDays(opening_.firstDay(2), 15));
+        if (const DayNumber day = addDays(opening_.firstDay(2), 15);
+            way_ == WayToTell::InTwoPayslips && day <= end_)
+            endPayslipBefore(day);
         if (way_ == WayToTell::AsPlanned)
             clockPlannedDays();
         if (way_ == WayToTell::WithAMistake) {
@@ -140,7 +149,12 @@ private:
     void on(DayNumber day, const Geste& geste) { gestes_.push_back({day, geste}); }
     void late(const Fact& fact, const Geste& geste)
     {
-        on(opening_.firstDay(opening_.monthOf(fact.days.debut) + 1), geste);
+        const int month = opening_.monthOf(fact.days.debut) + 1;
+        if (month > opening_.monthOf(end_)) {
+            on(opening_.firstDay(month), test::furtherPayslip(true));
+            on(opening_.firstDay(month + 1), test::furtherPayslip(false));
+        }
+        on(opening_.firstDay(month), geste);
     }
 
     void tellContract()
@@ -161,7 +175,10 @@ private:
             if (shifts_.planned)
                 on(agreed.from, generatesPlanning);
         }
-        for (int month = opening_.monthOf(start_) + 1; shifts_.planned && month <= months; ++month)
+        if (shifts_.left != 0)
+            on(shifts_.left, test::leavesOn(shifts_.left));
+        for (int month = opening_.monthOf(start_) + 1;
+             shifts_.planned && month <= opening_.monthOf(end_); ++month)
             on(opening_.firstDay(month), generatesPlanning);
     }
 
@@ -191,8 +208,8 @@ private:
 
     void clockPlannedDays()
     {
-        for (DayNumber day = start_; day < opening_.firstDay(monthsWithFacts + 1);
-             day = addDays(day, 1)) {
+        const DayNumber last = std::min(end_, addDays(opening_.firstDay(monthsWithFacts + 1), -1));
+        for (DayNumber day = start_; day <= last; day = addDays(day, 1)) {
             const Shift planned = plannedOn(shifts_, day);
             if (planned != off && std::ranges::none_of(shifts_.facts, [=](const Fact& fact) {
                     return fact.days.debut <= day && day <= fact.days.fin;
@@ -230,7 +247,7 @@ private:
     const Shifts& shifts_;
     const WayToTell way_;
     const Opening opening_;
-    const DayNumber start_; // his first day here
+    const DayNumber start_, end_; // his days here
     std::vector<Dated> gestes_;
 };
 
@@ -278,11 +295,14 @@ std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening
             continue;
         PaidShifts& his = of(line);
         his.items[line.HB_Rubrique] += line.HB_Montant;
-        if (line.HB_Rubrique == LeavePaid)
+        if (line.HB_Rubrique == LeavePaid || line.HB_Rubrique == UntakenLeave ||
+            line.HB_Rubrique == MoreUntakenLeave)
             his.leavePaid += line.HB_Montant;
-        if (line.HB_Rubrique == LeavePaid || line.HB_Rubrique == LeaveTaken)
-            his.leave += (line.HB_Rubrique == LeavePaid ? 1 : -1) * line.HB_Montant;
+        if (line.HB_Rubrique == LeaveTaken)
+            his.leave -= line.HB_Montant;
     }
+    for (PaidShifts& his : paid)
+        his.leave += his.leavePaid;
     return paid;
 }
 
