@@ -4,6 +4,7 @@
 //     RAVO_SHIFTS=7003 test_law  takes the one of that number, as a difference prints it
 #include "law/told_shifts.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <set>
@@ -115,45 +116,54 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way)
     }
 }
 
-constexpr std::pair<WayToTell, const char*> ways[] = {
-    {WayToTell::Late, "late"},
-    {WayToTell::Corrected, "corrected"},
-    {WayToTell::AsPlanned, "clocked as planned"},
-    {WayToTell::WithAMistake, "with a mistake"},
-    {WayToTell::InTwoPayslips, "in two payslips"}};
+struct Way {
+    WayToTell way;
+    const char* name;
+};
+constexpr Way ways[] = {{WayToTell::Late, "late"},
+                        {WayToTell::Corrected, "corrected"},
+                        {WayToTell::AsPlanned, "clocked as planned"},
+                        {WayToTell::WithAMistake, "with a mistake"},
+                        {WayToTell::InTwoPayslips, "in two payslips"}};
+
+// The first digits of their numbers are those of the seed.
+constexpr int livesOfASeed = 1000;
+
+std::vector<int> askedNumbers()
+{
+    if (const int asked = qEnvironmentVariableIntValue("RAVO_SHIFTS"); asked != 0)
+        return {asked};
+    constexpr int usual = 40;
+    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    std::vector<int> numbers(count != 0 ? std::min(count, livesOfASeed) : usual);
+    std::ranges::generate(numbers, [next = qEnvironmentVariableIntValue("RAVO_SEED") *
+                                           livesOfASeed]() mutable { return next++; });
+    return numbers;
+}
 
 TEST(DrawnShifts, ArePaidTheSameHoweverTheyAreTold)
 {
-    constexpr int lives = 40, numbersOfASeed = 1000;
-    const int asked = qEnvironmentVariableIntValue("RAVO_SHIFTS");
-    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
-    const int seed =
-        asked != 0 ? asked / numbersOfASeed : qEnvironmentVariableIntValue("RAVO_SEED");
+    const std::vector<int> numbers = askedNumbers();
     // Each seed has other holidays.
     constexpr int openings[] = {10, 4, 7, 12, 2};
-    const Opening opening{2026, openings[seed % std::size(openings)]};
+    const Opening opening{2026, openings[numbers.front() / livesOfASeed % std::size(openings)]};
     std::vector<ToldShifts> told;
-    for (int rank = 0; rank < (asked != 0 ? numbersOfASeed : count != 0 ? count : lives); ++rank) {
-        const int number = seed * numbersOfASeed + rank;
-        if (asked != 0 && number != asked)
-            continue;
+    for (const int number : numbers) {
         const Shifts shifts = drawShifts(number, opening);
-        for (const auto& [way, name] : ways) {
-            if (isPaidTheSame(shifts, way))
-                told.push_back({shifts, way});
+        for (const Way& each : ways) {
+            if (isPaidTheSame(shifts, each.way))
+                told.push_back({shifts, each.way});
         }
     }
     std::vector<Difference> found = differences(told, opening);
     std::erase_if(found, [](const Difference& each) { return each.text.isEmpty(); });
     std::cout << found.size() << " of " << told.size() << " differ\n";
     for (const auto& [its, text] : shortest(found, opening)) {
-        const char* way =
-            std::ranges::find(ways, its.way, &std::pair<WayToTell, const char*>::first)->second;
-        ADD_FAILURE() << textOf(its.shifts).toStdString() << "\n(" << way
-                      << (its.way == WayToTell::WithAMistake
-                              ? ": " + textOf(its.shifts.mistake).toStdString()
-                              : "")
-                      << ") " << text.toStdString();
+        const bool isMistaken = its.way == WayToTell::WithAMistake;
+        ADD_FAILURE() << textOf(its.shifts).toStdString() << "\n("
+                      << std::ranges::find(ways, its.way, &Way::way)->name
+                      << (isMistaken ? ": " + textOf(its.shifts.mistake).toStdString() : "") << ") "
+                      << text.toStdString();
     }
 }
 
