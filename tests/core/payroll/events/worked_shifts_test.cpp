@@ -556,7 +556,7 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
          {[](const QString& m) {
              isAbsent(m, "0100", {nov(19), nov(19)}, -7);
          }},
-         {clocks(16, {9, 20}), clocks(17, {9, 20}), away}},
+         {clocks(16, {9, 18}), clocks(17, {9, 18}), away}},
     };
     for (const char* code : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
         give(code, 25);
