@@ -297,12 +297,16 @@ namespace {
 // Or he was, in the week that his payslip begins with or in others of which more is known since.
 bool estOuEtaitATempsPartiel(ContexteEvaluation& contexte)
 {
+    if (estATempsPartiel(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)))
+        return true;
+    const DayNumber debut = joursDuBulletin(contexte).debut;
+    if (debut == 0 || !aDesEvenements(contexte.donnees->file<F_GHRSAL>(),
+                                      contexte.salarie->SA_No_Salarie, PremierJour))
+        return false;
     const auto wasPartTime = [&](const Periode& semaine) {
         return estATempsPartiel(contratDuJour(contexte, semaine.debut).heures);
     };
-    const DayNumber debut = joursDuBulletin(contexte).debut;
-    return estATempsPartiel(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)) ||
-           (debut != 0 && wasPartTime(semaineDu(debut))) ||
+    return wasPartTime(semaineDu(debut)) ||
            std::ranges::any_of(
                periodesCorrigees(contexte, parametresHeuresSup(*contexte.donnees, *contexte.fiche)),
                wasPartTime);
