@@ -1,8 +1,9 @@
 #include "law/drawn_life.h"
 
+#include "law/dice.h"
+
 #include <algorithm>
 #include <cmath>
-#include <random>
 #include <ranges>
 #include <span>
 
@@ -15,27 +16,6 @@ Day lastDay(Month month)
 {
     return firstDay(month + 1) - days(1);
 }
-
-// The same numbers come from the same seed everywhere, which standard distributions don't promise.
-class Dice {
-public:
-    explicit Dice(std::uint64_t seed) : source_(seed) {}
-
-    int between(int lowest, int highest)
-    {
-        return lowest + int(source_() % std::uint64_t(highest - lowest + 1));
-    }
-    bool percent(int chance) { return between(1, 100) <= chance; }
-    Day dayBetween(Day first, Day last) { return first + days(between(0, (last - first).count())); }
-    template <typename T, std::size_t N>
-    const T& oneOf(const T (&values)[N])
-    {
-        return values[between(0, N - 1)];
-    }
-
-private:
-    std::mt19937_64 source_;
-};
 
 // The hours of a week, with the plannings that make them.
 struct Work {

@@ -22,6 +22,9 @@ constexpr const char* kept[] = {
     "leave 2026-04-13 2026-04-18 told 5",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-12-31 resignation, keeps 25 of 24000, "
     "leave 2026-10-26 2026-10-31 told 11, leave 2026-11-16 2026-11-18",
+    // Its days are those of the winter, since the public holiday after them is none.
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2027-02-28 resignation, keeps 19 of 40000, "
+    "leave 2026-04-28 2026-05-03 told 5",
     "permanent hourly 2026-01-01, pays 17.5 for 60.67, accident 2026-11-27 2027-01-05, "
     "car 2026-09-01 2027-02-28 100, fund",
     "fixed hourly 2026-05-31 2026-06-01, pays 13 for 69.33 week 8 0 0 0 0 0 8",

@@ -23,9 +23,9 @@ bool tell(const std::vector<Employe>& employes, int mois, bool apres)
 
 } // namespace
 
-void ToldLives::play(std::vector<Employe>& employes)
+void ToldLives::play(std::vector<Employe>& employes, int months)
 {
-    for (int mois = 1; mois <= lastMonth; ++mois) {
+    for (int mois = 1; mois <= months; ++mois) {
         tell(employes, mois, false);
         endTelling(mois);
         calculate(employes);
@@ -34,7 +34,7 @@ void ToldLives::play(std::vector<Employe>& employes)
         markAllPrinted();
         ASSERT_TRUE(closeMois().moisCloture) << mois;
         endClosing(mois);
-        ASSERT_TRUE(mois == lastMonth || openNextMonth());
+        ASSERT_TRUE(mois == months || openNextMonth());
     }
 }
 

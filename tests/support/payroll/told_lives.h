@@ -22,10 +22,12 @@ struct Employe {
 
 class ToldLives : public MonthCompany {
 public:
-    // Months count from January 2026.
+    // Months count from the first one, which is January 2026 unless the company opens later.
     static constexpr int lastMonth = 14;
 
-    void play(std::vector<Employe>& employes);
+    using MonthCompany::MonthCompany;
+
+    void play(std::vector<Employe>& employes, int months = lastMonth);
 
 protected:
     // What the user does for all of them at once: after he has told the month, and once it is

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -72,14 +73,25 @@ std::vector<Leave> closedLeave(const ContexteEvaluation& contexte, Periode perio
     return leave;
 }
 
-// The part of the event's calendar days that is within the period.
-double partWithin(const F_GHRSAL& evenement, Periode periode)
+// The part of its days that is within the period. A public holiday is none, and a day off goes with
+// the day of work before it.
+double partWithin(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Periode periode)
 {
-    const DayNumber first = std::max<DayNumber>(evenement.EV_PeriodeDebut, periode.debut),
-                    last = std::min<DayNumber>(evenement.EV_PeriodeFin, periode.fin);
-    return last < first ? 0
-                        : (daysBetween(first, last) + 1.0) /
-                              (daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin) + 1);
+    const Periode jours{evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
+    if (jours.fin < periode.debut || jours.debut > periode.fin)
+        return 0;
+    const HeuresPrevues prevues(contexte, jours);
+    DayNumber worked = jours.debut;
+    double all = 0, within = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        if (prevues.employe(jour) > 0)
+            worked = jour;
+        if (JourDeLaSemaine(jour) == Dimanche || prevues.estFerieChome(jour))
+            continue;
+        ++all;
+        within += contient(periode, worked);
+    }
+    return all == 0 ? contient(periode, jours.debut) : within / all;
 }
 
 // Leave is of the days on which he was away, and not of the payslip that learns it. What was typed
@@ -96,16 +108,16 @@ void tellByDays(ContexteEvaluation& contexte, Periode winter, std::vector<Leave>
                            contexte.finPeriode)) {
         const auto payslip =
             std::ranges::lower_bound(payslips, DayNumber(e.EV_DateValidite), {}, &Leave::end);
-        const double ofWinter = partWithin(e, winter);
-        if (payslip == payslips.end() || ofWinter == (payslip->end <= winter.fin))
+        if (payslip == payslips.end())
             continue;
         const double days =
             EVT_SommeValorisations(donnees, e, VersCumul, Cumul::CongesPris, noItem);
         const Prise prise = days == 0 ? Prise::Annulee : pris.prise(e);
         if (prise != Prise::Ici && prise != Prise::Enregistree && prise != Prise::DejaPayee)
             continue;
+        const double ofWinter = partWithin(contexte, e, winter);
         payslip->winter += days * (ofWinter - (payslip->end <= winter.fin));
-        payslip->before += days * partWithin(e, {PremierJour, addDays(winter.debut, -1)});
+        payslip->before += days * partWithin(contexte, e, {PremierJour, addDays(winter.debut, -1)});
     }
 }
 

@@ -12,7 +12,7 @@ struct ContexteEvaluation;
 
 using HeuresParJour = std::map<DayNumber, double>;
 
-// Of heuresPeseesEnRetard(), month by month.
+// Of heuresPeseesEnRetard(), payslip by payslip.
 HeuresParJour heuresPeseesPassees(ContexteEvaluation& contexte, int ponderation);
 // Of heuresAuDelaDuPlanning() and heuresEnPlus(), week by week.
 HeuresParJour heuresPasseesAuDelaDuPlanning(ContexteEvaluation& contexte);

@@ -106,6 +106,9 @@ ContratDuJour contratDuJour(ContexteEvaluation& contexte, DayNumber jour)
         // A day before his hiring, or after his departure, has the contract of its month.
         if (const auto contrat = contratPaye({DonneDebutDeMois(jour), DonneFinDeMois(jour)}))
             return *contrat;
+        // One before his first payslip here has the contract of that one.
+        if (const auto contrat = contratPaye({jour, cloture}))
+            return *contrat;
     }
     return {contient(ouverts, jour) ? ouverts : Periode{jour, jour},
             agreed(contexte, Cumul::HoraireContrat), agreed(contexte, Cumul::SalaireMensuel),
@@ -317,8 +320,6 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
     const HeuresPrevues prevues(contexte, mois);
     const ContratDuJour contrat = contratDuJour(contexte, jour);
     ContratDuJour autre = contrat;
-    // The days that a payslip of this month has paid keep the planning that they had.
-    const DayNumber ouvert = premierJourAPlanifier(*contexte.fiche);
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     double sum = 0;
     for (const DayNumber day : joursDe(mois)) {
@@ -334,9 +335,8 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
             sum += prevues(day, HeuresPrevues::CommeLesAutresJours);
         else if (prevues.selonLeContrat(day))
             sum += prevues(day, HeuresPrevues::CommeLesAutresJours) * contrat.heures / autre.heures;
-        else // his planning is the one that he has now, whatever was generated before
-            sum += day < ouvert && ouvert <= jour ? prevues.selonLePlanDu(jour, day)
-                                                  : double(prevues.jourModele(day).heures.HTrav);
+        else // the days that another payslip of this month pays keep the planning that they had
+            sum += prevues.selonLePlanDu(jour, day);
     }
     return sum;
 }

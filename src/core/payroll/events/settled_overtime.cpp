@@ -66,11 +66,11 @@ bool canBeSettled(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSu
     const auto isTypedOvertime = [&](const F_GHRSAL& e) {
         return !isOfARun(e) && isOfThresholds(heuresSup, e);
     };
-    const auto isLateWork = [&](const F_GHRSAL& e) {
-        return countsAsWork(contexte, e) && !estCommePrevu(e) && !isPaidEvent(contexte, e);
+    const auto isTypedWork = [&](const F_GHRSAL& e) {
+        return countsAsWork(contexte, e) && !estCommePrevu(e);
     };
     return std::ranges::none_of(all, isTypedOvertime) &&
-           (std::ranges::any_of(all, isOfARun) || std::ranges::any_of(all, isLateWork));
+           (std::ranges::any_of(all, isOfARun) || std::ranges::any_of(all, isTypedWork));
 }
 
 struct Difference {

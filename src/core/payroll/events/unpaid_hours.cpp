@@ -115,6 +115,17 @@ double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine
                      std::max(semaine.contrat, prevues.somme(semaine.periode));
 }
 
+// Two part-time contracts that follow each other may plan more together than either allows.
+bool estEntreDeuxTempsPartiels(ContexteEvaluation& contexte, const SemaineTapee& semaine,
+                               double legales)
+{
+    const auto isPartTime = [&](DayNumber jour) {
+        return estATempsPartiel(contratDuJour(contexte, jour).heures);
+    };
+    return semaine.contrat >= legales && isPartTime(semaine.periode.debut) &&
+           isPartTime(semaine.periode.fin);
+}
+
 // What absences withhold of each day. The hours worked have those of leave, whoever pays it.
 std::map<DayNumber, AbsenceDuJour> retenuesParJour(ContexteEvaluation& contexte, Periode jours,
                                                    PostesConnus connus)
@@ -280,8 +291,9 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         const double legales = heuresLegales(contexte, heuresSup);
         const double complementaires = auDelaDuContrat(prevues, semaine, legales);
         add(trouvees.auDelaDuContrat, periode, complementaires);
-        if (complementaires > NegligibleHours && total > legales - NegligibleHours &&
-            trouvees.auDelaDuContrat.tempsPlein.debut == 0)
+        if (total > legales - NegligibleHours && trouvees.auDelaDuContrat.tempsPlein.debut == 0 &&
+            (complementaires > NegligibleHours ||
+             estEntreDeuxTempsPartiels(contexte, semaine, legales)))
             trouvees.auDelaDuContrat.tempsPlein = periode;
         std::vector<F_GHRSAL> postes(base.begin(), base.end());
         rattacheLesFinsDeNuit(postes, periode);

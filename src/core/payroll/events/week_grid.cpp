@@ -166,7 +166,8 @@ GrilleHebdomadaire::Cellule GrilleHebdomadaire::read(ContexteEvaluation& context
             cellule.valeur += e.EV_Valeur;
             cellule.nombre = e.CT_Nombre;
             cellule.pointee |= isWork(nature) && e.EV_FlagsControl.test(EtatEvenement::Importe);
-            cellule.sommee |= ++count > 1 || (cellule.figee && e.EV_DateValidite > jour);
+            cellule.sommee |=
+                ++count > 1 || (cellule.figee && e.EV_DateValidite > jour && !estCommePrevu(e));
         }
     }
     if (cellule.sommee)

@@ -292,14 +292,35 @@ HeuresParJour heuresPasseesEnPlus(ContexteEvaluation& contexte)
     return Semaines(contexte).enRetard();
 }
 
+namespace {
+
+// Or he was, in the week that his payslip begins with or in others of which more is known since.
+bool estOuEtaitATempsPartiel(ContexteEvaluation& contexte)
+{
+    if (estATempsPartiel(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)))
+        return true;
+    const DayNumber debut = joursDuBulletin(contexte).debut;
+    if (debut == 0 || !aDesEvenements(contexte.donnees->file<F_GHRSAL>(),
+                                      contexte.salarie->SA_No_Salarie, PremierJour))
+        return false;
+    const auto wasPartTime = [&](const Periode& semaine) {
+        return estATempsPartiel(contratDuJour(contexte, semaine.debut).heures);
+    };
+    return wasPartTime(semaineDu(debut)) ||
+           std::ranges::any_of(
+               periodesCorrigees(contexte, parametresHeuresSup(*contexte.donnees, *contexte.fiche)),
+               wasPartTime);
+}
+
+} // namespace
+
 double heuresAuDelaDuContrat(ContexteEvaluation& contexte)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     const bool areAllTyped = fiche.FP_Salaire_.Type == TypeSalaire::Horaire && periode &&
                              periode->VB_.ElementCum.isTyped();
-    if (areAllTyped || estIntermittent(fiche) ||
-        !estATempsPartiel(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)))
+    if (areAllTyped || estIntermittent(fiche) || !estOuEtaitATempsPartiel(contexte))
         return 0;
     return heuresEnPlus(contexte).sansDates;
 }

@@ -476,10 +476,12 @@ HeuresParJour heuresPeseesPassees(ContexteEvaluation& contexte, int ponderation)
     const Periode jours = joursApprisTard(contexte);
     HeuresParJour heures;
     for (DayNumber debut = jours.debut; debut != 0 && debut <= jours.fin;) {
-        const Periode mois{debut, std::min(jours.fin, DonneFinDeMois(debut))};
-        heures[debut] = heuresPesees(contexte, ponderation, mois, PostesConnus::Aujourdhui) -
-                        heuresPesees(contexte, ponderation, mois, PostesConnus::QuandPayes);
-        debut = addDays(mois.fin, 1);
+        // A month may have had two payslips, each with its own price.
+        const Periode payes{debut, std::min({jours.fin, DonneFinDeMois(debut),
+                                             contratDuJour(contexte, debut).jours.fin})};
+        heures[debut] = heuresPesees(contexte, ponderation, payes, PostesConnus::Aujourdhui) -
+                        heuresPesees(contexte, ponderation, payes, PostesConnus::QuandPayes);
+        debut = addDays(payes.fin, 1);
     }
     return heures;
 }

@@ -180,12 +180,25 @@ private:
             return autre.EV_PeriodeDebut == e.EV_PeriodeDebut &&
                    autre.EV_PeriodeFin == e.EV_PeriodeFin && estLeMemePoste(autre, e);
         };
+        const auto hasTimes = [](const F_GHRSAL& autre) {
+            return autre.EV_HeureDebut != autre.EV_HeureFin;
+        };
         const auto correction = std::ranges::find_if(travail_, [&](const F_GHRSAL& autre) {
             return isTheSame(autre) && autre.EV_DateValidite > autre.EV_PeriodeFin &&
-                   autre.EV_HeureDebut != autre.EV_HeureFin;
+                   hasTimes(autre);
         });
-        if (correction == travail_.end())
+        if (correction == travail_.end()) {
+            // Hours that are typed less leave those that were clocked.
+            const auto pointage = std::ranges::find_if(travail_, [&](const F_GHRSAL& autre) {
+                return isTheSame(autre) && hasTimes(autre);
+            });
+            if (poste.heures >= 0 || hasTimes(e) || pointage == travail_.end())
+                return poste;
+            const double heures = poste.heures;
+            poste = posteDe(*pointage, poste.jour);
+            poste.heures = heures;
             return poste;
+        }
         const Poste corrige = posteDe(*correction, poste.jour);
         poste.debut = corrige.debut;
         poste.fin = corrige.fin;

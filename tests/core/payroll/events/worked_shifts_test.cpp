@@ -249,8 +249,7 @@ TEST_F(Shifts, AnExtraWhoIsPaidAlreadyHasNoRemark)
     clocks(7, {13, 23})(him);
     leavesOn(nov(7), "FIN")(him);
     closesAloneOn(him, nov(7));
-    select(him);
-    EXPECT_EQ(calculate().anomalies.join('\n').toStdString(), "");
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
 }
 
 // An extra of some days, then with a planning: as whoever is hired on that day.
@@ -342,6 +341,26 @@ TEST_F(Shifts, AnEarlyPostAfterANightOnLeaveHasItsOwnHours)
     clocks(18, {5, 11})("81"); // in place of its night
     select("81");
     EXPECT_EQ(counted().nuits, before - 6 + 1);
+}
+
+// Three days of one contract and four of another, each with five hours.
+TEST_F(Shifts, APartTimerWhoChangesHoursInMidWeekMayWorkAFullOne)
+{
+    const Horaire off, day{9, 14};
+    hire(81, {day, day, day, day, day}, true);
+    hire(82, {off, off, off, day, day, day, day}, true);
+    constexpr auto him = "81";
+    hoursAre(108.33, 1500)(him);
+    for (int jour = 16; jour <= 18; ++jour)
+        clocks(jour, day)(him);
+    periodIs({nov(1), nov(18)})(him);
+    closesAloneOn(him, 0);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(82); })(him);
+    hoursAre(86.67, 1200)(him);
+    for (int jour = 19; jour <= 22; ++jour)
+        clocks(jour, day)(him);
+    EXPECT_THAT(remarksOfAll().toStdString(),
+                HasSubstr("Du 16/11/2026 au 22/11/2026, il travaille autant qu'un temps plein"));
 }
 
 // His model stops at noon.
@@ -448,6 +467,10 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
          {clocks(17, {{1, 5}, {20, 23}}), clocks(17, {{1, 6}, {20, 23}})}},
         {"the end of a week that began before the company", office, {works(1, 6)}, {longHere}},
         {"the same of a part-timer", half, {works(1, 6)}, {longHere, hoursAre(86.67, 1200)}},
+        {"a clocked day that wasn't worked, of who works at night",
+         nights,
+         {works(17, 0)},
+         {clocks(17, {9, 14})}},
     };
     const std::array lines{107, 200, 210, 306, 307, 308, 8650, meals, 220, 230};
     std::map<QString, std::array<double, 10>> paid; // by employee, over two months
@@ -525,6 +548,15 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
         {"a day away in a week with a meeting", office, {away}, {works(17, 9)}},
         {"a day away in a week with two long days", office, {away}, {works(16, 11), works(17, 11)}},
         {"a part-timer's day away in a week with a meeting", half, {away}, {works(17, 5)}},
+        {"a day away in a week with two clocked days",
+         office,
+         {away, clocks(20, {9, 18}), clocks(21, {9, 14})}},
+        {"a day away that wasn't, in a week with two long days",
+         office,
+         {[](const QString& m) {
+             isAbsent(m, "0100", {nov(19), nov(19)}, -7);
+         }},
+         {clocks(16, {9, 18}), clocks(17, {9, 18}), away}},
     };
     for (const char* code : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
         give(code, 25);
@@ -537,7 +569,7 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
                 sum += value(line);
         }
     };
-    int numero = 230;
+    int numero = 200;
     std::vector<std::array<QString, 2>> pairs; // who told it in time, and who didn't
     const auto tell = [](const std::vector<Geste>& facts, const QString& matricule) {
         for (const Geste& fact : facts)

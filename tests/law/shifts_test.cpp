@@ -1,0 +1,171 @@
+// Drawn shifts are paid the same however and whenever they are told. By hand:
+//     RAVO_SEED=7 test_law       draws others
+//     RAVO_LIVES=100 test_law    draws so many
+//     RAVO_SHIFTS=7003 test_law  takes the one of that number, as a difference prints it
+#include "law/told_shifts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <gtest/gtest.h>
+#include <set>
+
+namespace ravo::law {
+namespace {
+
+struct Difference {
+    ToldShifts told;
+    QString text; // empty when there is none
+};
+
+// A day of leave has the price that is known when it is paid: its premiums are those of the months
+// before, and its salary that of the payslip.
+QString difference(const PaidShifts& inTime, const PaidShifts& told, WayToTell way)
+{
+    constexpr double ofRounding = 0.5;
+    const double work = (told.gross - told.leave) - (inTime.gross - inTime.leave);
+    const double leave = way == WayToTell::Late ? 0 : told.leave - inTime.leave;
+    if (std::abs(work) <= ofRounding && std::abs(leave) <= ofRounding + inTime.leavePaid / 50)
+        return {};
+    QStringList items;
+    std::map<int, double> all = inTime.items;
+    all.insert(told.items.begin(), told.items.end());
+    const auto amountOf = [](const PaidShifts& paid, int item) {
+        const auto found = paid.items.find(item);
+        return found == paid.items.end() ? 0 : found->second;
+    };
+    for (const auto& [item, unused] : all) {
+        const double his = amountOf(told, item), due = amountOf(inTime, item);
+        if (std::abs(his - due) > ofRounding)
+            items << QString("item %1 has %2 for %3").arg(item).arg(his).arg(due);
+    }
+    return QString("gross %1 for %2, %3\n%4\n---\n%5")
+        .arg(told.gross)
+        .arg(inTime.gross)
+        .arg(items.join(", "), inTime.remarks.join('\n'), told.remarks.join('\n'));
+}
+
+std::vector<Difference> differences(const std::vector<ToldShifts>& told, Opening opening)
+{
+    std::vector<ToldShifts> both;
+    for (const ToldShifts& each : told) {
+        both.push_back({each.shifts});
+        both.push_back(each);
+    }
+    const std::vector<PaidShifts> paid = pay(both, opening);
+    std::vector<Difference> found;
+    for (std::size_t rank = 0; rank < told.size(); ++rank)
+        found.push_back(
+            {told[rank], difference(paid[2 * rank], paid[2 * rank + 1], told[rank].way)});
+    return found;
+}
+
+std::vector<Shifts> simpler(const Shifts& shifts)
+{
+    std::vector<Shifts> all;
+    const auto add = [&](const auto& change) {
+        Shifts each = shifts;
+        change(each);
+        if (textOf(each) != textOf(shifts))
+            all.push_back(each);
+    };
+    for (std::size_t fact = 0; fact < shifts.facts.size(); ++fact)
+        add([=](Shifts& each) { each.facts.erase(each.facts.begin() + fact); });
+    add([](Shifts& each) { each.bonuses.clear(); });
+    add([](Shifts& each) { each.planned = false; });
+    add([](Shifts& each) { each.agreed.resize(1); });
+    return all;
+}
+
+// Drops one fact after the other, for as long as there is a difference.
+std::vector<Difference> shortest(std::vector<Difference> found, Opening opening)
+{
+    for (bool shorter = !found.empty(); std::exchange(shorter, false);) {
+        std::vector<ToldShifts> candidates;
+        std::vector<std::size_t> whose;
+        for (std::size_t rank = 0; rank < found.size(); ++rank) {
+            for (const Shifts& shifts : simpler(found[rank].told.shifts)) {
+                candidates.push_back({shifts, found[rank].told.way});
+                whose.push_back(rank);
+            }
+        }
+        std::set<std::size_t> done;
+        const std::vector<Difference> still = differences(candidates, opening);
+        for (std::size_t rank = 0; rank < still.size(); ++rank) {
+            if (!still[rank].text.isEmpty() && done.insert(whose[rank]).second)
+                found[whose[rank]] = still[rank];
+        }
+        shorter = !done.empty();
+    }
+    return found;
+}
+
+// Overtime has the price of what is known when it is paid, and a planning that nobody generated
+// doesn't tell the hours of a week in which it changed.
+bool isPaidTheSame(const Shifts& shifts, WayToTell way)
+{
+    switch (way) {
+    case WayToTell::AsPlanned:
+        return shifts.agreed.size() == 1;
+    case WayToTell::WithAMistake:
+    case WayToTell::Corrected:
+        return shifts.bonuses.empty();
+    case WayToTell::InTwoPayslips:
+        return shifts.bonuses.empty() && !shifts.byTheHour;
+    default:
+        return true;
+    }
+}
+
+struct Way {
+    WayToTell way;
+    const char* name;
+};
+constexpr Way ways[] = {{WayToTell::Late, "late"},
+                        {WayToTell::Corrected, "corrected"},
+                        {WayToTell::AsPlanned, "clocked as planned"},
+                        {WayToTell::WithAMistake, "with a mistake"},
+                        {WayToTell::InTwoPayslips, "in two payslips"}};
+
+// The first digits of their numbers are those of the seed.
+constexpr int livesOfASeed = 1000;
+
+std::vector<int> askedNumbers()
+{
+    if (const int asked = qEnvironmentVariableIntValue("RAVO_SHIFTS"); asked != 0)
+        return {asked};
+    constexpr int usual = 40;
+    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    std::vector<int> numbers(count != 0 ? std::min(count, livesOfASeed) : usual);
+    std::ranges::generate(numbers, [next = qEnvironmentVariableIntValue("RAVO_SEED") *
+                                           livesOfASeed]() mutable { return next++; });
+    return numbers;
+}
+
+TEST(DrawnShifts, ArePaidTheSameHoweverTheyAreTold)
+{
+    const std::vector<int> numbers = askedNumbers();
+    // Each seed has other holidays.
+    constexpr int openings[] = {10, 4, 7, 12, 2};
+    const Opening opening{2026, openings[numbers.front() / livesOfASeed % std::size(openings)]};
+    std::vector<ToldShifts> told;
+    for (const int number : numbers) {
+        const Shifts shifts = drawShifts(number, opening);
+        for (const Way& each : ways) {
+            if (isPaidTheSame(shifts, each.way))
+                told.push_back({shifts, each.way});
+        }
+    }
+    std::vector<Difference> found = differences(told, opening);
+    std::erase_if(found, [](const Difference& each) { return each.text.isEmpty(); });
+    std::cout << found.size() << " of " << told.size() << " differ\n";
+    for (const auto& [its, text] : shortest(found, opening)) {
+        const bool isMistaken = its.way == WayToTell::WithAMistake;
+        ADD_FAILURE() << textOf(its.shifts).toStdString() << "\n("
+                      << std::ranges::find(ways, its.way, &Way::way)->name
+                      << (isMistaken ? ": " + textOf(its.shifts.mistake).toStdString() : "") << ") "
+                      << text.toStdString();
+    }
+}
+
+} // namespace
+} // namespace ravo::law

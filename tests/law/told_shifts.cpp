@@ -1,0 +1,309 @@
+#include "law/told_shifts.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/time_tables.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/runtime/calendar.h"
+#include "support/payroll/told_lives.h"
+
+#include <algorithm>
+
+namespace ravo::law {
+namespace {
+
+using test::Geste;
+using test::Recit;
+
+// What is learnt late is paid by the month after.
+constexpr int months = monthsWithFacts + 2;
+
+// The items of the standard plan.
+enum Item {
+    PayOfTheMonth = 190,
+    LeaveTaken = 500,
+    LeavePaid = 510,
+    UntakenLeave = 520,
+    MoreUntakenLeave = 527,
+    Contributions = 1000
+};
+
+constexpr int firstPlanning = 10;
+
+void createPlanning(int number, const Post& post)
+{
+    F_PARFOR_GHR_PSEM model;
+    PARFOR_PrepareCleGHRPSEM(model, number);
+    model.GS_.P_.Libelle = post.name;
+    model.GS_.P_.Jour_Ferie = model.GS_.P_.Jour_Ferme = !post.onHolidays;
+    for (int rank = 0; rank < int(post.week.size()); ++rank) {
+        if (post.week[rank] == off)
+            continue;
+        const int day = (rank + Lundi) % int(post.week.size());
+        const auto start = Int16(post.week[rank].start), end = Int16(post.week[rank].end);
+        model.GS_.P_.JoursH_[day] = {start, start, start, start, end, end};
+        model.GS_.P_.Jours_[day] = heuresDesHoraires(model.GS_.P_.JoursH_[day]);
+    }
+    chomeSelonSesHeures(model);
+    const auto models = openFile<F_PARFOR_GHR_PSEM>();
+    *models = model;
+    EXPECT_TRUE(written(SCREER(models)) && accordePlanningDuModele(model, true));
+}
+
+// --- What the user does
+
+Geste clocks(DayNumber day, Shift shift)
+{
+    return [=](const QString& matricule) {
+        test::onTime(matricule, [=](ContexteEvaluation& contexte) {
+            F_GHRSAL hours;
+            hours.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+            giveNatureTo(hours, *contexte.donnees->nature(ShortString<4>(clocked)));
+            hours.EV_PeriodeDebut = hours.EV_PeriodeFin = hours.EV_DateValidite = day;
+            hours.EV_HeureDebut = Int16(shift.start);
+            hours.EV_HeureFin = Int16(shift.end);
+            hours.CT_Nombre = Operand::ofValue(shift.hours(), Operand::Entered);
+            std::vector<F_GHRSAL> entered;
+            return enregistreLesPointages(contexte, std::span(&hours, 1), entered) &&
+                   finishSaisie(contexte, entered);
+        });
+    };
+}
+
+// In the weekly grid.
+Geste doesNotWork(DayNumber day)
+{
+    return [=](const QString& matricule) {
+        test::onTime(matricule, [=](ContexteEvaluation& contexte) {
+            constexpr int hoursWorked = 1;
+            GrilleHebdomadaire week(GrilleHebdomadaire::Reelle);
+            week.load(contexte, day);
+            week.enter(contexte, hoursWorked, daysBetween(week.semaine().debut, day), 0);
+            return week.save(contexte);
+        });
+    };
+}
+
+Geste isAway(const char* nature, Periode days, std::optional<double> number)
+{
+    return [=](const QString& matricule) { test::isAbsent(matricule, nature, days, number); };
+}
+
+Geste happens(const Fact& fact)
+{
+    return fact.nature == clocked ? clocks(fact.days.debut, fact.shift)
+                                  : isAway(fact.nature, fact.days, fact.hours);
+}
+
+void generatesPlanning(const QString& matricule)
+{
+    test::onTime(matricule, [](ContexteEvaluation& contexte) {
+        const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        GHR_GenereEtValoriseTemps(contexte, {.periode = month, .automatique = true});
+        return true;
+    });
+}
+
+class Telling {
+public:
+    Telling(const ToldShifts& told, Opening opening)
+        : shifts_(told.shifts), way_(told.way), opening_(opening),
+          start_(std::max(opening.firstDay(1), told.shifts.hired)),
+          end_(told.shifts.left != 0 ? told.shifts.left : addDays(opening.firstDay(months + 1), -1))
+    {
+    }
+
+    Recit everything()
+    {
+        tellContract();
+        for (const auto& [month, bonus] : shifts_.bonuses)
+            on(addDays(opening_.firstDay(month + 1), -1),
+               test::typed(PayOfTheMonth, Element::MontantSalarial, bonus));
+        if (const DayNumber day = addDays(opening_.firstDay(2), 15);
+            way_ == WayToTell::InTwoPayslips && day <= end_)
+            endPayslipBefore(day);
+        if (way_ == WayToTell::AsPlanned)
+            clockPlannedDays();
+        if (way_ == WayToTell::WithAMistake) {
+            on(shifts_.mistake.days.debut, happens(shifts_.mistake));
+            late(shifts_.mistake, takesBack(shifts_.mistake));
+        }
+        for (const Fact& fact : shifts_.facts)
+            tell(fact);
+        std::ranges::stable_sort(gestes_, {}, &Dated::day);
+        Recit recit;
+        for (const auto& [day, geste] : gestes_)
+            recit.push_back({opening_.monthOf(day), geste});
+        return recit;
+    }
+
+private:
+    void on(DayNumber day, const Geste& geste) { gestes_.push_back({day, geste}); }
+    void late(const Fact& fact, const Geste& geste)
+    {
+        const int month = opening_.monthOf(fact.days.debut) + 1;
+        if (month > opening_.monthOf(end_)) {
+            on(opening_.firstDay(month), test::furtherPayslip(true));
+            on(opening_.firstDay(month + 1), test::furtherPayslip(false));
+        }
+        on(opening_.firstDay(month), geste);
+    }
+
+    void tellContract()
+    {
+        const double salary = shifts_.agreed.front().salary;
+        on(start_, test::hired(shifts_.hired, 0, salary));
+        if (shifts_.hired < start_)
+            on(start_, test::edited([=](SaisieSalarie& saisie) {
+                   auto& leave = saisie.fiche.FP_Conges_;
+                   leave.ResteAPrendre = 25;
+                   leave.AcquisPrecedent = 30;
+                   leave.CumulsBrutPrecedent = 12 * salary;
+               }));
+        for (const Agreed& agreed : shifts_.agreed) {
+            if (agreed.from != start_)
+                endPayslipBefore(agreed.from);
+            on(agreed.from, agrees(agreed));
+            if (shifts_.planned)
+                on(agreed.from, generatesPlanning);
+        }
+        if (shifts_.left != 0)
+            on(shifts_.left, test::leavesOn(shifts_.left));
+        for (int month = opening_.monthOf(start_) + 1;
+             shifts_.planned && month <= opening_.monthOf(end_); ++month)
+            on(opening_.firstDay(month), generatesPlanning);
+    }
+
+    Geste agrees(const Agreed& agreed) const
+    {
+        return test::edited([=, byTheHour = shifts_.byTheHour](SaisieSalarie& saisie) {
+            auto& salary = saisie.valeurs.salaire;
+            if (byTheHour)
+                saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            (byTheHour ? salary.SalaireHoraire : salary.SalaireBase) =
+                Operand::ofValue(agreed.salary, Operand::Entered);
+            salary.HoraireBase = Operand::ofValue(posts[agreed.post].hours, Operand::Entered);
+            saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(firstPlanning + int(agreed.post));
+        });
+    }
+
+    // What is told of its days comes first.
+    void endPayslipBefore(DayNumber day)
+    {
+        const Periode paid{std::max(start_, opening_.firstDay(opening_.monthOf(day))),
+                           addDays(day, -1)};
+        if (paid.debut > paid.fin)
+            return;
+        on(day, test::periodIs(paid));
+        on(day, [](const QString& matricule) { test::closesAloneOn(matricule, 0); });
+    }
+
+    void clockPlannedDays()
+    {
+        const DayNumber last = std::min(end_, addDays(opening_.firstDay(monthsWithFacts + 1), -1));
+        for (DayNumber day = start_; day <= last; day = addDays(day, 1)) {
+            const Shift planned = plannedOn(shifts_, day);
+            if (planned != off && std::ranges::none_of(shifts_.facts, [=](const Fact& fact) {
+                    return fact.days.debut <= day && day <= fact.days.fin;
+                }))
+                on(day, clocks(day, planned));
+        }
+    }
+
+    void tell(const Fact& fact)
+    {
+        if (way_ == WayToTell::Corrected && fact.nature == clocked) {
+            on(fact.days.debut,
+               clocks(fact.days.debut, {fact.shift.start, (fact.shift.end + 90) % (24 * 60)}));
+            late(fact, happens(fact));
+        } else if (way_ == WayToTell::Late) {
+            late(fact, happens(fact));
+        } else {
+            on(fact.days.debut, happens(fact));
+        }
+    }
+
+    Geste takesBack(const Fact& fact) const
+    {
+        const DayNumber day = fact.days.debut;
+        const Shift planned = plannedOn(shifts_, day);
+        if (fact.nature == clocked)
+            return planned == off ? doesNotWork(day) : clocks(day, planned);
+        return isAway(fact.nature, fact.days, fact.nature == onLeave ? -1 : -planned.hours());
+    }
+
+    struct Dated {
+        DayNumber day;
+        Geste geste;
+    };
+    const Shifts& shifts_;
+    const WayToTell way_;
+    const Opening opening_;
+    const DayNumber start_, end_; // his days here
+    std::vector<Dated> gestes_;
+};
+
+// Reads what the program says without minding the transaction around the whole company.
+class Reader : public test::RecordedInteraction {
+    int showMessage(const BoxMessage&) override { return Reponse::Non; }
+};
+
+} // namespace
+
+std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening)
+{
+    test::ToldLives company(opening.year, opening.month);
+    // Nothing has to outlive this company, so nothing waits for the disk.
+    const Transaction undone;
+    const Reader user;
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+    for (const char* premium : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
+        test::constantIs(premium, 25);
+    for (const char* isCounted : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
+        test::constantIs(isCounted, 1);
+    for (std::size_t rank = 0; rank < posts.size(); ++rank)
+        createPlanning(firstPlanning + int(rank), posts[rank]);
+    std::vector<Recit> tellings;
+    for (const ToldShifts& each : told)
+        tellings.push_back(Telling(each, opening).everything());
+    std::vector<test::Employe> employees;
+    for (const Recit& telling : tellings)
+        employees.push_back(
+            {QString::number(employees.size() + 1).rightJustified(6, '0'), telling});
+    company.play(employees, months);
+
+    std::vector<PaidShifts> paid(told.size());
+    for (std::size_t rank = 0; rank < told.size(); ++rank)
+        paid[rank].remarks = employees[rank].remarques;
+    const auto of = [&](const auto& line) -> PaidShifts& {
+        return paid[line.SA_Matricule.text().toInt() - 1];
+    };
+    for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+        if (line.HU_Constante == Cumul::Brut)
+            of(line).gross += line.HU_ValeurCumul;
+    }
+    for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
+        if (line.HB_Rubrique >= Contributions)
+            continue;
+        PaidShifts& his = of(line);
+        his.items[line.HB_Rubrique] += line.HB_Montant;
+        if (line.HB_Rubrique == LeavePaid || line.HB_Rubrique == UntakenLeave ||
+            line.HB_Rubrique == MoreUntakenLeave)
+            his.leavePaid += line.HB_Montant;
+        if (line.HB_Rubrique == LeaveTaken)
+            his.leave -= line.HB_Montant;
+    }
+    for (PaidShifts& his : paid)
+        his.leave += his.leavePaid;
+    return paid;
+}
+
+} // namespace ravo::law

@@ -1,0 +1,36 @@
+// Months of shifts as a company of the program pays them, by the way in which its user tells them.
+#pragma once
+
+#include "law/drawn_shifts.h"
+
+#include <QStringList>
+
+namespace ravo::law {
+
+enum class WayToTell {
+    InTime,
+    Late,         // each fact a month later
+    Corrected,    // clocked hours are wrong at first, and put right a month later
+    AsPlanned,    // the days that went as planned are clocked too
+    WithAMistake, // something didn't happen, and is taken back a month later
+    InTwoPayslips,
+};
+
+struct ToldShifts {
+    Shifts shifts;
+    WayToTell way = WayToTell::InTime;
+};
+
+// All his payslips together.
+struct PaidShifts {
+    double gross = 0;
+    double leave = 0;            // what leave adds to it, and takes from it
+    double leavePaid = 0;        // what it adds
+    std::map<int, double> items; // of the gross pay, by their numbers
+    QStringList remarks;
+};
+
+// Side by side.
+std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening);
+
+} // namespace ravo::law
