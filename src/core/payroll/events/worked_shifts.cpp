@@ -66,7 +66,8 @@ public:
         seulsPointages_ = neVientQuAuPointage(contexte, travail_);
         if (seulsPointages_)
             std::erase_if(travail_, estCommePrevu);
-        rattacheLesFinsDeNuit(travail_, jours);
+        nuits_ = partiesDeNuit(contexte, travail_);
+        rattacheLesFinsDeNuit(travail_, nuits_, jours);
     }
 
     // The night before the first day is that of another payslip, which left its end to this one.
@@ -132,7 +133,7 @@ public:
 private:
     bool estDeLaVeille(const F_GHRSAL& e) const
     {
-        return e.EV_PeriodeDebut == premier_ && finitLaNuitDAvant(e, travail_);
+        return e.EV_PeriodeDebut == premier_ && finitLaNuitDAvant(e, nuits_);
     }
 
     void addNuitFeriee(std::vector<Poste>& postes, DayNumber jour) const
@@ -218,6 +219,7 @@ private:
     const HeuresPrevues prevues_;
     std::vector<TPresenceSociete> anciensSejours_;
     std::vector<F_GHRSAL> travail_;
+    std::vector<F_GHRSAL> nuits_; // as they were clocked
     std::map<DayNumber, AbsenceDuJour> absences_;
     bool seulsPointages_ = false;
 };
