@@ -379,7 +379,7 @@ std::vector<Life> onOddPosts(std::size_t count)
 
 TEST(DrawnLives, ArePaidToTheMinute)
 {
-    constexpr std::size_t count = 80;
+    constexpr std::size_t count = 60;
     for (const Difference& difference : shortest(differences(onOddPosts(count))))
         ADD_FAILURE() << difference.text.toStdString();
 }

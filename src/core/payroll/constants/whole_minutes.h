@@ -12,4 +12,8 @@ double heuresALaMinute(double heures);
 // The same, of hours worked: an event, or a planned day, as its file has it.
 F_GHRSAL avecSesMinutes(F_GHRSAL evenement);
 
+// What a day costs, or adds to a month that absences are priced by. A payslip has hours of absence
+// to the hundredth: so one of thirteen equal posts costs a thirteenth of the salary.
+double heuresDuPrix(double duJour);
+
 } // namespace ravo

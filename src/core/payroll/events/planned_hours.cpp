@@ -324,7 +324,7 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
     double sum = 0;
     for (const DayNumber day : joursDe(mois)) {
         if (day < embauche && embauche <= jour) { // they may have those of a former stay
-            sum += prevues.selonLePlanDu(jour, day);
+            sum += heuresDuPrix(prevues.selonLePlanDu(jour, day));
             continue;
         }
         if (!contient(autre.jours, day))
@@ -332,12 +332,13 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
         const bool same =
             autre.heures == contrat.heures || autre.heures <= 0 || contrat.heures <= 0;
         if (same)
-            sum += prevues(day, HeuresPrevues::CommeLesAutresJours);
+            sum += heuresDuPrix(prevues(day, HeuresPrevues::CommeLesAutresJours));
         else if (prevues.selonLeContrat(day))
             sum += prevues(day, HeuresPrevues::CommeLesAutresJours) * contrat.heures / autre.heures;
         else // his planning is the one that he has now, whatever was generated before
-            sum += day < ouvert && ouvert <= jour ? prevues.selonLePlanDu(jour, day)
-                                                  : double(prevues.jourModele(day).heures.HTrav);
+            sum += heuresDuPrix(day < ouvert && ouvert <= jour
+                                    ? prevues.selonLePlanDu(jour, day)
+                                    : double(prevues.jourModele(day).heures.HTrav));
     }
     return sum;
 }

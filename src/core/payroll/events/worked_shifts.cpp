@@ -7,6 +7,7 @@
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
@@ -108,9 +109,10 @@ public:
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
         // What was typed or clocked leaves hours of absence out by itself, but not a whole day of
         // it.
-        const bool isWhole = absent.heures > 0 && absent.heures >= prevues_(jour);
+        const double restent = prevues_(jour) - absent.heures;
+        const bool isWhole = absent.heures > 0 && restent <= NegligibleAbsence;
         if ((commePrevu || isWhole) && (absent.heures != 0 || absent.conge > 0))
-            reduce(siens, std::max(0.0, prevues_(jour) - absent.heures), 1 - absent.conge);
+            reduce(siens, restent > NegligibleAbsence ? restent : 0, 1 - absent.conge);
         std::ranges::copy_if(siens, std::back_inserter(postes),
                              [](const Poste& poste) { return poste.heures != 0; });
     }
