@@ -238,6 +238,7 @@ void GrilleHebdomadaire::computeJour(ContexteEvaluation& contexte, int jour)
         F_GHRSAL scratch = evenementDuJour(contexte, nature, day);
         scratch.CT_Nombre = ligne.jours[jour].nombre;
         scratch.EV_Valeur = ligne.jours[jour].valeur;
+        const QScopedValueRollback ofOtherDays(contexte.evaluees, {});
         return heuresALaMinute(
             ArrondiDecimales(HourDecimals, valeurPour(contexte, scratch, operande)));
     };
