@@ -1,0 +1,97 @@
+#include "features/import/rules/kinds/pay/past_stoppages.h"
+
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/told_absence.h"
+#include "features/import/rules/kinds/pay/past_values.h"
+#include "features/import/rules/kinds/records/record_kinds.h"
+#include "features/import/rules/report.h"
+
+namespace ravo {
+namespace {
+
+using namespace ErreurImportation;
+
+// The one on file that the line says again, or corrects: 0 for a new one. Answers an error when it
+// stands in the way.
+int findArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
+{
+    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
+    SVIDER(arrets);
+    arrets->SA_NumeroSal = arret.SA_NumeroSal;
+    for (const F_ArretDeTravail& autre : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
+        if ((autre.ARR_Statut & StatutArret::Annule) ||
+            autre.ARR_DateDeDebut > arret.ARR_DateDeFin ||
+            autre.ARR_DateDeFin < arret.ARR_DateDeDebut)
+            continue;
+        const bool sameNature = autre.NE_CodeNature == arret.NE_CodeNature;
+        if (sameNature && autre.ARR_DateDeDebut == arret.ARR_DateDeDebut &&
+            autre.ARR_DateDeFin == arret.ARR_DateDeFin)
+            return EvenementEnregistre;
+        // The insurance says later what it was.
+        const bool isCorrected = sameNature || autre.ARR_DateDeDebut == arret.ARR_DateDeDebut;
+        if (!isCorrected || !(autre.ZR_ARR_InfosGenerales & ArretImporte) ||
+            arret.IdArretDeTravail != 0)
+            return ArretEnConflit;
+        arret.IdArretDeTravail = autre.IdArretDeTravail;
+        arret.NoEnreg = autre.NoEnreg;
+        arret.ARR_Statut = autre.ARR_Statut;
+    }
+    return 0;
+}
+
+// An absence that was told otherwise makes way for it, unless somebody typed it or a payslip has
+// taken some of its days.
+int prendLaPlaceDesAbsences(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    F_GHRSAL absence;
+    giveNatureTo(absence, *contexte.donnees->nature(arret.NE_CodeNature));
+    absence.SA_No_Salarie = arret.SA_NumeroSal;
+    absence.EV_PeriodeDebut = arret.ARR_DateDeDebut;
+    absence.EV_PeriodeFin = arret.ARR_DateDeFin;
+    const AbsenceDite dite = confronteLAbsence(contexte, absence, [&](const F_GHRSAL& e) {
+        return e.EV_TypeDeLaFicheDOrigine != OrigineEvenement::Arret ||
+               e.EV_NumeroDeLaFicheDOrigine != arret.IdArretDeTravail;
+    });
+    if (dite.issue == AbsenceDite::DejaEnregistree)
+        return EvenementEnregistre;
+    const bool isWhole = dite.reste.size() == 1 &&
+                         dite.reste.front().EV_PeriodeDebut == absence.EV_PeriodeDebut &&
+                         dite.reste.front().EV_PeriodeFin == absence.EV_PeriodeFin;
+    if (dite.issue != AbsenceDite::AEntrer || !isWhole)
+        return ArretEnConflit;
+    return retireLesRemplacees(contexte, dite) ? 0 : int(EcritureRefusee);
+}
+
+} // namespace
+
+int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+{
+    const F_GHR* nature = contexte.donnees->nature(lue.NE_CodeNature);
+    if (!nature || nature->NE_ArretsDeTravail == 0)
+        return nature ? PasUnArret : NatureEvenement;
+    if (lue.ARR_DateDeDebut == 0 || lue.ARR_DateDeFin < lue.ARR_DateDeDebut)
+        return DateEvenement;
+    F_ArretDeTravail arret = lue;
+    arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
+    arret.ARR_Statut = StatutArret::Saisi;
+    arret.ZR_ARR_InfosGenerales |= ArretImporte;
+    if (const int refus = findArret(contexte, arret))
+        return refus;
+    if (const int refus = prendLaPlaceDesAbsences(contexte, arret))
+        return refus;
+    if (arret.ARR_DateDeValidite == 0)
+        arret.ARR_DateDeValidite = arret.ARR_DateDeFin;
+    proposeJours(arret, nature);
+    replace(arret.ARR_JoursDeCarence, lue.ARR_JoursDeCarence);
+    replace(arret.ARR_JoursIndemnises, lue.ARR_JoursIndemnises);
+    if (checkArret(contexte, arret) != RefusArret::Aucun)
+        return ArretEnConflit;
+    return saveArret(contexte, arret, {}) ? 0 : int(EcritureRefusee);
+}
+
+} // namespace ravo
