@@ -333,7 +333,7 @@ TEST_F(WorkedHours, ACallOutInTheNightIsAShiftOfItsOwn)
         forgetAll<F_GHRSAL>();
         forgetAll<F_VALEURSGHRSAL>();
         QByteArray lines;
-        const std::pair<const char*, const char*> clocked[] = {
+        const std::map<QString, QString> clocked{
             {from, to}, {"08:30", "12:00"}, {"13:00", "16:30"}};
         for (const auto& [start, end] : clocked)
             lines += importLine("PT", {{"Matricule", "0001"},
