@@ -347,6 +347,46 @@ TEST(DrawnLives, ArePaidAsTheLawSays)
         ADD_FAILURE() << difference.text.toStdString();
 }
 
+// Posts of 11 h 40, 7 h 20 and 7 h 50: two decimals don't hold their minutes. Their planning is
+// generated or not.
+std::vector<Life> onOddPosts(std::size_t count)
+{
+    constexpr double day = 11 + 40 / 60.0, morning = 7 + 20 / 60.0, evening = 7 + 50 / 60.0;
+    const Terms posts[] = {{.hours = 151.67, .week = Week{day, 0, 0, day, 0, day, 0}},
+                           {.hours = 95.33, .week = Week{0, morning, morning, 0, morning}},
+                           {.hours = 135.78, .week = Week{evening, evening, 0, evening, evening}}};
+    std::vector<Life> lives;
+    for (std::uint64_t seed = 0; lives.size() < count; ++seed) {
+        Life life = drawLife(seed);
+        const bool isSimple =
+            life.moreHours.empty() && !life.formerLeave &&
+            std::ranges::all_of(life.contracts, [](const Contract& contract) {
+                return contract.terms.size() == 1 && !contract.byTheHour && contract.free.empty();
+            });
+        if (!isSimple)
+            continue;
+        const Terms& post = posts[seed % std::size(posts)];
+        for (Contract& contract : life.contracts) {
+            contract.terms.front().hours = post.hours;
+            contract.terms.front().week = post.week;
+            contract.terms.front().drives = false;
+        }
+        for (const bool planned : {false, true}) {
+            life.planned = planned;
+            if (life.contracts.front().hiredTold == 0 || !planned)
+                lives.push_back(life);
+        }
+    }
+    return lives;
+}
+
+TEST(DrawnLives, ArePaidToTheMinute)
+{
+    constexpr std::size_t count = 60;
+    for (const Difference& difference : shortest(differences(onOddPosts(count))))
+        ADD_FAILURE() << difference.text.toStdString();
+}
+
 TEST(DrawnLives, CanBeReadAgain)
 {
     for (int seed = 0; seed < 100; ++seed) {

@@ -11,6 +11,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
@@ -215,7 +216,7 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
             jours->jours.fin = jour;
             if (jour == debut || jour == DonneDebutDeMois(jour))
                 ventes = ventesParHeure(contexte, jour);
-            const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+            const double heures = heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours));
             const double sienne = part * partPerdue(absences, jour, heures);
             jours->parJour[jour] = {heures * sienne,
                                     (majorationsPrevues(contexte, {jour, jour}) + heures * ventes) *
@@ -436,8 +437,10 @@ double autresGainsPerdus(ContexteEvaluation& contexte)
         if (heures < 0) // MAINT_PERD is the difference, and the lines of their month had theirs
             return 0;
         const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
-        const double prevues =
-            HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
+        const HeuresPrevues parJour(contexte, jours);
+        double prevues = 0;
+        for (const DayNumber jour : joursDe(jours))
+            prevues += heuresDuPrix(parJour(jour, HeuresPrevues::CommeLesAutresJours));
         gains +=
             heures * ventesParHeure(contexte, jours.debut) +
             (prevues > 0 ? majorationsPrevues(contexte, jours) * std::min(heures / prevues, 1.0)

@@ -26,6 +26,7 @@
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/seizable_part.h"
+#include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
@@ -244,7 +245,7 @@ TempsPrevu plannedTime(ContexteEvaluation& contexte, Periode periode)
     const HeuresPrevues prevues(contexte, periode);
     for (const DayNumber jour : joursDe(periode)) {
         const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
-        temps.heures += heures;
+        temps.heures += heuresDuPrix(heures);
         temps.jours += heures > 0;
     }
     return temps;

@@ -5,6 +5,7 @@
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/whole_minutes.h"
 #include "core/runtime/interaction.h"
 
 #include <algorithm>
@@ -22,7 +23,7 @@ std::vector<F_GHRSAL> collect(const File<F_GHRSAL>& evenements, int index, Day F
     for (const F_GHRSAL& evenement : recordsOf(evenements, index, &F_GHRSAL::SA_No_Salarie)) {
         if (evenement.*date > last)
             break;
-        collected.push_back(evenement);
+        collected.push_back(avecSesMinutes(evenement));
     }
     return collected;
 }
@@ -171,7 +172,7 @@ std::vector<F_GHRSAL> evenementsDuJour(const File<F_GHRSAL>& evenements, int sal
     for (const F_GHRSAL& evenement :
          recordsOf(evenements, IndexEvenement::Nature, &F_GHRSAL::SA_No_Salarie,
                    &F_GHRSAL::NE_CodeNature, &F_GHRSAL::EV_PeriodeDebut))
-        collected.push_back(evenement);
+        collected.push_back(avecSesMinutes(evenement));
     return collected;
 }
 

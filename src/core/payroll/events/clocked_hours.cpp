@@ -186,35 +186,89 @@ DayNumber dernierJourDuPoste(const F_GHRSAL& evenement)
     return nuit ? evenement.EV_PeriodeDebut : evenement.EV_PeriodeFin;
 }
 
-bool finitLaNuitDAvant(const F_GHRSAL& evenement, std::span<const F_GHRSAL> travail)
+namespace {
+
+bool estDuMatin(const F_GHRSAL& evenement)
 {
-    constexpr int minutesInADay = 24 * 60, endOfNight = 6 * 60, longestBreak = 3 * 60;
-    if (evenement.EV_HeureDebut >= endOfNight || evenement.EV_HeureFin <= evenement.EV_HeureDebut ||
-        evenement.EV_PeriodeFin != evenement.EV_PeriodeDebut)
-        return false;
-    const DayNumber veille = addDays(evenement.EV_PeriodeDebut, -1);
-    return std::ranges::any_of(travail, [&](const F_GHRSAL& debut) {
-        // A planned night that he didn't work has no end on the clock.
-        if (debut.EV_PeriodeDebut != veille || debut.NE_CodeNature != evenement.NE_CodeNature ||
-            (estCommePrevu(debut) && !estCommePrevu(evenement)) ||
-            debut.EV_HeureDebut == debut.EV_HeureFin || dernierJourDuPoste(debut) != veille)
-            return false;
-        const int pause = evenement.EV_HeureDebut + minutesInADay - finEnMinutes(debut);
-        return pause >= 0 && pause <= longestBreak;
-    });
+    constexpr int endOfNight = 6 * 60;
+    return evenement.EV_HeureDebut < endOfNight &&
+           evenement.EV_HeureFin > evenement.EV_HeureDebut &&
+           evenement.EV_PeriodeFin == evenement.EV_PeriodeDebut;
 }
 
-void rattacheLesFinsDeNuit(std::span<F_GHRSAL> travail, Periode jours)
+// Whether these hours of the morning after that day are the second part of its night.
+bool commenceLaNuitDe(const F_GHRSAL& debut, DayNumber jour, const F_GHRSAL& matin)
+{
+    constexpr int minutesInADay = 24 * 60, longestBreak = 3 * 60;
+    // A planned night that he didn't work has no end on the clock.
+    if (debut.EV_PeriodeDebut != jour || debut.NE_CodeNature != matin.NE_CodeNature ||
+        (estCommePrevu(debut) && !estCommePrevu(matin)) ||
+        debut.EV_HeureDebut == debut.EV_HeureFin || dernierJourDuPoste(debut) != jour)
+        return false;
+    const int pause = matin.EV_HeureDebut + minutesInADay - finEnMinutes(debut);
+    return pause >= 0 && pause <= longestBreak;
+}
+
+// He came out of no other night in that morning.
+bool finitLaNuitDuJour(const F_GHRSAL& evenement, std::span<const F_GHRSAL> nuits)
+{
+    constexpr int midnight = 24 * 60;
+    const DayNumber jour = evenement.EV_PeriodeDebut;
+    return estDuMatin(evenement) &&
+           std::ranges::any_of(nuits,
+                               [&](const F_GHRSAL& debut) {
+                                   return commenceLaNuitDe(debut, jour, evenement) &&
+                                          finEnMinutes(debut) >= midnight;
+                               }) &&
+           !finitLaNuitDAvant(evenement, nuits);
+}
+
+} // namespace
+
+std::vector<F_GHRSAL> partiesDeNuit(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail)
+{
+    constexpr int longestRow = 7; // of nights
+    std::vector<F_GHRSAL> nuits(travail.begin(), travail.end());
+    if (std::ranges::none_of(travail, estDuMatin))
+        return nuits;
+    DayNumber premier = DernierJour;
+    for (const F_GHRSAL& e : travail)
+        premier = std::min(premier, e.EV_PeriodeDebut.get());
+    for (int avant = 1; avant <= longestRow; ++avant)
+        std::ranges::copy(evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
+                                           contexte.salarie->SA_No_Salarie,
+                                           parametresTemps().NatureHTrav, addDays(premier, -avant)),
+                          std::back_inserter(nuits));
+    std::erase_if(nuits, isCancelled);
+    return nuits;
+}
+
+bool finitLaNuitDAvant(const F_GHRSAL& evenement, std::span<const F_GHRSAL> nuits)
+{
+    const DayNumber veille = addDays(evenement.EV_PeriodeDebut, -1);
+    return estDuMatin(evenement) &&
+           std::ranges::any_of(
+               nuits,
+               [&](const F_GHRSAL& debut) { return commenceLaNuitDe(debut, veille, evenement); }) &&
+           std::ranges::none_of(nuits, [&](const F_GHRSAL& fin) {
+               return fin.EV_PeriodeDebut == veille && finitLaNuitDuJour(fin, nuits);
+           });
+}
+
+void rattacheLesFinsDeNuit(std::span<F_GHRSAL> travail, std::span<const F_GHRSAL> nuits,
+                           Periode jours)
 {
     constexpr int minutesInADay = 24 * 60;
     for (F_GHRSAL& e : travail) {
         const DayNumber jour = e.EV_PeriodeDebut;
-        if (jour <= jours.debut || jour > jours.fin || !finitLaNuitDAvant(e, travail))
+        const bool deLaVeille =
+            jour > jours.debut && jour <= jours.fin && finitLaNuitDAvant(e, nuits);
+        if (!deLaVeille && !(contient(jours, jour) && finitLaNuitDuJour(e, nuits)))
             continue;
-        const DayNumber veille = addDays(jour, -1);
-        e.EV_PeriodeDebut = e.EV_PeriodeFin = veille;
+        const DayNumber sien = deLaVeille ? addDays(jour, -1) : jour;
+        e.EV_PeriodeDebut = e.EV_PeriodeFin = sien;
         if (e.EV_DateValidite == jour)
-            e.EV_DateValidite = veille;
+            e.EV_DateValidite = sien;
         e.EV_HeureDebut = Int16(e.EV_HeureDebut + minutesInADay);
         e.EV_HeureFin = Int16(e.EV_HeureFin + minutesInADay);
     }

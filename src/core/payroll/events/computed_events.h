@@ -18,7 +18,7 @@
 
 namespace ravo {
 
-constexpr double NegligibleHours = 1e-6;
+constexpr double NegligibleHours = 0.005; // they are typed, and paid, to the hundredth
 
 using Events = std::span<F_GHRSAL>;
 using Flags = std::initializer_list<int>;

@@ -8,6 +8,7 @@
 #include "core/datamodel/links/stoppages.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/journal.h"
+#include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
@@ -211,8 +212,8 @@ double Absence::heuresDuJour(DayNumber jour) const
     const auto [known, created] = heures_.try_emplace(jour);
     if (created) {
         const bool sansFetes = isLeave() || laisseLesFetes(*contexte_.donnees, evenement_);
-        const double heures = prevues().employe(
-            jour, sansFetes ? HeuresPrevues::MemeFermee : HeuresPrevues::CommeLesAutresJours);
+        const double heures = heuresDuPrix(prevues().employe(
+            jour, sansFetes ? HeuresPrevues::MemeFermee : HeuresPrevues::CommeLesAutresJours));
         if (heures > 0)
             known->second =
                 std::max({heures, prevues().jourModele(jour).pleinTemps, heuresSaisies(jour)});

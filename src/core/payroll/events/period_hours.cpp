@@ -11,6 +11,7 @@
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/overtime.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
@@ -81,6 +82,36 @@ double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     return periodicite.periodicite == Periodicite::Mois ? heures : 0;
 }
 
+Periode periodeDuJour(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber jour)
+{
+    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
+    const int length = DaysInAWeek * std::max(periodicite.nbSemaines, 1);
+    const DayNumber reglees = fiche.FP_GHR_DateDerEnregHS;
+    const DayNumber premiere =
+        reglees != 0 ? addDays(reglees, 1)
+                     : EVT_DebutDePeriode(periodicite.periodicite, groupe.premiereSemaine);
+    const DayNumber semaine = EVT_DebutDePeriode(periodicite.periodicite, jour);
+    const int depuis = (daysBetween(premiere, semaine) % length + length) % length;
+    return {addDays(semaine, -depuis), addDays(semaine, length - 1 - depuis)};
+}
+
+double partDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                       Periode worked)
+{
+    const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
+    if (periodicite.periodicite != Periodicite::Semaine || periodicite.nbSemaines <= 1)
+        return 1;
+    const std::vector<TPresenceSociete> presences = presencesDe(*contexte.fiche, worked);
+    int semaines = 0;
+    for (DayNumber debut = worked.debut; debut <= worked.fin; debut = addDays(debut, DaysInAWeek)) {
+        const Periode semaine{debut, std::min(worked.fin, addDays(debut, DaysInAWeek - 1))};
+        semaines += std::ranges::any_of(presences, [=](const TPresenceSociete& presence) {
+            return estPresent(presence, semaine);
+        });
+    }
+    return semaines == 0 ? 1 : double(semaines) / periodicite.nbSemaines;
+}
+
 double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
                      HeuresDeLaPeriode heuresFaites)
 {
@@ -91,8 +122,8 @@ double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
     const double auDela = heuresFaites.total - mini;
     if (auDela > 0 && auDela <= heuresFaites.arrondi + NegligibleHours)
         return 0;
-    contexte.evenements.valeurs = {heuresFaites.total, mini,
-                                   part * CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi)};
+    const double maxi = part * CALCCST_CalculUneConstante(contexte, seuil.SeuilMaxi);
+    contexte.evenements.valeurs = {heuresFaites.total, mini, std::max(mini, maxi)};
     const double heures = CALCCST_CalculUneConstante(contexte, seuil.CstCalcul);
     return std::abs(heures) > NegligibleHours ? heures : 0;
 }
@@ -227,6 +258,24 @@ HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Period
             halfAHundredth * double(jours.size())};
 }
 
+namespace {
+
+double prevuesDansSesSejours(ContexteEvaluation& contexte, Periode jours)
+{
+    const HeuresPrevues prevues(contexte, jours);
+    const std::vector<TPresenceSociete> presences = presencesDe(*contexte.fiche, jours);
+    double heures = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        if (std::ranges::any_of(presences, [=](const TPresenceSociete& presence) {
+                return estPresent(presence, jour);
+            }))
+            heures += prevues(jour);
+    }
+    return heures;
+}
+
+} // namespace
+
 HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                                     Periode worked, Events base)
 {
@@ -235,8 +284,10 @@ HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR
     const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
     DayNumber connu = worked.debut;
     if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines > 1) {
-        const int semaines = daysBetween(worked.debut, worked.fin) / DaysInAWeek + 1;
-        heures.part = double(semaines) / periodicite.nbSemaines;
+        heures.part = partDeLaPeriode(contexte, heuresSup, worked);
+        if (heures.part < 1)
+            heures.payees =
+                std::max(heures.payees, prevuesDansSesSejours(contexte, worked) / heures.part);
         if (const DayNumber premier = premierJourRegleIci(*contexte.fiche); premier != 0)
             connu = DonneLundiDeLaSemaine(premier);
     }

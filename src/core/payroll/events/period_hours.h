@@ -10,6 +10,9 @@
 
 namespace ravo {
 
+struct F_RENSSAL;
+struct ParametresHeuresSup;
+
 // Those of the days of his stays: what was planned after a departure, or before a hire, isn't
 // worked, nor are the planned days of an extra who is clocked. The others follow them.
 Events deSesSejours(ContexteEvaluation& contexte, Events evenements);
@@ -20,7 +23,7 @@ using Seuil = std::remove_cvref_t<decltype(F_PARFOR_GHR_PHS().GH_.GHR_Parametres
 struct HeuresDeLaPeriode {
     double total = 0;
     double payees = 0;
-    double part = 1;    // of its weeks, those up to his departure
+    double part = 1;    // of its weeks, those in which he is employed
     double arrondi = 0; // what their days may have by being rounded one by one
 };
 
@@ -28,6 +31,11 @@ struct HeuresDeLaPeriode {
 // week in which it changed, each salary pays its part, and the planned hours at least.
 double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                        Periode jours);
+// The period of several weeks that this day is in; that of one week is the week.
+Periode periodeDuJour(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber jour);
+// Of the weeks that go together, those in which he is employed on some of these days.
+double partDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                       Periode worked);
 double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
                      HeuresDeLaPeriode heuresFaites);
 bool isOfThresholds(const F_PARFOR_GHR_PHS& heuresSup, const F_GHRSAL& evenement);
@@ -75,9 +83,11 @@ struct HeuresFaites {
 // With leave as the planning has it, and without the hours that he was away.
 HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode,
                                PostesConnus connus = PostesConnus::Aujourdhui);
-// Of several weeks, the average is that of those up to his departure. Nobody has told here how he
-// worked in the weeks before the first month paid here: they are taken to make the average, so that
-// overtime is what he works beyond his planning since then.
+// Of several weeks, the average is that of those in which he is employed. When he comes or leaves
+// between them, his salary pays what was planned of them: remarkPartOfAPeriod() tells what the rest
+// of the law gives. Nobody has told here how he worked in the weeks before the first month paid
+// here: they are taken to make the average, so that overtime is what he works beyond his planning
+// since then.
 HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                                     Periode worked, Events base);
 

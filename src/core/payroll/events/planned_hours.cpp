@@ -7,6 +7,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -60,7 +61,7 @@ std::vector<F_GHRSAL> planningDe(ContexteEvaluation& contexte, Periode jours)
             break;
         if (!isCancelled(prevu) && isGenerated(prevu) &&
             !(prevu.EV_NombreParJour && prevu.EV_PeriodeFin != prevu.EV_PeriodeDebut))
-            prevus.push_back(prevu);
+            prevus.push_back(avecSesMinutes(prevu));
     }
     return prevus;
 }
@@ -174,16 +175,16 @@ double HeuresPrevues::heuresDuModele(DayNumber jour, DayNumber planifie) const
 {
     const Plan plan = planDu(planifie);
     const Semaine& prevue = semaine(plan.modele);
-    const double heures = prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav;
+    const double heures = heuresALaMinute(prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav);
     if (!plan.selonLeContrat || heures == 0 || prevue.heures == 0)
         return heures;
     if (!contient(contrat_.jours, planifie)) {
         contrat_ = contratDuJour(contexte_, planifie);
         parSemaine_ = heuresDuContrat(prevue);
     }
-    return contrat_.heures <= 0
-               ? heures
-               : ArrondiDecimales(HourDecimals, heures * parSemaine_ / prevue.heures);
+    return contrat_.heures <= 0 ? heures
+                                : heuresALaMinute(ArrondiDecimales(
+                                      HourDecimals, heures * parSemaine_ / prevue.heures));
 }
 
 // Whoever is engaged for some days may have their hours in his record, and no month's: he has then
@@ -308,7 +309,7 @@ double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const
     const Semaine& prevue = semaine(modele);
     if (estChomeChaqueSemaine(prevue.modele, jours_[jour]))
         return 0;
-    return suivi ? prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav.get()
+    return suivi ? heuresALaMinute(prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav)
                  : heuresDuModele(jour, autre);
 }
 
@@ -324,7 +325,7 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
     double sum = 0;
     for (const DayNumber day : joursDe(mois)) {
         if (day < embauche && embauche <= jour) { // they may have those of a former stay
-            sum += prevues.selonLePlanDu(jour, day);
+            sum += heuresDuPrix(prevues.selonLePlanDu(jour, day));
             continue;
         }
         if (!contient(autre.jours, day))
@@ -332,11 +333,11 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
         const bool same =
             autre.heures == contrat.heures || autre.heures <= 0 || contrat.heures <= 0;
         if (same)
-            sum += prevues(day, HeuresPrevues::CommeLesAutresJours);
+            sum += heuresDuPrix(prevues(day, HeuresPrevues::CommeLesAutresJours));
         else if (prevues.selonLeContrat(day))
             sum += prevues(day, HeuresPrevues::CommeLesAutresJours) * contrat.heures / autre.heures;
         else // the days that another payslip of this month pays keep the planning that they had
-            sum += prevues.selonLePlanDu(jour, day);
+            sum += heuresDuPrix(prevues.selonLePlanDu(jour, day));
     }
     return sum;
 }

@@ -8,6 +8,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
@@ -228,7 +229,8 @@ private:
     {
         if (!isWorkable_ && !record.CT_Nombre.isEntered())
             return 0;
-        return ArrondiDecimales(HourDecimals, valeurPour(contexte_, record, record.CT_Nombre));
+        return heuresALaMinute(
+            ArrondiDecimales(HourDecimals, valeurPour(contexte_, record, record.CT_Nombre)));
     }
 
     void store(const F_GHR& nature, F_GHRSAL record, double value, bool withTimes)

@@ -282,7 +282,8 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
                        (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
             }))
             return;
-        const double contrat = heuresDuContrat(contexte, heuresSup, *worked);
+        const double contrat = heuresDuContrat(contexte, heuresSup, *worked) *
+                               partDeLaPeriode(contexte, heuresSup, *worked);
         if (contrat <= 0)
             return;
         const double total = heuresTravaillees(contexte, base, *worked, connus).total;
@@ -296,7 +297,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
              estEntreDeuxTempsPartiels(contexte, semaine, legales)))
             trouvees.auDelaDuContrat.tempsPlein = periode;
         std::vector<F_GHRSAL> postes(base.begin(), base.end());
-        rattacheLesFinsDeNuit(postes, periode);
+        rattacheLesFinsDeNuit(postes, partiesDeNuit(contexte, postes), periode);
         add(trouvees.auDelaDuPlanning, periode,
             auDelaDuPlanning(contexte, prevues, {periode, postes, total, contrat, connus}));
         const Periode depuisLEmbauche{

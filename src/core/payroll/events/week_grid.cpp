@@ -7,6 +7,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
@@ -262,7 +263,9 @@ void GrilleHebdomadaire::computeJour(ContexteEvaluation& contexte, int jour)
         F_GHRSAL scratch = evenementDuJour(contexte, nature, day);
         scratch.CT_Nombre = ligne.jours[jour].nombre;
         scratch.EV_Valeur = ligne.jours[jour].valeur;
-        return ArrondiDecimales(HourDecimals, valeurPour(contexte, scratch, operande));
+        const QScopedValueRollback ofOtherDays(contexte.evaluees, {});
+        return heuresALaMinute(
+            ArrondiDecimales(HourDecimals, valeurPour(contexte, scratch, operande)));
     };
     Cellule& heures = travail().jours[jour];
     if (variante_ == Reelle)

@@ -7,6 +7,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/fund_leave.h"
@@ -273,7 +274,8 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const Ponderation& ponde
     const bool whole = start == 0 && last == MinutesInADay;
     const bool hired =
         jour >= contexte.fiche->FP_Societe_.DateDEmbauche || prevues.dansUnAncienSejour(jour);
-    const double planned = hired ? prevues(jour, HeuresPrevues::CommeLesAutresJours) : 0;
+    const double planned =
+        hired ? heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours)) : 0;
     F_PARFOR_GHR_PSEM modele;
     if ((whole && planned == 0) || !Get_PARFOR(prevues.jourModele(jour).modele, modele))
         return 0;

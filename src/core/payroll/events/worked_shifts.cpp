@@ -68,7 +68,8 @@ public:
         seulsPointages_ = neVientQuAuPointage(contexte, travail_);
         if (seulsPointages_)
             std::erase_if(travail_, estCommePrevu);
-        rattacheLesFinsDeNuit(travail_, jours);
+        nuits_ = partiesDeNuit(contexte, travail_);
+        rattacheLesFinsDeNuit(travail_, nuits_, jours);
     }
 
     // The night before the first day is that of another payslip, which left its end to this one.
@@ -109,9 +110,10 @@ public:
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
         // What was typed or clocked leaves hours of absence out by itself, but not a whole day of
         // it.
-        const bool isWhole = absent.heures > 0 && absent.heures >= prevues_(jour);
+        const double restent = prevues_(jour) - absent.heures;
+        const bool isWhole = absent.heures > 0 && restent <= NegligibleAbsence;
         if ((commePrevu || isWhole) && (absent.heures != 0 || absent.conge > 0))
-            reduce(siens, std::max(0.0, prevues_(jour) - absent.heures), 1 - absent.conge);
+            reduce(siens, restent > NegligibleAbsence ? restent : 0, 1 - absent.conge);
         std::ranges::copy_if(siens, std::back_inserter(postes),
                              [](const Poste& poste) { return poste.heures != 0; });
     }
@@ -134,7 +136,7 @@ public:
 private:
     bool estDeLaVeille(const F_GHRSAL& e) const
     {
-        return e.EV_PeriodeDebut == premier_ && finitLaNuitDAvant(e, travail_);
+        return e.EV_PeriodeDebut == premier_ && finitLaNuitDAvant(e, nuits_);
     }
 
     void addNuitFeriee(std::vector<Poste>& postes, DayNumber jour) const
@@ -233,6 +235,7 @@ private:
     const HeuresPrevues prevues_;
     std::vector<TPresenceSociete> anciensSejours_;
     std::vector<F_GHRSAL> travail_;
+    std::vector<F_GHRSAL> nuits_; // as they were clocked
     std::map<DayNumber, AbsenceDuJour> absences_;
     bool seulsPointages_ = false;
 };

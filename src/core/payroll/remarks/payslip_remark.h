@@ -69,6 +69,9 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin);
 void remarkUnearnedRest(const BulletinCalcule& bulletin);
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 
+// Weeks that go together, of which he works only some: cut_period_remarks.cpp
+void remarkPartOfAPeriod(const BulletinCalcule& bulletin);
+
 // Beside his planning, or public holidays: planning_remarks.cpp
 void remarkUnplannedStay(const BulletinCalcule& bulletin);
 void remarkUnplannedArrival(const BulletinCalcule& bulletin);

@@ -470,6 +470,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     for (const auto remark : {remarkEmptyPayslip,
                               remarkUnplannedStay,
                               remarkUnplannedArrival,
+                              remarkPartOfAPeriod,
                               remarkDaysToSettle,
                               remarkLeaveAfterDeparture,
                               remarkEndedContract,

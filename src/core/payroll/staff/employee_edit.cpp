@@ -23,6 +23,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/late_departure.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
@@ -189,9 +190,12 @@ bool SaisieSalarie::modifiee() const
 
 void SaisieSalarie::changeEmbauche(DayNumber date, bool gardeSesConges)
 {
-    const bool wasLeaver = fiche.FP_Societe_.DateDepart != 0;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool wasLeaver = depart != 0;
+    const bool neverLeft =
+        (depart == 0 || !isBefore(depart, date)) && revientSansEtreParti(lue, date);
     std::optional<RefusSalarie::Motif> retour;
-    if (revientAvantSonSolde(fiche, date))
+    if (neverLeft || revientAvantSonSolde(fiche, date))
         retour = RefusSalarie::RetourAvantSolde;
     else if (!gardeSesConges && congesDeSonDepart(date) != 0)
         retour = RefusSalarie::CongesDuDepart;
@@ -203,7 +207,7 @@ void SaisieSalarie::changeEmbauche(DayNumber date, bool gardeSesConges)
     }
     putDateDEmbauche(owner_, fiche, lue, date);
     // Another date of the same return changes nothing: his departure is no longer on the record.
-    if (wasLeaver || fiche.FP_Societe_.DateDepart != 0)
+    if (wasLeaver || neverLeft || fiche.FP_Societe_.DateDepart != 0)
         retour_ = retour;
     proposeCaisseDeConges();
 }

@@ -58,7 +58,8 @@ Answer FicheSalarie::enterEmbauche(FieldCall& call)
 {
     if (!call.changed())
         return Answer::Yes;
-    if (revientAvantSonSolde(personnel_, typedDate(call))) {
+    if (revientAvantSonSolde(personnel_, typedDate(call)) ||
+        (personnel_.FP_Societe_.DateDepart == 0 && revientSansEtreParti(lue_, typedDate(call)))) {
         MAIN_AfficheMessage(Boite::Information, RefusSalarie::RetourAvantSolde);
         return Answer::No;
     }

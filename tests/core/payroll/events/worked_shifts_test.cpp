@@ -928,6 +928,68 @@ TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
     }
 }
 
+// Two weeks go together, and he came for the second: his salary pays its 40 hours as planned.
+TEST_F(Shifts, WhoComesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
+{
+    const auto fiches = openFile<F_PARFOR_GHR_PHS>();
+    PARFOR_PrepareCleGHRPHS(*fiches, 0);
+    ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
+    auto& heuresSup = fiches->GH_.GHR_ParametresHS_;
+    heuresSup.NbSemaines = 2;
+    heuresSup.Seuils_ = {heuresSup.Seuils_[1]};
+    heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(70);
+    heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(86);
+    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    const Horaire day{9, 17};
+    constexpr int rappel = 110;
+    hire(95, {day, day, day, day, day}, true);
+    const auto told = [&] {
+        const QString remarks = remarksOfAll();
+        select("95");
+        EXPECT_EQ(value(107), 0);
+        return remarks.toStdString();
+    };
+    EXPECT_THAT(told(), Not(HasSubstr("D3121-28")));
+    hireDateIs(nov(9))("95");
+    EXPECT_THAT(told(), HasSubstr("Du 09/11/2026 au 15/11/2026"));
+    EXPECT_THAT(told(), HasSubstr("D3121-28). Ajoutez 19,78 sur"));
+    EXPECT_EQ(value(200), 0);
+    // What he works beyond his planning is overtime as well.
+    clocks(10, {9, 19})("95");
+    for (const int jour : {9, 11, 12, 13})
+        clocks(jour, day)("95");
+    told();
+    EXPECT_EQ(value(200, Element::Nombre), 2);
+    typed(rappel, Element::MontantSalarial, 19.78)("95");
+    EXPECT_THAT(told(), Not(HasSubstr("D3121-28")));
+}
+
+// With a break in it: the clock gives its second part the date of the night, or of the morning.
+TEST_F(Shifts, ANightInTwoPartsIsTheSameWhateverTheDateOfItsEnd)
+{
+    const Horaire off, night{19, 7}, evening{19, 1}, morning{2, 7};
+    int numero = 95;
+    const auto hired = [&] {
+        hire(++numero, {off, night, night, night, off, off, off}, true);
+        return QString::number(numero);
+    };
+    const QString byNight = hired(), byMorning = hired();
+    for (const int jour : {10, 11, 12}) {
+        clocks(jour, std::vector{evening, morning})(byNight);
+        clocks(jour, jour == 10 ? std::vector{evening} : std::vector{morning, evening})(byMorning);
+    }
+    clocks(13, morning)(byMorning);
+    // He was clocked on the evening of the holiday alone.
+    const QString once = hired();
+    hasHisPlanning(once);
+    clocks(11, std::vector{evening, morning})(once);
+    for (const QString& matricule : {byNight, byMorning, once}) {
+        select(matricule);
+        const int planned = matricule == once ? 1 : 0; // the night before has no break then
+        EXPECT_EQ(counted().feries, 6 + 5 + planned) << matricule.toStdString();
+    }
+}
+
 // Paid by the hour, he has no monthly wage. His contract of 35 hours began three months before the
 // 11th, a holiday that he has off.
 TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)

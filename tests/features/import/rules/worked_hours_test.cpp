@@ -320,6 +320,42 @@ TEST_F(WorkedHours, ANightIsOfTheDayThatItBegins)
     }
 }
 
+// Between it and the day's shift lie hours of the night that he didn't work.
+TEST_F(WorkedHours, ACallOutInTheNightIsAShiftOfItsOwn)
+{
+    const struct {
+        const char *from, *to;
+        std::vector<double> shifts;
+    } calls[] = {{"02:00", "04:00", {2, 7}},
+                 {"22:00", "23:30", {7, 1.5}},
+                 {"17:00", "22:00", {12}}}; // he stayed on
+    for (const auto& [from, to, shifts] : calls) {
+        forgetAll<F_GHRSAL>();
+        forgetAll<F_VALEURSGHRSAL>();
+        QByteArray lines;
+        const std::map<QString, QString> clocked{
+            {from, to}, {"08:30", "12:00"}, {"13:00", "16:30"}};
+        for (const auto& [start, end] : clocked)
+            lines += importLine("PT", {{"Matricule", "0001"},
+                                       {"Nature", "1000"},
+                                       {"Du", "05/01/2026"},
+                                       {"Au", "05/01/2026"},
+                                       {"De", start},
+                                       {"À", end}});
+        writeFile("heures.txt", lines);
+        ASSERT_EQ(importeDonnees(parametres), 0);
+        std::map<int, double> heures;
+        for (const F_GHRSAL& e : records(openFile<F_GHRSAL>(), 1)) {
+            if (e.EV_PeriodeDebut == jan(5) && e.NE_CodeNature == ShortString<4>("1000"))
+                heures[e.EV_HeureDebut] += e.EV_Valeur;
+        }
+        std::vector<double> found;
+        for (const auto& [debut, valeur] : heures)
+            found.push_back(valeur);
+        EXPECT_EQ(found, shifts) << from;
+    }
+}
+
 // Before and after its break, each with its own date: no day of work from 1:00 to 23:00.
 TEST_F(WorkedHours, ANightClockedInTwoPartsHasAllItsHours)
 {

@@ -346,7 +346,7 @@ double TObjetEvtTaBor::valeurPrevue(DayNumber jour, const ParJour& prevu)
     if (sourcePrevu_ == Planning)
         return TObjetEditionEvt::valeurPrevue(jour, prevu);
     const auto prevues = HeuresPrevues(evaluation(), {jour, jour}).jourModele(jour);
-    return prevues.travaille ? ArrondiDecimales(2, prevues.heures.HTrav) : 0;
+    return prevues.travaille ? prevues.heures.HTrav.get() : 0;
 }
 
 std::vector<LigneEvenement> TObjetEvtTaBor::lignesDe(const F_SAL& salarie)

@@ -42,6 +42,16 @@ bool isAvantOuApres(const F_GHRSAL& seconde, const F_GHRSAL& premiere)
             finDuPoste(seconde) <= premiere.EV_HeureDebut);
 }
 
+// The time between them is that of a night (article L3122-20), as after a call-out: one shift would
+// have its break somewhere else.
+bool sontSeparesParLaNuit(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    constexpr int finDeNuit = 6 * 60, debutDeNuit = 21 * 60;
+    const int depart = std::min(finDuPoste(a), finDuPoste(b));
+    const int retour = std::max(a.EV_HeureDebut.get(), b.EV_HeureDebut.get());
+    return depart < retour && (depart < finDeNuit || retour > debutDeNuit);
+}
+
 // Together, the end of one night and the start of the next would look like a day of work: they have
 // more time between them than work.
 bool estUnAutrePoste(const F_GHRSAL& a, const F_GHRSAL& b)
@@ -50,7 +60,7 @@ bool estUnAutrePoste(const F_GHRSAL& a, const F_GHRSAL& b)
     const int duree = std::max(finDuPoste(a), finDuPoste(b)) -
                       std::min(a.EV_HeureDebut.get(), b.EV_HeureDebut.get());
     return isAvantOuApres(a, b) &&
-           (isDeNuit(a) || isDeNuit(b) ||
+           (isDeNuit(a) || isDeNuit(b) || sontSeparesParLaNuit(a, b) ||
             2 * minutes * (a.CT_Nombre.value() + b.CT_Nombre.value()) < duree);
 }
 

@@ -1,0 +1,103 @@
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/period_hours.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_shifts.h"
+#include "core/payroll/remarks/payslip_remark.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+constexpr int DaysInAWeek = 7;
+
+// Of weeks that go together, those of his stay, when it starts or ends between them and this
+// payslip pays the last of its days there.
+std::optional<Periode> periodeCoupee(const BulletinCalcule& bulletin,
+                                     const ParametresHeuresSup& groupe, DayNumber limite)
+{
+    const auto& presence = bulletin.fiche().FP_Societe_;
+    if (limite == 0)
+        return std::nullopt;
+    const Periode entiere = periodeDuJour(bulletin.fiche(), groupe, limite);
+    const Periode sienne{std::max(entiere.debut, presence.DateDEmbauche.get()),
+                         presence.DateDepart != 0 ? std::min(entiere.fin, presence.DateDepart.get())
+                                                  : entiere.fin};
+    return sienne == entiere || !contient(bulletin.periode, sienne.fin) ? std::nullopt
+                                                                        : std::optional(sienne);
+}
+
+// What his salary lacks of a week, in hours at its price. It pays the planned ones as any other; a
+// whole month pays the same whatever its weeks have.
+double heuresDues(ContexteEvaluation& contexte, Periode semaine)
+{
+    constexpr double auPremierTaux = 8;
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const double seuil = std::max(Loi::heuresParSemaine,
+                                  heuresParSemaine(contratDuJour(contexte, semaine.fin).heures));
+    const HeuresPrevues prevues(contexte, semaine);
+    const double prevu = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
+    double faites = 0;
+    for (const Poste& poste : postesTravailles(contexte, semaine))
+        faites += poste.heures;
+    const double auDela = std::max(0.0, std::min(faites, prevu) - seuil);
+    const double premieres = std::min(auDela, auPremierTaux);
+    const auto majoration = [&](const char* taux) { return valueOrZero(contexte, taux) / 100 - 1; };
+    const bool isCutMonth =
+        presence.DateDEmbauche > DonneDebutDeMois(semaine.fin) ||
+        (presence.DateDepart != 0 && presence.DateDepart < DonneFinDeMois(semaine.fin));
+    const bool isWhole = daysBetween(semaine.debut, semaine.fin) + 1 == DaysInAWeek;
+    const bool isMonthly = contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire;
+    return premieres * majoration("TX_HS25") + (auDela - premieres) * majoration("TX_HS50") +
+           (isCutMonth && isWhole && isMonthly ? std::max(0.0, seuil - prevu) : 0);
+}
+
+} // namespace
+
+// Without an agreement, each of his weeks is then paid by itself: 35 hours at least, and those
+// beyond are overtime (article D3121-28).
+void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
+{
+    constexpr double rounding = 0.1, nearly = 0.99;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto& presence = bulletin.fiche().FP_Societe_;
+    const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
+    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
+    if (!rappel || periodicite.periodicite != Periodicite::Semaine || periodicite.nbSemaines <= 1 ||
+        contratDuJour(contexte, bulletin.periode.fin).heures < Loi::heuresParMois - rounding)
+        return;
+    std::optional<Periode> jours = periodeCoupee(bulletin, groupe, presence.DateDEmbauche);
+    if (!jours)
+        jours = periodeCoupee(bulletin, groupe, presence.DateDepart);
+    if (!jours)
+        return;
+    double heures = 0;
+    for (DayNumber debut = jours->debut; debut <= jours->fin;) {
+        const Periode semaine{debut, std::min(DonneDimancheDeLaSemaine(debut), jours->fin)};
+        heures += heuresDues(contexte, semaine);
+        debut = addDays(semaine.fin, 1);
+    }
+    const int decimals = contexte.decimales.montant;
+    const double montant = ArrondiDecimales(
+        decimals, heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
+    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+    const double paye = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
+    const bool isRefused =
+        ligne && ligne.operande(Element::MontantSalarial).isEntered() && paye == 0;
+    if (montant <= 0 || paye >= montant * nearly || isRefused)
+        return;
+    bulletin.say(u"CALPER", FormateDate(jours->debut), FormateDate(jours->fin),
+                 QString::number(periodicite.nbSemaines), formatAmount(montant, decimals),
+                 rappel->RU_Intitule.text());
+}
+
+} // namespace ravo
