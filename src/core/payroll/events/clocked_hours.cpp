@@ -8,6 +8,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -224,6 +225,15 @@ bool finitLaNuitDuJour(const F_GHRSAL& evenement, std::span<const F_GHRSAL> nuit
 }
 
 } // namespace
+
+bool semainePointee(std::span<const F_GHRSAL> travail, const HeuresPrevues& prevues, DayNumber jour)
+{
+    const DayNumber lundi = DonneLundiDeLaSemaine(jour);
+    return std::ranges::any_of(travail, [&](const F_GHRSAL& e) {
+        return e.EV_FlagsControl.test(EtatEvenement::Importe) &&
+               DonneLundiDeLaSemaine(e.EV_PeriodeDebut) == lundi && prevues(e.EV_PeriodeDebut) != 0;
+    });
+}
 
 std::vector<F_GHRSAL> partiesDeNuit(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail)
 {

@@ -12,6 +12,7 @@
 namespace ravo {
 
 class DonneesDePaie;
+class HeuresPrevues;
 struct ContexteEvaluation;
 struct F_RENSSAL;
 
@@ -26,6 +27,11 @@ struct F_RENSSAL;
 int finEnMinutes(const F_GHRSAL& evenement);
 // A night of work belongs to the day on which it starts, though it ends on the next one.
 DayNumber dernierJourDuPoste(const F_GHRSAL& evenement);
+
+// Hours that were clocked are all that he worked in their week. But on his days off alone they are
+// extra ones, and his others went as planned.
+bool semainePointee(std::span<const F_GHRSAL> travail, const HeuresPrevues& prevues,
+                    DayNumber jour);
 
 // With a break in it, a night is clocked in two parts. The second comes with the date of its
 // morning, or with that of the night: then the night of each day before it does too. These are all

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
@@ -199,19 +200,13 @@ bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 namespace {
 
 // The days of which nothing is kept went as planned: those of the weeks that nobody typed, and of a
-// month that nobody generated. Hours that were imported are all that he worked in their week.
+// month that nobody generated.
 std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events travail,
                                          Periode periode)
 {
     std::vector<F_GHRSAL> tous(travail.begin(), travail.end());
     if (std::ranges::none_of(travail, isGenerated) || neVientQuAuPointage(contexte, travail))
         return tous;
-    const auto estPointe = [&](DayNumber jour) {
-        return std::ranges::any_of(travail, [=](const F_GHRSAL& e) {
-            return hasAny(e, {EtatEvenement::Importe}) &&
-                   DonneLundiDeLaSemaine(e.EV_PeriodeDebut) == DonneLundiDeLaSemaine(jour);
-        });
-    };
     std::vector<DayNumber> manquants;
     const HeuresPrevues prevues(contexte, periode);
     for (const DayNumber jour : joursDe(periode)) {
@@ -219,7 +214,7 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
             return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
                    countsAsWork(contexte, e);
         });
-        if (!connu && prevues.employe(jour) != 0 && !estPointe(jour))
+        if (!connu && prevues.employe(jour) != 0 && !semainePointee(travail, prevues, jour))
             manquants.push_back(jour);
     }
     const ShortString<4>& nature = parametresTemps().NatureHTrav;

@@ -106,7 +106,7 @@ public:
             commePrevu &= estCommePrevu(e);
             siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
         }
-        if (!connu && !seulsPointages_ && !semainePointee(jour))
+        if (!connu && !seulsPointages_ && !semainePointee(travail_, prevues_, jour))
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
         // What was typed or clocked leaves hours of absence out by itself, but not a whole day of
         // it.
@@ -218,16 +218,6 @@ private:
             heures += poste.heures;
         for (Poste& poste : postes)
             poste.heures *= heures > 0 ? std::min(heures, ouvertes) / heures * part : 0;
-    }
-
-    // Hours that were clocked are all that he worked in their week.
-    bool semainePointee(DayNumber jour) const
-    {
-        const Periode semaine = semainesDe({jour, jour});
-        return std::ranges::any_of(travail_, [&](const F_GHRSAL& e) {
-            return e.EV_FlagsControl.test(EtatEvenement::Importe) &&
-                   contient(semaine, e.EV_PeriodeDebut);
-        });
     }
 
     ContexteEvaluation& contexte_;

@@ -1358,6 +1358,19 @@ TEST_F(Shifts, HoursMissingFromAClockAreNamedWithTheirDayUntilTheyAreSettled)
     EXPECT_EQ(remarksOfAll().toStdString(), "");
 }
 
+// The clock of one extra day says nothing of the other days of its week.
+TEST_F(Shifts, ADayOffThatWasClockedLeavesItsWeekAsPlanned)
+{
+    const Horaire day{9, 16};
+    hire(47, {day, day, day, day, day}, false);
+    const int usual = counted().repas;
+    clocks(21, {9, 17})("47");
+    calculateAll();
+    select("47");
+    EXPECT_EQ(counted().repas, usual + 1);
+    EXPECT_EQ(value(200, Element::Nombre), 8);
+}
+
 // A death in the family, from Thursday to Tuesday: four of his days. Two hours for a doctor leave
 // the day its meal, and so does a training.
 TEST_F(Shifts, ADayPaidAtHomeHasNoMeal)
