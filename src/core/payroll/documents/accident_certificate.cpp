@@ -253,15 +253,15 @@ void AttestationAccident::proposeSubrogation()
     auto& zones = image.AAT_;
     const bool demandee = zones.AAT_DemandeSubrogation != 0;
     zones.AAT_SubroSalaireIntegral = demandee ? 0 : sansSubrogation;
-    const auto [debut, fin] =
-        demandee ? joursAvances(dossier, joursDArret(dossier, atteste())) : Periode();
+    const Periode arret = joursDArret(dossier, atteste());
+    const auto [debut, fin] = demandee ? joursAvances(dossier, arret) : Periode();
     zones.AAT_SubrogationDu = debut;
     zones.AAT_SubrogationAu = fin;
     // Only an employer who keeps his salary receives them (article R433-12 of the social security
     // code).
     if (demandee) {
         zones.AAT_MaintienSalaire = 1;
-        zones.AAT_MaintienSalIntegral = !maintientEnPartie(dossier, {debut, fin});
+        zones.AAT_MaintienSalIntegral = !maintientEnPartie(dossier, arret);
         zones.AAT_MaintienDu = debut;
         zones.AAT_MaintienAu = fin;
     }

@@ -46,7 +46,8 @@ inline void suitLaReprise(Byte& nonRepris, bool avant, bool apres)
         nonRepris = Byte(apres);
 }
 
-// Whether his payslips advance the allowances of that stoppage, which are then the employer's.
+// Whether his payslips advance the allowances of that stoppage, which are then the employer's, or
+// have the lines to do so once its salary is kept.
 bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret);
 // Whether they keep a part of his salary only.
 bool maintientEnPartie(DossierSalarie& dossier, const Periode& arret);

@@ -133,8 +133,11 @@ void AttestationMaladie::corrige(const ArretAtteste& saisi)
                   pasEncoreRepris(corrige.reprise, date()));
     zones.AM_DernierJour = corrige.dernierJour;
     zones.AM_JourReprise = corrige.reprise;
+    const Periode after = joursDArret(dossier, corrige);
+    if ((zones.AM_SalMaintenu != 0) == avanceLesIndemnites(dossier, before))
+        zones.AM_SalMaintenu = avanceLesIndemnites(dossier, after);
     suitLArret(zones.AM_DebutSubrogation, zones.AM_FinSubrogation, joursAvances(dossier, before),
-               joursAvances(dossier, joursDArret(dossier, corrige)));
+               joursAvances(dossier, after));
 }
 
 void AttestationMaladie::signeLe(DayNumber jour)

@@ -775,6 +775,49 @@ TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatHisPayslipsAdvance)
     }
 }
 
+// The certificate is due before a payslip keeps anything: its lines say what they will.
+TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatLaterPayslipsAdvance)
+{
+    const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    const struct {
+        const char* who;
+        std::vector<int> lines;
+        Periode stoppage;
+        DayNumber first; // 0: he has them himself
+    } cases[] = {
+        {"0001", {420, 435, 8210}, {day(1, 27), day(2, 10)}, day(2, 3)},
+        {"0002", {420, 430, 8200}, {day(1, 29), day(2, 10)}, day(1, 29)},
+        {"0003", {420, 435, 8210}, {day(1, 27), day(2, 2)}, 0},
+        {"0004", {}, {day(1, 27), day(2, 10)}, 0},
+    };
+    for (const auto& [who, lines, stoppage, first] : cases) {
+        hirePaid(who, 1900);
+        edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 9, 2020)); })(
+            who);
+        isAbsent(who, "0110", stoppage, std::nullopt);
+        enterPayslip(who, [&](BulletinEnSaisie& b) {
+            for (const int item : lines)
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+    }
+    for (int month = 0; month < 3; ++month) {
+        for (const auto& [who, lines, stoppage, first] : cases) {
+            SCOPED_TRACE(QString("%1, after %2 months").arg(who).arg(month).toStdString());
+            select(who);
+            DossierSalarie dossier(*files().file<F_SAL>());
+            AttestationMaladie maladie(dossier);
+            maladie.propose();
+            maladie.compute(true);
+            maladie.compacte();
+            EXPECT_EQ(maladie.image.FM_.AM_SalMaintenu, first != 0);
+            EXPECT_EQ(maladie.image.FM_.AM_DebutSubrogation, first);
+            EXPECT_EQ(maladie.image.FM_.AM_FinSubrogation,
+                      first != 0 ? stoppage.fin : DayNumber(0));
+        }
+        runMonths(1);
+    }
+}
+
 // Two thirds of a salary may be less than the allowances, which are then his.
 TEST_F(PapersOfAStay, LeaveHimTheAllowancesOfMonthsThatKeepNothing)
 {
