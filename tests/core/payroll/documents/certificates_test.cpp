@@ -548,6 +548,30 @@ TEST_F(PapersOfAStay, CountNoPublicHolidayThatIsNeitherWorkedNorPaid)
     }
 }
 
+// January has 22 of his days. One Saturday is one more, and another took the place of a Wednesday.
+TEST_F(PapersOfAStay, CountTheDaysOffThatHeWorked)
+{
+    const auto works = [](const char* who, int day, double hours) {
+        const DayNumber jour = JourDepuisDate(day, 1, 2026);
+        isAbsent(who, "1000", {jour, jour}, hours);
+    };
+    constexpr auto more = "0001", another = "0002";
+    for (const char* who : {more, another})
+        hirePaid(who, 2000);
+    works(more, 10, 7);
+    works(another, 14, 0);
+    works(another, 17, 7);
+    runMonths(1);
+    for (const char* who : {more, another}) {
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.image.FA_.DernierJour = JourDepuisDate(31, 1, 2026);
+        attestation.compute(true);
+        EXPECT_EQ(attestation.image.FA_.Sal_12mois_.back().NbJours, who == more ? 23 : 22) << who;
+    }
+}
+
 TEST_F(PapersOfAStay, TakeHimAsBackOnceHeWorksHalfOfEachDay)
 {
     const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
