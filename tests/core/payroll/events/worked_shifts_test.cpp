@@ -937,6 +937,29 @@ TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)
     EXPECT_EQ(paid(), std::pair(22 * 8 + 7 + 1 - 15.0, 15.0));
 }
 
+// He left on the 28th, a Saturday, and was paid to the end.
+TEST_F(Shifts, PremiumsPaidBeyondADepartureAreAskedBackWithTheirNumber)
+{
+    constexpr auto him = "97";
+    const Horaire off, late{15, 23};
+    hire(97, {late, late, late, late, off, off, late}, false);
+    runMonths(1);
+    leavesOn(nov(28))(him);
+    furtherPayslip(true)(him);
+    const QString asked = remarksOfAll();
+    EXPECT_TRUE(asked.contains("8,00 « Majoration du dimanche », 4,00 « Majoration de nuit »"))
+        << asked.toStdString();
+    // Obeyed now, or once another month is closed.
+    for (int month = 0; month < 2; ++month) {
+        typed(Cumul::HeuresPeriode, -14)(him);
+        typed(Cumul::CongesAcquis, -0.17)(him);
+        EXPECT_FALSE(remarksOfAll().contains("est négatif dans « Variables du mois »")) << month;
+        typed(Cumul::HeuresPeriode, 0)(him);
+        typed(Cumul::CongesAcquis, 0)(him);
+        runMonths(1);
+    }
+}
+
 // Article L3133-6, where the other holidays have half of it. In May 2026 there are four of them.
 TEST(FirstOfMay, IsPaidDoubleWhateverTheOthersAre)
 {
