@@ -279,6 +279,20 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
                : std::nullopt;
 }
 
+double gainsPerdus(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin)
+{
+    double perdus =
+        majorationsPerdues(contexte, {bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
+    // The base of a bonus is the whole of it.
+    for (const F_CST_RUBRIQUE& prime : contexte.donnees->rubriquesSommees("PRIME_BASE")) {
+        const LignePayee* ligne = bulletin.paye->ligne(prime.CRB_CodeRubrique);
+        const auto valeur = [&](Element element) { return ligne->valeurs[std::size_t(element)]; };
+        if (ligne)
+            perdus += std::max(0.0, valeur(Element::Base) - valeur(Element::MontantSalarial));
+    }
+    return perdus;
+}
+
 std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste)
 {
     const DayNumber debut = joursDArret(dossier, atteste).debut;

@@ -62,6 +62,10 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
 // Leave that is taken may be paid more than the salary of its days, which nothing is lost of.
 constexpr ZoneDeDocument congesPayes{.element = 25};
 
+// What absences took from that payslip beside the salary of their hours: of bonuses that follow the
+// salary, and premiums for Sundays, public holidays and nights.
+double gainsPerdus(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin);
+
 // What days of one month bring, by his planning and the contract of that day.
 struct SalaireDeJours {
     Periode jours = {};
