@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
@@ -61,7 +62,9 @@ public:
         const ContratDuJour contrat = contratDuJour(contexte_, std::max(jours.fin, connu_));
         if (contexte_.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
             return paye > 0 ? paye : contrat.heures * contrat.tauxHoraire;
-        return std::max(paye, contrat.salaire);
+        const bool perdues = majorationsPerdues(contexte_, jours) > 0;
+        return std::max(paye,
+                        contrat.salaire + (perdues ? majorationsDuMois(contexte_, jours) : 0));
     }
 
     double troisMois(const std::function<double(const Periode& mois)>& plafond) const

@@ -317,7 +317,10 @@ void removePaidByAllowances(ContexteEvaluation& contexte, std::vector<JoursMaint
 
 } // namespace
 
-double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
+namespace {
+
+// As many hours as would cost the same without a premium.
+double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours)
 {
     constexpr struct {
         int ponderation;
@@ -332,7 +335,46 @@ double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
             heures += heuresPeseesPrevues(contexte, ponderation, jours) *
                       valueOf(contexte, taux).value_or(0) / 100;
     }
+    return heures;
+}
+
+} // namespace
+
+double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
+{
+    const double heures = heuresDeMajoration(contexte, jours);
     return heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0);
+}
+
+double majorationsDuMois(ContexteEvaluation& contexte, Periode mois)
+{
+    const double heures = heuresDeMajoration(contexte, mois);
+    return heures == 0 ? 0 : heures * contratDuJour(contexte, mois.fin).tauxHoraire;
+}
+
+double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin)
+{
+    constexpr int monthsBack = 12; // of absences that were learnt late
+    Periode jours{AjouteMois(bulletin.debut, -monthsBack), bulletin.fin};
+    std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    std::erase_if(evenements, [&](const F_GHRSAL& e) {
+        return valeurEvenement(e) <= 0 || !contient(bulletin, e.EV_DateValidite);
+    });
+    if (evenements.empty())
+        return 0;
+    jours.debut = std::ranges::min(evenements, {}, &F_GHRSAL::EV_PeriodeDebut).EV_PeriodeDebut;
+    const HeuresPrevues prevues(contexte, jours);
+    double heures = 0;
+    for (const auto& [jour, absence] : absencesParJour(contexte, evenements, jours)) {
+        const double duJour = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+        if (absence.heures > 0 && duJour > 0)
+            heures +=
+                heuresDeMajoration(contexte, {jour, jour}) * std::min(absence.heures / duJour, 1.0);
+    }
+    return ArrondiDecimales(
+        contexte.decimales.montant,
+        heures == 0 ? 0 : heures * contratDuJour(contexte, bulletin.fin).tauxHoraire);
 }
 
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)

@@ -19,6 +19,10 @@ struct F_RUB;
 // What he would have had on these days for working on Sundays, on public holidays or at night, as
 // far as the plan counts these hours.
 double majorationsPrevues(ContexteEvaluation& contexte, Periode jours);
+// The same, at what an hour was worth in that closed month.
+double majorationsDuMois(ContexteEvaluation& contexte, Periode mois);
+// And of these, what absences took from the payslip of that period.
+double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin);
 
 // The item that pays the salary which is kept during a stoppage; null without any.
 const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees);

@@ -41,6 +41,8 @@ constexpr double partDuPlafondAnnuel = 0.00834;
 // An illness gives them to whoever worked that many hours in three months, in all his jobs (article
 // R313-3).
 constexpr double heuresDesIndemnites = 150;
+// Its first days have none (article R323-1).
+constexpr int joursDeCarence = 3;
 
 // Sums without contributions or tax: the value-sharing bonus, in companies of fewer than 50 and
 // below so many minimum wages (article 1 of law 2022-1158); tips (article 5 of law 2021-1900);

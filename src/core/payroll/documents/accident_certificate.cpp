@@ -61,14 +61,16 @@ DayNumber startOfMonthsBefore(DayNumber day, int months)
 }
 
 // What absences took from that payslip. Typed hours leave theirs out.
-double salairePerdu(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin)
+double salairePerdu(ContexteEvaluation& contexte, const PaieDesDocuments& paie,
+                    const BulletinDeDocument& bulletin)
 {
     constexpr ZoneDeDocument withoutAbsences{.element = 22}, leaveNotTaken{.element = 4};
     double paid = 0;
     for (const int element : {16, 17, 18})
         paid += paie.somme(ofAccident(element), bulletin);
-    const double lost = paie.somme(withoutAbsences, bulletin) + paie.somme(congesPayes, bulletin) -
-                        paie.somme(leaveNotTaken, bulletin) - paid;
+    const double lost = paie.somme(withoutAbsences, bulletin) + paie.somme(congesPayes, bulletin) +
+                        gainsPerdus(contexte, bulletin) - paie.somme(leaveNotTaken, bulletin) -
+                        paid;
     const bool areTyped =
         paie.cumul(Cumul::SalaireMensuel, bulletin) == 0 &&
         paie.cumul(Cumul::HeuresPeriode, bulletin) != paie.cumul(Cumul::HoraireContrat, bulletin);
@@ -253,15 +255,15 @@ void AttestationAccident::proposeSubrogation()
     auto& zones = image.AAT_;
     const bool demandee = zones.AAT_DemandeSubrogation != 0;
     zones.AAT_SubroSalaireIntegral = demandee ? 0 : sansSubrogation;
-    const auto [debut, fin] =
-        demandee ? joursAvances(dossier, joursDArret(dossier, atteste())) : Periode();
+    const Periode arret = joursDArret(dossier, atteste());
+    const auto [debut, fin] = demandee ? joursAvances(dossier, arret) : Periode();
     zones.AAT_SubrogationDu = debut;
     zones.AAT_SubrogationAu = fin;
     // Only an employer who keeps his salary receives them (article R433-12 of the social security
     // code).
     if (demandee) {
         zones.AAT_MaintienSalaire = 1;
-        zones.AAT_MaintienSalIntegral = !maintientEnPartie(dossier, {debut, fin});
+        zones.AAT_MaintienSalIntegral = !maintientEnPartie(dossier, arret);
         zones.AAT_MaintienDu = debut;
         zones.AAT_MaintienAu = fin;
     }
@@ -369,8 +371,9 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
                           .MtBrut = avant->salaire};
     }
     double lost = 0;
+    ContexteEvaluation contexte(dossier);
     for (const BulletinDeDocument& bulletin : paie.entre(zones.AAT_Debut, zones.AAT_Fin))
-        lost += salairePerdu(paie, bulletin);
+        lost += salairePerdu(contexte, paie, bulletin);
     std::vector<ArretConnu> absences = arretsEtCongesSansSolde(dossier);
     for (ArretConnu& absence : absences) {
         auto& [debut, fin] = absence.jours;
@@ -381,7 +384,6 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
     if (absences.empty() || ArrondiDecimales(2, lost) <= 0)
         return;
 
-    ContexteEvaluation contexte(dossier);
     const auto hoursOf = [&](const ArretConnu& absence) {
         return HeuresPrevues(contexte, absence.jours)
             .somme(absence.jours, HeuresPrevues::CommeLesAutresJours);

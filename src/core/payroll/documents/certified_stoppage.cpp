@@ -1,11 +1,15 @@
 #include "core/payroll/documents/certified_stoppage.h"
 
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
@@ -137,6 +141,11 @@ double amountOf(const BulletinDeDocument& bulletin, int rubrique)
     return ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
 }
 
+bool avanceEnPartie(const BulletinDeDocument& bulletin)
+{
+    return amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie) > 0;
+}
+
 // Those of the months whose payslips no longer keep anything are paid to him.
 DayNumber dernierJourAvance(ContexteEvaluation& contexte, const PaieDesDocuments& paie,
                             const Periode& arret)
@@ -162,43 +171,96 @@ DayNumber dernierJourAvance(ContexteEvaluation& contexte, const PaieDesDocuments
     return isOver ? dernier->HA_FinPaiement.get() : arret.fin;
 }
 
+constexpr int cumulDArret = 132, cumulMaintenu = 133; // cumuls of the standard plan
+
+enum class Avance { Aucune, Entiere, EnPartie };
+
+// What the lines of his payslip advance, whatever they have had to advance so far.
+Avance avanceDeSesLignes(ContexteEvaluation& contexte)
+{
+    const auto has = [&](const F_RUB* rubrique) {
+        return rubrique && LigneBulletin(*contexte.bulletin, *rubrique).estActive();
+    };
+    const auto hasItem = [&](int item) { return has(contexte.donnees->rubrique(item)); };
+    if (!has(rubriqueDuMaintien(*contexte.donnees)) ||
+        hasItem(Rubrique::IndemnitesVerseesAuSalarie))
+        return Avance::Aucune;
+    return hasItem(Rubrique::IndemnitesNettesEnPartie) ? Avance::EnPartie
+           : hasItem(Rubrique::IndemnitesNettes)       ? Avance::Entiere
+                                                       : Avance::Aucune;
+}
+
+struct AvanceAVenir {
+    Avance combien = Avance::Aucune;
+    DayNumber debut = 0;
+};
+
+// The certificate is due before any payslip goes as far as the first day that they advance. None
+// when the stoppage ends, or he leaves, sooner.
+AvanceAVenir avanceAVenir(DossierSalarie& dossier, const PaieDesDocuments& paie,
+                          const Periode& arret)
+{
+    ContexteEvaluation contexte(dossier);
+    const Avance combien = avanceDeSesLignes(contexte);
+    const std::vector<ArretConnu> arrets = arretsConnus(dossier);
+    const auto sien = std::ranges::find_if(
+        arrets, [&](const ArretConnu& each) { return each.jours.debut == arret.debut; });
+    if (combien == Avance::Aucune || sien == arrets.end())
+        return {};
+    const bool waits = causeDeLArret(*contexte.donnees, sien->motif) == CauseDArret::Maladie;
+    const DayNumber premier = combien == Avance::EnPartie
+                                  ? debutDuMaintienLegal(contexte, *sien)
+                                  : addDays(arret.debut, waits ? Loi::joursDeCarence : 0);
+    const DayNumber depart = sejourDu(dossier.fiche(), arret.debut).FP_Societe_.DateDepart;
+    const bool endsBefore =
+        (arret.fin != 0 && arret.fin < premier) || (depart != 0 && depart < premier);
+    const bool isReached = std::ranges::any_of(paie.bulletins(), [&](const auto& bulletin) {
+        return bulletin.HA_FinPaiement >= premier && paie.cumul(cumulDArret, bulletin) > 0;
+    });
+    if (premier == 0 || endsBefore || isReached)
+        return {};
+    return {combien, combien == Avance::EnPartie ? premier : arret.debut};
+}
+
 } // namespace
 
 bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret)
 {
     const PaieDesDocuments paie(dossier, arret.debut);
-    return std::ranges::any_of(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
-        return std::max(amountOf(bulletin, Rubrique::IndemnitesNettes),
-                        amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie)) > 0 &&
-               amountOf(bulletin, Rubrique::IndemnitesVerseesAuSalarie) == 0;
-    });
+    return std::ranges::any_of(
+               paie.bulletins(),
+               [](const BulletinDeDocument& bulletin) {
+                   return std::max(amountOf(bulletin, Rubrique::IndemnitesNettes),
+                                   amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie)) > 0 &&
+                          amountOf(bulletin, Rubrique::IndemnitesVerseesAuSalarie) == 0;
+               }) ||
+           avanceAVenir(dossier, paie, arret).combien != Avance::Aucune;
 }
 
 bool maintientEnPartie(DossierSalarie& dossier, const Periode& arret)
 {
     const PaieDesDocuments paie(dossier, arret.debut);
-    return std::ranges::any_of(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
-        return amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie) > 0;
-    });
+    return std::ranges::any_of(paie.bulletins(), avanceEnPartie) ||
+           avanceAVenir(dossier, paie, arret).combien == Avance::EnPartie;
 }
 
 Periode joursAvances(DossierSalarie& dossier, const Periode& arret)
 {
-    constexpr int joursDArret = 132, joursMaintenus = 133; // cumuls of the standard plan
     const PaieDesDocuments paie(dossier, arret.debut);
-    const auto avance =
-        std::ranges::find_if(paie.bulletins(), [](const BulletinDeDocument& bulletin) {
-            return amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie) > 0;
-        });
-    if (arret.debut == 0 || avance == paie.bulletins().end())
+    const auto avance = std::ranges::find_if(paie.bulletins(), avanceEnPartie);
+    if (arret.debut == 0)
         return arret;
+    if (avance == paie.bulletins().end()) {
+        const DayNumber later = avanceAVenir(dossier, paie, arret).debut;
+        return {later != 0 ? later : arret.debut, arret.fin};
+    }
     ContexteEvaluation contexte(dossier);
     const DayNumber fin = dernierJourAvance(contexte, paie, arret);
     const auto until = [fin](DayNumber debut) {
         return Periode{fin == 0 ? debut : std::min(debut, fin), fin};
     };
     // Their number was typed, or the payslip counts those of the law.
-    const double sans = paie.cumul(joursDArret, *avance) - paie.cumul(joursMaintenus, *avance);
+    const double sans = paie.cumul(cumulDArret, *avance) - paie.cumul(cumulMaintenu, *avance);
     if (sans > 0)
         return until(addDays(std::max(arret.debut, avance->HA_DebutPaiement.get()), int(sans)));
     for (const ArretConnu& each : arretsConnus(dossier)) {
@@ -215,6 +277,20 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
     return MoisEcart(bulletin.HA_DebutPaiement, debut) <= fromTheMonthBefore
                ? paie.brut(zone, bulletin)
                : std::nullopt;
+}
+
+double gainsPerdus(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin)
+{
+    double perdus =
+        majorationsPerdues(contexte, {bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
+    // The base of a bonus is the whole of it.
+    for (const F_CST_RUBRIQUE& prime : contexte.donnees->rubriquesSommees("PRIME_BASE")) {
+        const LignePayee* ligne = bulletin.paye->ligne(prime.CRB_CodeRubrique);
+        const auto valeur = [&](Element element) { return ligne->valeurs[std::size_t(element)]; };
+        if (ligne)
+            perdus += std::max(0.0, valeur(Element::Base) - valeur(Element::MontantSalarial));
+    }
+    return perdus;
 }
 
 std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste)

@@ -46,7 +46,8 @@ inline void suitLaReprise(Byte& nonRepris, bool avant, bool apres)
         nonRepris = Byte(apres);
 }
 
-// Whether his payslips advance the allowances of that stoppage, which are then the employer's.
+// Whether his payslips advance the allowances of that stoppage, which are then the employer's, or
+// have the lines to do so once its salary is kept.
 bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret);
 // Whether they keep a part of his salary only.
 bool maintientEnPartie(DossierSalarie& dossier, const Periode& arret);
@@ -60,6 +61,10 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
                                       const BulletinDeDocument& bulletin, DayNumber debut);
 // Leave that is taken may be paid more than the salary of its days, which nothing is lost of.
 constexpr ZoneDeDocument congesPayes{.element = 25};
+
+// What absences took from that payslip beside the salary of their hours: of bonuses that follow the
+// salary, and premiums for Sundays, public holidays and nights.
+double gainsPerdus(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin);
 
 // What days of one month bring, by his planning and the contract of that day.
 struct SalaireDeJours {

@@ -68,19 +68,6 @@ double salaireDesHeuresAbsentes(const PaieDesDocuments& paie, const BulletinDeDo
     return ArrondiDecimales(2, cumul(Cumul::HeuresAbsence) * cumul(Cumul::SalaireHoraire));
 }
 
-// What an absence took of a monthly bonus that follows the salary: its base is the whole of it.
-double primesPerdues(DonneesDePaie& donnees, const BulletinDeDocument& bulletin)
-{
-    double perdues = 0;
-    for (const F_CST_RUBRIQUE& prime : donnees.rubriquesSommees("PRIME_BASE")) {
-        const LignePayee* ligne = bulletin.paye->ligne(prime.CRB_CodeRubrique);
-        const auto valeur = [&](Element element) { return ligne->valeurs[std::size_t(element)]; };
-        if (ligne)
-            perdues += std::max(0.0, valeur(Element::Base) - valeur(Element::MontantSalarial));
-    }
-    return perdues;
-}
-
 // A bonus of a former stay, which came after it, is no pay of the months before this illness.
 bool estEntreDeuxSejours(const F_RENSSAL& fiche, const BulletinDeDocument& bulletin,
                          DayNumber embauche)
@@ -133,8 +120,11 @@ void AttestationMaladie::corrige(const ArretAtteste& saisi)
                   pasEncoreRepris(corrige.reprise, date()));
     zones.AM_DernierJour = corrige.dernierJour;
     zones.AM_JourReprise = corrige.reprise;
+    const Periode after = joursDArret(dossier, corrige);
+    if ((zones.AM_SalMaintenu != 0) == avanceLesIndemnites(dossier, before))
+        zones.AM_SalMaintenu = avanceLesIndemnites(dossier, after);
     suitLArret(zones.AM_DebutSubrogation, zones.AM_FinSubrogation, joursAvances(dossier, before),
-               joursAvances(dossier, joursDArret(dossier, corrige)));
+               joursAvances(dossier, after));
 }
 
 void AttestationMaladie::signeLe(DayNumber jour)
@@ -425,7 +415,7 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
         const double sansAbsence =
             paie.brut(retabli, bulletin).value_or(0) + paie.somme(congesPayes, bulletin) +
             (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
-            salaireDesHeuresAbsentes(paie, bulletin) + primesPerdues(*contexte.donnees, bulletin);
+            salaireDesHeuresAbsentes(paie, bulletin) + gainsPerdus(contexte, bulletin);
         line.SalBrutRetabli += restored ? sansAbsence : std::max(sansAbsence, *brut);
         if (avant && bulletin.HA_DebutPaiement == addDays(avant->jours.fin, 1))
             line.SalBrutRetabli += avant->salaire;

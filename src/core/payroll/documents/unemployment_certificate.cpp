@@ -10,13 +10,11 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
+#include "core/payroll/documents/days_worked.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
-#include "core/payroll/events/day_table.h"
-#include "core/payroll/events/hourly_pay.h"
-#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/system_record.h"
@@ -158,26 +156,6 @@ Periode joursDuContrat(const BulletinDeDocument& bulletin, const TPresenceSociet
     const DayNumber debut = bulletin.HA_DebutPaiement <= depart ? bulletin.HA_DebutPaiement.get()
                                                                 : DonneDebutDeMois(depart);
     return {std::max(debut, embauche), std::min(bulletin.HA_FinPaiement.get(), depart)};
-}
-
-// Public holidays of these days that neither he nor his employer counted: paid by the hour, he has
-// them after three months (article L3133-3), unless these hours are all that was planned.
-int feriesImpayes(ContexteEvaluation& contexte, const Periode& jours, double heuresPayees)
-{
-    constexpr double negligible = 0.01;
-    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || jours.fin < jours.debut)
-        return 0;
-    const HeuresPrevues prevues(contexte, jours);
-    int count = 0;
-    double sansEux = 0;
-    for (const DayNumber jour : joursDe(jours)) {
-        const double prevu = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
-        const bool isUnpaid = prevu > 0 && prevues.estFerieChome(jour) &&
-                              heuresDuFeriePaye(*contexte.fiche, prevues, jour) == 0;
-        count += isUnpaid;
-        sansEux += isUnpaid ? 0 : prevu;
-    }
-    return heuresPayees <= sansEux + negligible ? count : 0;
 }
 
 // Those of the month that he left in which pay for his time there.
@@ -490,14 +468,18 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie,
             continue;
         auto& line = zones.Sal_12mois_[rank];
         const Periode jours = joursDuContrat(bulletin, presence);
+        // Another payslip of the month may have paid some of its days.
+        const Periode nouveaux{std::max(jours.debut, addDays(line.PeriodeFin, 1)), jours.fin};
         if (line.PeriodeDebut == 0)
             line.PeriodeDebut = jours.debut;
         line.PeriodeFin = jours.fin;
         line.DatePaie = bulletin.HA_DatePaiement;
         line.NbHeuresTrav += heuresDe(paie, pai.PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
-        line.NbJours += std::max(
-            0.0, paie.cumul(pai.PP_EA_ASSEDIC_NbJours, bulletin) -
-                     feriesImpayes(contexte, jours, paie.cumul(Cumul::HeuresRemunerees, bulletin)));
+        if (pai.PP_EA_ASSEDIC_NbJours != 0)
+            line.NbJours += std::max(
+                0.0,
+                paie.cumul(pai.PP_EA_ASSEDIC_NbJours, bulletin) + joursEnPlus(contexte, nouveaux) -
+                    feriesImpayes(contexte, jours, paie.cumul(Cumul::HeuresRemunerees, bulletin)));
         line.SalaireBrut += converted(bulletin, *brut);
         line.PrecompteASS += converted(bulletin, paie.somme(precompte, bulletin));
         zones.TabPeriodesDevise[rank] = currencyOf(bulletin);

@@ -174,6 +174,55 @@ QString nomSurLeBulletin(DonneesDePaie& donnees, const F_GHR& nature)
     return nature.NE_Intitule;
 }
 
+// What a payslip says of events of one name: overtime has one a week.
+class MentionDEvenements {
+public:
+    explicit MentionDEvenements(const QString& nom) : nom_(nom) {}
+
+    const QString& nom() const { return nom_; }
+
+    // Numbers that follow each other share their dates.
+    void add(double valeur, Periode jours)
+    {
+        const QString nombre = valeur == 0 ? QString() : formatAmount(valeur);
+        if (!parts_.empty() && valeur > 0 && parts_.back().positif &&
+            jours.debut == addDays(parts_.back().jours.fin, 1) &&
+            parts_.back().nombres.size() < longest / 2) {
+            parts_.back().nombres += " + " + nombre;
+            parts_.back().jours.fin = jours.fin;
+            return;
+        }
+        parts_.push_back({nombre, jours, valeur > 0});
+    }
+
+    // As many on a line as it has room for.
+    QStringList lignes() const
+    {
+        QStringList lignes;
+        for (const Part& part : parts_) {
+            const QString dates = datesOf(part.jours.debut, part.jours.fin);
+            const QString texte = part.nombres.isEmpty() ? dates : part.nombres + ", " + dates;
+            if (!lignes.isEmpty() && lignes.back().size() + texte.size() < longest)
+                lignes.back() += " ; " + texte;
+            else
+                lignes << nom_ + (part.nombres.isEmpty() ? ", " : " : ") + texte;
+        }
+        return lignes;
+    }
+
+private:
+    static constexpr int longest = 120; // characters
+
+    struct Part {
+        QString nombres;
+        Periode jours;
+        bool positif = false;
+    };
+
+    QString nom_;
+    std::vector<Part> parts_;
+};
+
 } // namespace
 
 DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
@@ -183,6 +232,7 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
     const Periode periode = pris.directs();
     const std::shared_ptr<DonneesDePaie> donnees(std::shared_ptr<void>(), &salarie.donnees);
     DatesDuBulletin dates;
+    std::vector<MentionDEvenements> autres;
     std::set<DayNumber> ends;
     for (const F_GHRSAL& event :
          evenementsValides(salarie.donnees.file<F_GHRSAL>(), salarie.salarie->SA_No_Salarie,
@@ -192,22 +242,27 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
         const bool isTaken = prise == Prise::Ici || prise == Prise::Enregistree;
         if (!nature || !isTaken || isGenerated(event))
             continue;
-        QString text = nomSurLeBulletin(salarie.donnees, *nature);
-        if (event.EV_Valeur != 0)
-            text += " : " + formatAmount(event.EV_Valeur);
         Periode jours{event.EV_PeriodeDebut, event.EV_PeriodeFin};
         if (nature->NE_ImprimableBulletin) {
             ContexteEvaluation contexte(*salarie.set.owner(), nullptr, donnees);
             jours = joursComptes(contexte, event);
         }
-        text += ", " + datesOf(jours.debut, jours.fin);
         // Days that count for nothing here, as the Saturday that the payslip before has counted.
         const bool isEmpty = event.EV_Valeur == 0 && event.CT_Nombre.isCode();
-        if (!isEmpty)
-            (nature->NE_ImprimableBulletin ? dates.conges : dates.autres) << text;
+        MentionDEvenements mention(nomSurLeBulletin(salarie.donnees, *nature));
+        if (!isEmpty && nature->NE_ImprimableBulletin) {
+            mention.add(event.EV_Valeur, jours);
+            dates.conges += mention.lignes();
+        } else if (!isEmpty) {
+            const auto same = std::ranges::find(autres, mention.nom(), &MentionDEvenements::nom);
+            (same != autres.end() ? *same : autres.emplace_back(mention))
+                .add(event.EV_Valeur, jours);
+        }
         if (nature->NE_ImprimableBulletin)
             ends.insert(event.EV_PeriodeFin);
     }
+    for (const MentionDEvenements& mention : autres)
+        dates.autres += mention.lignes();
     // The calculation copies the dates of leave events to the record, where others may be typed.
     const auto& conges = fiche.FP_Conges_;
     for (const auto& [from, to] : {Periode{conges.DateDebutConges1, conges.DateFinConges1},

@@ -21,11 +21,14 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/payroll/remarks/payslip_remark.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo {
 
@@ -91,6 +94,14 @@ bool hasDaysToGiveBack(const BulletinCalcule& bulletin)
     return !joursARegler(bulletin.contexte, bulletin.periode.debut).enTrop.empty();
 }
 
+// A further payslip, of somebody who had left before: what is below 0 on it takes back what others
+// paid.
+bool followsHisDeparture(const BulletinCalcule& bulletin)
+{
+    return bulletin.fiche().FP_EtatPaieComplementaire != EtatComplementaire::Aucun &&
+           estSonDernierBulletin(bulletin.fiche(), addDays(bulletin.periode.debut, -1));
+}
+
 // He would be paid nothing, and nothing else would tell. Whoever left stays in the payroll until
 // that is taken back, and would have such a payslip each month.
 void remarkEmptyPayslip(const BulletinCalcule& bulletin)
@@ -99,9 +110,7 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
     const Class_BulletinSalarie& lignes = *contexte.bulletin;
     if (lignes.lignes<F_BNSSAL>().empty() && lignes.lignes<F_COTSAL>().empty())
         bulletin.remarques << programText(u"CAL95");
-    else if (bulletin.fiche().FP_EtatPaieComplementaire != EtatComplementaire::Aucun &&
-             estSonDernierBulletin(bulletin.fiche(), addDays(bulletin.periode.debut, -1)) &&
-             CALCCST_LitValeurCumul(contexte, Cumul::Brut) == 0 &&
+    else if (followsHisDeparture(bulletin) && CALCCST_LitValeurCumul(contexte, Cumul::Brut) == 0 &&
              CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer) == 0 &&
              !hasDaysToGiveBack(bulletin))
         bulletin.remarques << programText(u"CALCPV");
@@ -226,35 +235,51 @@ QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
                               2, moisDe(repris) * valueOrZero(contexte, "CONGE1"))));
 }
 
-// Meals, and what stands for them, that closed payslips gave for these days. An absence that is
-// learnt late gives them back by itself; after a departure nothing counts his days any more.
-QString repasEnTrop(ContexteEvaluation& contexte, const Periode& jours)
+// Those that his planning has for that premium, as if he had been employed.
+double heuresAMajorer(ContexteEvaluation& contexte, int ponderation, const Periode& jours)
 {
+    F_RENSSAL present = *contexte.fiche;
+    auto& presence = present.FP_Societe_;
+    presence.DateDEmbauche = std::min(presence.DateDEmbauche.get(), jours.debut);
+    presence.DateDepart = 0;
+    const QScopedValueRollback employed(contexte.fiche, &present);
+    return heuresPeseesPrevues(contexte, ponderation, jours);
+}
+
+// Premiums and meals that closed payslips gave for these days. An absence that is learnt late gives
+// them back by itself; after a departure nothing counts his days any more.
+QString nombresEnTrop(ContexteEvaluation& contexte, const Periode& jours)
+{
+    constexpr std::pair<int, int> majorations[] = {{306, 101}, {307, 102}, {308, 103}};
+    constexpr int panier = 8130;
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
     HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, {DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)});
+    paie.readEarlier(*contexte.salarie, mois);
+    QStringList nombres;
+    const auto add = [&](int item, const auto& deCesJours) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(item);
+        const double donnes = rubrique ? paie.rubrique(item, int(Element::Nombre), mois) : 0;
+        if (donnes <= 0)
+            return;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const bool isTakenBack = ligne.estActive() && ligne.valeur(Element::Nombre) < 0;
+        const double enTrop = ArrondiDecimales(2, std::min(donnes, deCesJours()));
+        if (enTrop > 0 && !isTakenBack)
+            nombres << formatAmount(enTrop) + " « " + rubrique->RU_Intitule.text() + " »";
+    };
+    for (const auto& [item, ponderation] : majorations)
+        add(item, [&] { return heuresAMajorer(contexte, ponderation, jours); });
     const HeuresPrevues prevues(contexte, jours);
     int travail = 0;
     for (const DayNumber jour : joursDe(jours))
         travail += prevues(jour) > 0;
-    QStringList repas;
-    constexpr int panier = 8130;
     for (const int item : {Rubrique::Repas, panier, Rubrique::TitresRestaurant}) {
-        const F_RUB* rubrique = contexte.donnees->rubrique(item);
-        const double donnes =
-            rubrique ? paie.rubrique(item, int(Element::Nombre),
-                                     {DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)})
-                     : 0;
-        const double parJour =
-            item == Rubrique::Repas ? valueOf(contexte, "REP_PAR_JR").value_or(1) : 1;
-        const double enTrop = std::min(donnes, travail * parJour);
-        const bool isTakenBack = rubrique && [&] {
-            const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-            return ligne.estActive() && ligne.valeur(Element::Nombre) < 0;
-        }();
-        if (enTrop > 0 && !isTakenBack)
-            repas << formatAmount(enTrop) + " « " + rubrique->RU_Intitule.text() + " »";
+        add(item, [&] {
+            return travail *
+                   (item == Rubrique::Repas ? valueOf(contexte, "REP_PAR_JR").value_or(1) : 1);
+        });
     }
-    return repas.isEmpty() ? QString() : programText(u"CAL19R").arg(repas.join(", "));
+    return nombres.isEmpty() ? QString() : programText(u"CAL19R").arg(nombres.join(", "));
 }
 
 // The leave of these days is typed, and replaces what an absence that is learnt with them takes.
@@ -320,7 +345,7 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
                                  .arg(FormateDate(each.debut), FormateDate(each.fin));
             if (!hisHours)
                 remark += salaireEnTrop(bulletin.contexte, each);
-            remark += repasEnTrop(bulletin.contexte, each);
+            remark += nombresEnTrop(bulletin.contexte, each);
             bulletin.remarques << remark;
         }
     }
@@ -381,7 +406,8 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
             bulletin.say(u"CALCAI", title);
         else if (typed > 0)
             bulletin.say(u"CAL80", title, formatAmount(typed), formatAmount(dated));
-        else if (typed + dated < 0 && !hasDaysToGiveBack(bulletin))
+        else if (typed + dated < 0 && !hasDaysToGiveBack(bulletin) &&
+                 !followsHisDeparture(bulletin))
             bulletin.say(u"CAL81", title, formatAmount(typed + dated));
     }
 }

@@ -548,6 +548,30 @@ TEST_F(PapersOfAStay, CountNoPublicHolidayThatIsNeitherWorkedNorPaid)
     }
 }
 
+// January has 22 of his days. One Saturday is one more, and another took the place of a Wednesday.
+TEST_F(PapersOfAStay, CountTheDaysOffThatHeWorked)
+{
+    const auto works = [](const char* who, int day, double hours) {
+        const DayNumber jour = JourDepuisDate(day, 1, 2026);
+        isAbsent(who, "1000", {jour, jour}, hours);
+    };
+    constexpr auto more = "0001", another = "0002";
+    for (const char* who : {more, another})
+        hirePaid(who, 2000);
+    works(more, 10, 7);
+    works(another, 14, 0);
+    works(another, 17, 7);
+    runMonths(1);
+    for (const char* who : {more, another}) {
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.image.FA_.DernierJour = JourDepuisDate(31, 1, 2026);
+        attestation.compute(true);
+        EXPECT_EQ(attestation.image.FA_.Sal_12mois_.back().NbJours, who == more ? 23 : 22) << who;
+    }
+}
+
 TEST_F(PapersOfAStay, TakeHimAsBackOnceHeWorksHalfOfEachDay)
 {
     const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
@@ -772,6 +796,49 @@ TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatHisPayslipsAdvance)
         maladie.compute(true);
         EXPECT_EQ(maladie.image.FM_.AM_DebutSubrogation, first);
         EXPECT_EQ(maladie.image.FM_.AM_FinSubrogation, day(30));
+    }
+}
+
+// The certificate is due before a payslip keeps anything: its lines say what they will.
+TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatLaterPayslipsAdvance)
+{
+    const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    const struct {
+        const char* who;
+        std::vector<int> lines;
+        Periode stoppage;
+        DayNumber first; // 0: he has them himself
+    } cases[] = {
+        {"0001", {420, 435, 8210}, {day(1, 27), day(2, 10)}, day(2, 3)},
+        {"0002", {420, 430, 8200}, {day(1, 29), day(2, 10)}, day(1, 29)},
+        {"0003", {420, 435, 8210}, {day(1, 27), day(2, 2)}, 0},
+        {"0004", {}, {day(1, 27), day(2, 10)}, 0},
+    };
+    for (const auto& [who, lines, stoppage, first] : cases) {
+        hirePaid(who, 1900);
+        edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 9, 2020)); })(
+            who);
+        isAbsent(who, "0110", stoppage, std::nullopt);
+        enterPayslip(who, [&](BulletinEnSaisie& b) {
+            for (const int item : lines)
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+    }
+    for (int month = 0; month < 3; ++month) {
+        for (const auto& [who, lines, stoppage, first] : cases) {
+            SCOPED_TRACE(QString("%1, after %2 months").arg(who).arg(month).toStdString());
+            select(who);
+            DossierSalarie dossier(*files().file<F_SAL>());
+            AttestationMaladie maladie(dossier);
+            maladie.propose();
+            maladie.compute(true);
+            maladie.compacte();
+            EXPECT_EQ(maladie.image.FM_.AM_SalMaintenu, first != 0);
+            EXPECT_EQ(maladie.image.FM_.AM_DebutSubrogation, first);
+            EXPECT_EQ(maladie.image.FM_.AM_FinSubrogation,
+                      first != 0 ? stoppage.fin : DayNumber(0));
+        }
+        runMonths(1);
     }
 }
 

@@ -4,10 +4,12 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/company_calendar.h"
@@ -1029,6 +1031,68 @@ TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)
     clocksUntil(31, 61);
     clocks(12, {9, 18})(him);
     EXPECT_EQ(paid(), std::pair(22 * 8 + 7 + 1 - 15.0, 15.0));
+}
+
+// He left on the 28th, a Saturday, and was paid to the end.
+TEST_F(Shifts, PremiumsPaidBeyondADepartureAreAskedBackWithTheirNumber)
+{
+    constexpr auto him = "97";
+    const Horaire off, late{15, 23};
+    hire(97, {late, late, late, late, off, off, late}, false);
+    runMonths(1);
+    leavesOn(nov(28))(him);
+    furtherPayslip(true)(him);
+    const QString asked = remarksOfAll();
+    EXPECT_TRUE(asked.contains("8,00 « Majoration du dimanche », 4,00 « Majoration de nuit »"))
+        << asked.toStdString();
+    // Obeyed now, or once another month is closed.
+    for (int month = 0; month < 2; ++month) {
+        typed(Cumul::HeuresPeriode, -14)(him);
+        typed(Cumul::CongesAcquis, -0.17)(him);
+        EXPECT_FALSE(remarksOfAll().contains("est négatif dans « Variables du mois »")) << month;
+        typed(Cumul::HeuresPeriode, 0)(him);
+        typed(Cumul::CongesAcquis, 0)(him);
+        runMonths(1);
+    }
+}
+
+// Articles R323-8 and R433-6 of the social security code: as if he had worked.
+TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysAndNightsForTheAllowances)
+{
+    constexpr auto him = "98", colleague = "99";
+    const Horaire off, late{15, 23};
+    for (const char* who : {him, colleague})
+        hire(QString(who).toInt(), {late, late, late, off, off, late, late}, false);
+    isAbsent(him, "0110", {nov(16), nov(22)}, std::nullopt);
+    runMonths(1);
+    const auto december = [](int jour) { return nov(30 + jour); };
+    std::vector<double> restored, ofTheMonth, allowances;
+    for (const char* who : {him, colleague}) {
+        isAbsent(who, "0110", {december(14), december(27)}, std::nullopt);
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationMaladie maladie(dossier);
+        maladie.propose();
+        maladie.compute(true);
+        restored.push_back(maladie.image.FM_.AM_.back().SalBrutRetabli);
+        AttestationAccident accident(dossier);
+        accident.corrige({.dernierJour = december(13)});
+        accident.proposeReference();
+        accident.compute(true);
+        const auto& zones = accident.image.AAT_;
+        ofTheMonth.push_back(accident.paie() + zones.AAT_TabSalRef_[0].IndPrGrat +
+                             zones.AAT_TabPerRefNAcc_[0].MtBrut);
+        ContexteEvaluation contexte(dossier);
+        allowances.push_back(indemnitesJournalieres(contexte, CauseDArret::Maladie, december(14),
+                                                    {december(17), december(27)})
+                                 .value_or(0));
+    }
+    constexpr double roundings = 0.05; // of the price of an hour
+    EXPECT_GT(restored[1], 2400 + 8 * 4 * 15);
+    EXPECT_NEAR(restored[0], restored[1], roundings);
+    EXPECT_NEAR(ofTheMonth[0], ofTheMonth[1], roundings);
+    EXPECT_GT(allowances[0], 0);
+    EXPECT_NEAR(allowances[0], allowances[1], roundings);
 }
 
 // Article L3133-6, where the other holidays have half of it. In May 2026 there are four of them.

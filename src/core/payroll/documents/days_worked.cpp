@@ -1,0 +1,68 @@
+#include "core/payroll/documents/days_worked.h"
+
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/worked_shifts.h"
+#include "core/runtime/calendar.h"
+
+#include <map>
+#include <set>
+
+namespace ravo {
+
+int feriesImpayes(ContexteEvaluation& contexte, const Periode& jours, double heuresPayees)
+{
+    constexpr double negligible = 0.01;
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || jours.fin < jours.debut)
+        return 0;
+    const HeuresPrevues prevues(contexte, jours);
+    int count = 0;
+    double sansEux = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        const double prevu = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+        const bool isUnpaid = prevu > 0 && prevues.estFerieChome(jour) &&
+                              heuresDuFeriePaye(*contexte.fiche, prevues, jour) == 0;
+        count += isUnpaid;
+        sansEux += isUnpaid ? 0 : prevu;
+    }
+    return heuresPayees <= sansEux + negligible ? count : 0;
+}
+
+int joursEnPlus(ContexteEvaluation& contexte, const Periode& jours)
+{
+    if (jours.debut == 0 || jours.fin < jours.debut)
+        return 0;
+    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, jours);
+    // Hours that were given for several days at once don't say which of them he worked.
+    std::set<DayNumber> dites, travailles;
+    for (const F_GHRSAL& e : evenements) {
+        if (e.EV_PeriodeDebut == e.EV_PeriodeFin)
+            dites.insert(e.EV_PeriodeDebut);
+    }
+    for (const Poste& poste : postesTravailles(contexte, jours)) {
+        if (!poste.finDeLaVeille && poste.heures > 0)
+            travailles.insert(poste.jour);
+    }
+    const HeuresPrevues prevues(contexte, jours);
+    const auto absences = absencesParJour(contexte, evenements, jours);
+    std::map<DayNumber, int> parSemaine;
+    for (const DayNumber jour : joursDe(jours)) {
+        const bool isPlanned = prevues(jour, HeuresPrevues::CommeLesAutresJours) > 0;
+        const bool isFree =
+            prevues(jour) > 0 && !travailles.contains(jour) && !absences.contains(jour);
+        const bool isMore = !isPlanned && travailles.contains(jour) && dites.contains(jour);
+        parSemaine[DonneLundiDeLaSemaine(jour)] += int(isMore) - int(isFree);
+    }
+    int enPlus = 0;
+    for (const auto& [lundi, nombre] : parSemaine)
+        enPlus += std::max(0, nombre);
+    return enPlus;
+}
+
+} // namespace ravo

@@ -1,0 +1,19 @@
+// What the days of a payslip lack or have too much, to be those that somebody worked or was paid as
+// if he had: payslips count the days of his planning, without his absences.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// Public holidays of these days that neither he nor his employer counted: paid by the hour, he has
+// them after three months (article L3133-3), unless these hours are all that was planned.
+int feriesImpayes(ContexteEvaluation& contexte, const Periode& jours, double heuresPayees);
+
+// His days off on which he worked. One that took the place of another day of its week, which he had
+// free instead, is no more than that one.
+int joursEnPlus(ContexteEvaluation& contexte, const Periode& jours);
+
+} // namespace ravo
