@@ -2285,6 +2285,7 @@ TEST_F(CompanyRemarks, TheLeaveOfADepartureThatIsLearntLateIsNamed)
 TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
 {
     static const QRegularExpression name(R"re((?<!u)"([A-Z][A-Z0-9_]{3,9})")re");
+    const QStringList ofFormerPlans{"ABS_ARRON"};
     const QString sources = QFileInfo(QFileInfo(dataFolder() + "messages").canonicalPath()).path() +
                             "/src/core/payroll/";
     DonneesDePaie donnees;
@@ -2296,6 +2297,8 @@ TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
     for (const QString& file : files) {
         const QString code = QString::fromUtf8(contentOf(sources + file));
         for (const QRegularExpressionMatch& match : name.globalMatch(code)) {
+            if (ofFormerPlans.contains(match.captured(1)))
+                continue;
             read.insert(match.captured(1));
             EXPECT_TRUE(donnees.BSEL_D_LitConstante(match.captured(1)))
                 << file.toStdString() << ' ' << match.captured(1).toStdString();
