@@ -975,14 +975,14 @@ TEST_F(UsualCases, APayslipNamesTheOvertimeOfAMonthOnALine)
 {
     hirePaid("1", 2200);
     for (const auto& [nature, first, hours] :
-         {std::tuple("0300", 5, 7.), {"0300", 12, 8.}, {"0310", 12, 1.}, {"0300", 26, 2.}})
+         {std::tuple("0300", 5, 7.), {"0300", 12, 8.}, {"0310", 12, 1.}, {"0300", 24, 2.}})
         addEvent(nature, {day(first, 1), addDays(day(first, 1), 6)}, hours);
     ASSERT_TRUE(calculate());
     DonneesDePaie donnees;
     SalarieEnPaie salarie(owner(), donnees);
     EXPECT_EQ(datesDuBulletin(salarie).autres.join('\n').toStdString(),
               "Heures supplémentaires à 25 % : 7,00 + 8,00, du 05/01/2026 au 18/01/2026 ; 2,00, du "
-              "26/01/2026 au 01/02/2026\n"
+              "24/01/2026 au 30/01/2026\n"
               "Heures supplémentaires à 50 % : 1,00, du 12/01/2026 au 18/01/2026");
 }
 

@@ -12,6 +12,7 @@
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
+#include <set>
 
 namespace ravo {
 
@@ -75,16 +76,23 @@ void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
     if (!rappel || periodicite.periodicite != Periodicite::Semaine || periodicite.nbSemaines <= 1 ||
         contratDuJour(contexte, bulletin.periode.fin).heures < Loi::heuresParMois - rounding)
         return;
-    std::optional<Periode> jours = periodeCoupee(bulletin, groupe, presence.DateDEmbauche);
-    if (!jours)
-        jours = periodeCoupee(bulletin, groupe, presence.DateDepart);
-    if (!jours)
-        return;
+    std::set<std::pair<DayNumber, DayNumber>> coupees; // he may arrive in one and leave in another
+    for (const DayNumber limite : {presence.DateDEmbauche.get(), presence.DateDepart.get()}) {
+        if (const auto jours = periodeCoupee(bulletin, groupe, limite))
+            coupees.emplace(jours->debut, jours->fin);
+    }
     double heures = 0;
-    for (DayNumber debut = jours->debut; debut <= jours->fin;) {
-        const Periode semaine{debut, std::min(DonneDimancheDeLaSemaine(debut), jours->fin)};
-        heures += heuresDues(contexte, semaine);
-        debut = addDays(semaine.fin, 1);
+    QStringList dates;
+    for (const auto& [premier, dernier] : coupees) {
+        double siennes = 0;
+        for (DayNumber debut = premier; debut <= dernier;) {
+            const Periode semaine{debut, std::min(DonneDimancheDeLaSemaine(debut), dernier)};
+            siennes += heuresDues(contexte, semaine);
+            debut = addDays(semaine.fin, 1);
+        }
+        heures += siennes;
+        if (siennes > 0)
+            dates << FormateDate(premier) + " au " + FormateDate(dernier);
     }
     const int decimals = contexte.decimales.montant;
     const double montant = ArrondiDecimales(
@@ -95,9 +103,8 @@ void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
         ligne && ligne.operande(Element::MontantSalarial).isEntered() && paye == 0;
     if (montant <= 0 || paye >= montant * nearly || isRefused)
         return;
-    bulletin.say(u"CALPER", FormateDate(jours->debut), FormateDate(jours->fin),
-                 QString::number(periodicite.nbSemaines), formatAmount(montant, decimals),
-                 rappel->RU_Intitule.text());
+    bulletin.say(u"CALPER", dates.join(" et du "), QString::number(periodicite.nbSemaines),
+                 formatAmount(montant, decimals), rappel->RU_Intitule.text());
 }
 
 } // namespace ravo
