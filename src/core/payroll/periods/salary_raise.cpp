@@ -72,7 +72,10 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
     if (!(lock || heldElsewhere) || !salarie_.read())
         return {Augmentation::Echec};
     const Byte etat = salarie_.salarie->SA_Etat_Paie;
-    if (etat == EtatPaie::HorsPaie || genreDeSalaire(salarie_.fiche) != genre)
+    const DayNumber depart = salarie_.fiche.FP_Societe_.DateDepart;
+    const bool leftBefore =
+        depart != 0 && options_.dateEffet != 0 && depart < premierJourAugmente(options_.dateEffet);
+    if (etat == EtatPaie::HorsPaie || leftBefore || genreDeSalaire(salarie_.fiche) != genre)
         return {Augmentation::NonConcerne};
     const RegleAugmentation::Tranche& tranche = regle_.tranches[int(genre)];
     const auto rappel = [&] {

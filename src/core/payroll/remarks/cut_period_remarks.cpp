@@ -36,8 +36,8 @@ std::optional<Periode> periodeCoupee(const BulletinCalcule& bulletin,
                                                                         : std::optional(sienne);
 }
 
-// What his salary lacks of a week, in hours at its price. It pays the planned ones as any other; a
-// whole month pays the same whatever its weeks have.
+// What his salary lacks of a week, in hours at its price. For a whole month it pays 35 hours a
+// week, whatever was planned; for a part of one, and by the hour, the planned ones as any other.
 double heuresDues(ContexteEvaluation& contexte, Periode semaine)
 {
     constexpr double auPremierTaux = 8;
@@ -58,6 +58,7 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
     const bool isWhole = daysBetween(semaine.debut, semaine.fin) + 1 == DaysInAWeek;
     const bool isMonthly = contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire;
     return premieres * majoration("TX_HS25") + (auDela - premieres) * majoration("TX_HS50") +
+           (isCutMonth || !isMonthly ? 0 : auDela) +
            (isCutMonth && isWhole && isMonthly ? std::max(0.0, seuil - prevu) : 0);
 }
 

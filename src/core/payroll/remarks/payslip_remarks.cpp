@@ -22,6 +22,7 @@
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/weighted_hours.h"
+#include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/payroll/remarks/payslip_remark.h"
 #include "core/runtime/amounts.h"
@@ -235,15 +236,16 @@ QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
                               2, moisDe(repris) * valueOrZero(contexte, "CONGE1"))));
 }
 
-// Those that his planning has for that premium, as if he had been employed.
-double heuresAMajorer(ContexteEvaluation& contexte, int ponderation, const Periode& jours)
+// What `compte` answers as if he had still been employed on these days.
+template <typename Compte>
+double sansSonDepart(ContexteEvaluation& contexte, const Periode& jours, const Compte& compte)
 {
     F_RENSSAL present = *contexte.fiche;
     auto& presence = present.FP_Societe_;
     presence.DateDEmbauche = std::min(presence.DateDEmbauche.get(), jours.debut);
     presence.DateDepart = 0;
     const QScopedValueRollback employed(contexte.fiche, &present);
-    return heuresPeseesPrevues(contexte, ponderation, jours);
+    return compte();
 }
 
 // Premiums and meals that closed payslips gave for these days. An absence that is learnt late gives
@@ -263,22 +265,28 @@ QString nombresEnTrop(ContexteEvaluation& contexte, const Periode& jours)
             return;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         const bool isTakenBack = ligne.estActive() && ligne.valeur(Element::Nombre) < 0;
-        const double enTrop = ArrondiDecimales(2, std::min(donnes, deCesJours()));
+        const double enTrop = ArrondiDecimales(2, std::min(donnes, deCesJours(donnes)));
         if (enTrop > 0 && !isTakenBack)
             nombres << formatAmount(enTrop) + " « " + rubrique->RU_Intitule.text() + " »";
     };
-    for (const auto& [item, ponderation] : majorations)
-        add(item, [&] { return heuresAMajorer(contexte, ponderation, jours); });
+    for (const auto& [item, ponderation] : majorations) {
+        add(item, [&, ponderation = ponderation](double) {
+            return sansSonDepart(contexte, jours,
+                                 [&] { return heuresPeseesPrevues(contexte, ponderation, jours); });
+        });
+    }
     const HeuresPrevues prevues(contexte, jours);
     int travail = 0;
     for (const DayNumber jour : joursDe(jours))
         travail += prevues(jour) > 0;
-    for (const int item : {Rubrique::Repas, panier, Rubrique::TitresRestaurant}) {
-        add(item, [&] {
-            return travail *
-                   (item == Rubrique::Repas ? valueOf(contexte, "REP_PAR_JR").value_or(1) : 1);
+    const auto repas = [&](double donnes) {
+        const double payes = sansSonDepart(contexte, mois, [&] {
+            return joursAvecRepas(contexte, mois, PostesConnus::QuandPayes);
         });
-    }
+        return travail * std::max(1.0, payes == 0 ? 1 : std::round(donnes / payes)); // a day
+    };
+    for (const int item : {Rubrique::Repas, panier, Rubrique::TitresRestaurant})
+        add(item, repas);
     return nombres.isEmpty() ? QString() : programText(u"CAL19R").arg(nombres.join(", "));
 }
 
