@@ -893,8 +893,7 @@ TEST_F(Shifts, AnAbsenceOfALongDayIsOneDay)
     lateDays(-1);
 }
 
-// Nobody generated his planning: only the week of the clocked day is stored.
-TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
+void countOvertimeOfTwoWeeks()
 {
     const auto fiches = openFile<F_PARFOR_GHR_PHS>();
     PARFOR_PrepareCleGHRPHS(*fiches, 0);
@@ -905,6 +904,12 @@ TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
     heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(70);
     heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(86);
     ASSERT_TRUE(written(SMODIFIER(fiches)));
+}
+
+// Nobody generated his planning: only the week of the clocked day is stored.
+TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
+{
+    countOvertimeOfTwoWeeks();
     const Horaire day{9, 16};
     hire(95, {day, day, day, day, day}, true);
     for (const int jour : {16, 18, 19, 20})
@@ -933,15 +938,7 @@ TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
 // Two weeks go together, and he came for the second: his salary pays its 40 hours as planned.
 TEST_F(Shifts, WhoComesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
 {
-    const auto fiches = openFile<F_PARFOR_GHR_PHS>();
-    PARFOR_PrepareCleGHRPHS(*fiches, 0);
-    ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
-    auto& heuresSup = fiches->GH_.GHR_ParametresHS_;
-    heuresSup.NbSemaines = 2;
-    heuresSup.Seuils_ = {heuresSup.Seuils_[1]};
-    heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(70);
-    heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(86);
-    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    countOvertimeOfTwoWeeks();
     const Horaire day{9, 17};
     constexpr int rappel = 110;
     hire(95, {day, day, day, day, day}, true);
