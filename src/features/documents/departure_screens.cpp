@@ -592,7 +592,6 @@ void EcranSolde::prepareMasque()
         if (employeur_ == EtablissementDuSalarie ||
             !ChercheEtablissement(site, societe.ET_Etablissement))
             *site = dossier_.etablissement();
-        nom_ = site->ET_Intitule;
         adresse_ = address(site->ET_Adr);
         siret_ = site->ET_SIREN.text() + site->ET_NIC.text();
         ape_ = codeAPE(*site);
