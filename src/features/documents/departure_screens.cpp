@@ -547,7 +547,7 @@ private:
     void prepareMasque() override;
 
     ShortString<10> contact_;
-    Byte employeur_ = Societe;
+    Byte employeur_ = EtablissementDuSalarie; // as on his other certificates
     QString nom_, adresse_, siret_, ape_, accord_, signatory_, his_, home_;
     QString reconnait_; // having received that net amount, or owing it
     double net_ = 0;
@@ -592,7 +592,6 @@ void EcranSolde::prepareMasque()
         if (employeur_ == EtablissementDuSalarie ||
             !ChercheEtablissement(site, societe.ET_Etablissement))
             *site = dossier_.etablissement();
-        nom_ = site->ET_Intitule;
         adresse_ = address(site->ET_Adr);
         siret_ = site->ET_SIREN.text() + site->ET_NIC.text();
         ape_ = codeAPE(*site);

@@ -134,7 +134,7 @@ void TObjetLB::TesteSelection(ScreenAnswer& reponse)
     if (resultat == ResultatEdition::Faite && liste_) {
         noteDe(liste_->paiements)();
         sorties_.release();
-        MAIN_AfficheMessage(Boite::Information, EcrituresEcrites, fichierDuPont);
+        MAIN_AfficheMessage(Boite::Information, EcrituresEcrites, productPath(fichierDuPont));
     }
     nomme(RemarquePaiement::SansCompte);
     TObjetPaiements::TesteSelection(reponse);

@@ -37,6 +37,13 @@ bool unBulletinEstEdite()
            });
 }
 
+// That day, or the Friday before: a bank would pay a transfer of a weekend only afterwards.
+DayNumber bankDay(DayNumber jour)
+{
+    const int weekday = JourDeLaSemaine(jour);
+    return weekday == Samedi ? addDays(jour, -1) : weekday == Dimanche ? addDays(jour, -2) : jour;
+}
+
 } // namespace
 
 QString dateSurSix(DayNumber jour)
@@ -82,9 +89,9 @@ void TObjetPaiements::CreeEnvironnement()
         avecHistorique = true;
         bulletinEnCours = false;
         proposeLeMoisClos();
-    } else if (const DayNumber jour = jourDePaie();
-               !isAcompte() && isBefore(datePaiement, jour) && jour != DonneFinDeMois(jour)) {
-        datePaiement = jour; // as the payslips say, once somebody chose it
+    } else if (const DayNumber jour = bankDay(jourDePaie());
+               !isAcompte() && isBefore(datePaiement, jour)) {
+        datePaiement = jour; // as the payslips say
     }
 }
 

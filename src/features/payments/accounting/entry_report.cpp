@@ -76,7 +76,8 @@ void keepOtherYear(const QString& nom, DayNumber fin)
 bool confirmeLeRemplacement(const QString& fichier)
 {
     return !QFile::exists(productPath(fichier)) ||
-           MAIN_AfficheMessage(Boite::Avertissement, RemplacerTransfert, fichier) == ouiMalgreTout;
+           MAIN_AfficheMessage(Boite::Avertissement, RemplacerTransfert, productPath(fichier)) ==
+               ouiMalgreTout;
 }
 
 QString TObjetEditionEcritures::fichierDeTransfert(DayNumber jour)
@@ -131,6 +132,8 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
     visibleIf(detaille, [this] { return !isTransfert(); });
     visibleIf(Transferer, [this] { return writeFichier(); });
     visibleIf(Imprimer, [this] { return !writeFichier(); });
+    bindComputed("regleDuTransfert",
+                 [this] { return isTransfert() ? programText(u"CPTREG") : QString(); });
     bindComputed("periode", [this] {
         const Periode booked = journal_ ? journal_->periode() : periode();
         return dejaTransferes
@@ -493,7 +496,8 @@ void TObjetEditionEcritures::TesteSelection(ScreenAnswer& reponse)
         if (!writeFichier())
             conclut(0);
         else
-            conclut(unmarked ? MarquageImpossible : TransfertTermine, fichierDeTransfert(fin));
+            conclut(unmarked ? MarquageImpossible : TransfertTermine,
+                    productPath(fichierDeTransfert(fin)));
         if (isTransfert())
             reponse = ScreenAnswer::Redisplay;
         if (!dejaTransferes) {

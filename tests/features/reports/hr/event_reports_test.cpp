@@ -199,8 +199,11 @@ TEST_F(EventReports, WhatWasDoneStandsBesideThePlanning)
     const Sheet feuille = sheet(FeuilleDeTemps);
     EXPECT_EQ(cents(totalOf(feuille, "0006")[Planned]), 14000);
     EXPECT_EQ(cents(totalOf(feuille, "0005")[Planned]), 11200);
-    const QStringList marc = totalOf(feuille, "0007");
-    EXPECT_EQ(cents(marc[Planned]) + cents(marc[Difference]), cents(marc[Done]));
+    // Whose hours nobody noted did not stay away.
+    EXPECT_THAT(totalOf(feuille, "0007").mid(Done, 2), ElementsAre("", ""));
+    EXPECT_TRUE(std::ranges::any_of(feuille.rows("09/02/2026"), [](const QStringList& row) {
+        return row.last().startsWith("Absence pour maladie");
+    }));
     EXPECT_EQ(cents(feuille.rows("Semaine 7").front()[Planned]), 3500);
 
     // The weekly models give the dashboard the same hours, in a line for each week.

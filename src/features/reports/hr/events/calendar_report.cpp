@@ -36,7 +36,7 @@ void TObjetCalendrier::CreeEnvironnement()
     type_ = typeAbsences;
     modePeriode = ModePeriode::Dates;
     const DayNumber first = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    setPeriode({first, addDays(first, joursAuPlus - 1)});
+    setPeriode({first, DonneFinDeMois(addDays(DonneFinDeMois(first), 1))});
 }
 
 void TObjetCalendrier::EnregistreGestionnaires()

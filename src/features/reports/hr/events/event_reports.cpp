@@ -66,6 +66,11 @@ void TObjetEditionEvenements::EnregistreGestionnaires()
         return !code.isEmpty() && found(SCHERCHER(codes, 1)) ? codes->TA_Intitule.text()
                                                              : QString();
     });
+    // What an event has without being told repeats the name of its nature.
+    bindComputed("commentaire", [this] {
+        const QString own = ligne_.evenement.EV_Commentaire;
+        return ligne_.nature && own == commentaireParDefaut(*ligne_.nature) ? QString() : own;
+    });
     onField(champNature, [this](FieldCall& call) { return chooseNature(call); });
 }
 
@@ -195,7 +200,7 @@ double TObjetEditionEvenements::ValeurCumul(const CelluleEdition& cellule)
     case Realise:
         return ligne_.realise;
     case Ecart:
-        return sansBruit(ligne_.realise - ligne_.prevu);
+        return ligne_.sansReel ? 0 : sansBruit(ligne_.realise - ligne_.prevu);
     default:
         return 0;
     }
@@ -203,10 +208,7 @@ double TObjetEditionEvenements::ValeurCumul(const CelluleEdition& cellule)
 
 double TObjetEditionEvenements::totalDe(const GroupeTotal& groupe, int type, int colonne) const
 {
-    const auto filed = [&](int which) {
-        return totaux.ValeurElement(groupe, {cleLigne, which, colonne});
-    };
-    return type == Ecart ? sansBruit(filed(Realise) - filed(Prevu)) : filed(type);
+    return sansBruit(totaux.ValeurElement(groupe, {cleLigne, type, colonne}));
 }
 
 double TObjetEditionEvenements::sommeDeColonne(int colonne,

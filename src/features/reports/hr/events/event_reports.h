@@ -18,7 +18,9 @@ struct LigneEvenement {
     F_GHRSAL evenement = {}; // the one that it prints, or the first of those that it sums
     double realise = 0;
     double prevu = 0;
+    bool sansReel = false;     // nobody noted what he did: nothing parts it from the planning
     double comparee = 0;       // of the nature that it is set beside
+    QString absence = {};      // what he is away for
     QString groupe = {};       // the lines of a group follow each other, and then its totals
     int page = 1;              // a line of another page starts one
     QString sousGroupe = {};   // within its group

@@ -59,6 +59,7 @@ void TObjetEditionEvt::EnregistreGestionnaires()
     bind("naturesSurPages", naturesSurPages_);
     bind("pageParSalarie", pageParGroupe);
     bind("comparee", ligne_.comparee);
+    bindComputed("absence", [this] { return ligne_.absence; });
     bindComputed("titreComparee", [this] {
         const F_GHR* own = nature(natureComparee_);
         return own ? titleOf(*own) : QString();
@@ -153,6 +154,24 @@ double TObjetEditionEvt::somme(const ParJour& valeurs, int liste, DayNumber jour
     return sum;
 }
 
+// By day, whether or not they end within the period.
+std::map<DayNumber, QString> TObjetEditionEvt::absencesDe(const F_SAL& salarie)
+{
+    const Periode jours = periode();
+    std::map<DayNumber, QString> names;
+    for (const F_GHRSAL& event : evenementsFinissant(apart_.add<F_GHRSAL>(), salarie.SA_No_Salarie,
+                                                     {jours.debut, DateSansFin})) {
+        const F_GHR* own = nature(event.NE_CodeNature);
+        if (isCancelled(event) || isBefore(jours.fin, event.EV_PeriodeDebut) || !own ||
+            own->NE_TypeNombre != TypeNature::Absences)
+            continue;
+        for (const DayNumber day : joursDe({std::max<DayNumber>(event.EV_PeriodeDebut, jours.debut),
+                                            std::min<DayNumber>(event.EV_PeriodeFin, jours.fin)}))
+            names[day] = titleOf(*own);
+    }
+    return names;
+}
+
 bool TObjetEditionEvt::jourRetenu(DayNumber jour, const ParJour& prevu,
                                   const ParJour& realise) const
 {
@@ -207,6 +226,7 @@ std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
     const std::vector<F_GHRSAL> events = read(apart_.add<F_GHRSAL>());
     const ParJour planned = parJour(planning);
     const ParJour done = parJour(events);
+    std::map<DayNumber, QString> absences = absencesDe(salarie);
 
     colonnes_ = autresNatures();
     constexpr int columns = std::tuple_size_v<decltype(LigneEvenement::autres)>;
@@ -218,7 +238,8 @@ std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
         for (const DayNumber jour : joursDe(jours)) {
             if (!jourRetenu(jour, planned, done))
                 continue;
-            LigneEvenement line{.nature = nature(natureChoisie_), .page = page};
+            LigneEvenement line{
+                .nature = nature(natureChoisie_), .absence = absences[jour], .page = page};
             const auto ofDay = [&](const F_GHRSAL& event) {
                 return event.NE_CodeNature == natureChoisie_ && event.EV_PeriodeDebut == jour;
             };
@@ -248,6 +269,10 @@ std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
             lines.push_back(line);
         }
     }
+    const bool sansReel =
+        std::ranges::all_of(lines, [](const LigneEvenement& line) { return line.realise == 0; });
+    for (LigneEvenement& line : lines)
+        line.sansReel = sansReel;
     return lines;
 }
 

@@ -40,6 +40,7 @@ protected:
 
 private:
     ParJour parJour(const std::vector<F_GHRSAL>& evenements);
+    std::map<DayNumber, QString> absencesDe(const F_SAL& salarie);
     double somme(const ParJour& valeurs, int liste, DayNumber jour);
     std::vector<const F_GHR*> autresNatures();
 
