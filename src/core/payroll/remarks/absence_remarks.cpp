@@ -157,6 +157,23 @@ void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin)
     bulletin.remarques << remark;
 }
 
+// His salary is kept by itself, but for a half-time the allowances depend on what he earns.
+void remarkAllowancesOfAHalfTime(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    if (!aDesArrets(contexte) || bulletin.value("ABS_MAINTI") == 0 ||
+        !maintienLegal(contexte, bulletin.periode).enPartie)
+        return;
+    for (const int item : {Rubrique::IndemnitesBrutesEnPartie, Rubrique::IndemnitesBrutes}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(item);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (ligne.estActive() && !ligne.operande(Element::MontantSalarial).isEntered())
+            return bulletin.say(u"CALMTS", rubrique->RU_Intitule.text());
+    }
+}
+
 namespace {
 
 // A stoppage for which closed payslips kept nothing may be one that it is due for.

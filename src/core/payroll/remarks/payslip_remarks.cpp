@@ -511,6 +511,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkAbsenceNotWithheld,
                               remarkBenefitsOfTheStoppages,
                               remarkSalaryNotKept,
+                              remarkAllowancesOfAHalfTime,
                               remarkSalaryKeptForDaysWorked,
                               remarkLeaveOfAbsence,
                               remarkUnpaidStandstill,
