@@ -18,8 +18,7 @@ struct Poste {
     // In minutes after that day's midnight; both 0 when only his weekly model tells them.
     int debut = 0;
     int fin = 0;
-    double pointees = 0;        // the hours of these times, with what corrects them
-    bool finDeLaVeille = false; // of the night before the first of the days asked for
+    double pointees = 0; // the hours of these times, with what corrects them
 };
 
 // As it is known now, as it was when closed payslips paid these days, or as if he had been away on

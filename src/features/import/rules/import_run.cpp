@@ -159,7 +159,7 @@ private:
         noteCutText();
         staff.finish();
         others.finish();
-        const bool done = result == ResultatImportation::Faite && !journal_.echec && pay.save() &&
+        const bool done = result == ResultatImportation::Faite && !journal_.echec && pay.saveAll() &&
                           !reads.failed() && !transaction.failed();
         if (done && collecting_)
             return 0;

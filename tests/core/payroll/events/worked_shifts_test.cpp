@@ -110,19 +110,11 @@ protected:
     {
         return [=, this](const QString& matricule) {
             select(matricule);
-            ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
-                std::vector<F_GHRSAL> pointages, saisis;
-                for (const Horaire& horaire : horaires) {
-                    F_GHRSAL& heures = pointages.emplace_back();
-                    giveNatureTo(heures, *c.donnees->nature(ShortString<4>("1000")));
-                    heures.EV_PeriodeDebut = heures.EV_PeriodeFin = heures.EV_DateValidite =
-                        nov(jour);
-                    heures.EV_HeureDebut = Int16(60 * horaire.debut);
-                    heures.EV_HeureFin = Int16(60 * horaire.fin);
-                    heures.CT_Nombre = Operand::ofValue(horaire.heures(), Operand::Entered);
-                }
-                return enregistreLesPointages(c, pointages, saisis) && finishSaisie(c, saisis);
-            }));
+            std::vector<ClockedLine> lines;
+            for (const Horaire& horaire : horaires)
+                lines.push_back({nov(jour), 60 * horaire.debut, 60 * horaire.fin});
+            ASSERT_TRUE(
+                editTemps(owner(), [&](ContexteEvaluation& c) { return bringsClock(c, lines); }));
         };
     }
 
