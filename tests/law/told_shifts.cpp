@@ -6,9 +6,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/company_calendar.h"
-#include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
@@ -231,8 +229,7 @@ private:
             if (shift == off)
                 continue;
             const bool inTwo = shift.end < shift.start && shift.end > partsAt;
-            files[opening_.monthOf(day)].push_back(
-                {day, shift.start, inTwo ? partsAt : shift.end});
+            files[opening_.monthOf(day)].push_back({day, shift.start, inTwo ? partsAt : shift.end});
             const DayNumber date = way_ == WayToTell::DatedByMorning ? addDays(day, 1) : day;
             if (inTwo)
                 files[std::min(opening_.monthOf(date), opening_.monthOf(end_))].push_back(

@@ -1,8 +1,8 @@
 #include "support/payroll/hands.h"
 
 #include "core/database/company/bases.h"
-#include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/dated_figures.h"

@@ -58,8 +58,8 @@ private:
     {
         for (const F_GHRSAL& pointage : pointages_) {
             const auto like = [&](bool (&isLike)(const F_GHRSAL&, const F_GHRSAL&)) {
-                return std::ranges::find_if(
-                    stockees_, [&](const F_GHRSAL& e) { return isLike(e, pointage); });
+                return std::ranges::find_if(stockees_,
+                                            [&](const F_GHRSAL& e) { return isLike(e, pointage); });
             };
             auto connue = like(estLeMemePoste);
             if (connue == stockees_.end())

@@ -126,9 +126,9 @@ private:
             constexpr int shortBreak = 60;
             const int fin = finEnMinutes(soir);
             const int pause = matin.EV_HeureDebut + minutesInADay - fin;
-            return pause >= 0 && pause <= (jour != matin.EV_PeriodeDebut || fin >= minutesInADay
-                                               ? longestBreak
-                                               : shortBreak);
+            return pause >= 0 &&
+                   pause <= (jour != matin.EV_PeriodeDebut || fin >= minutesInADay ? longestBreak
+                                                                                   : shortBreak);
         });
     }
 
@@ -166,8 +166,8 @@ void takeBackMatins(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointag
     for (const F_GHRSAL& lu : lus) {
         if (jours.contains(lu.EV_PeriodeDebut))
             continue;
-        for (F_GHRSAL e : NuitsEnDeuxParties::pointagesDuJour(contexte, lu.NE_CodeNature,
-                                                              lu.EV_PeriodeDebut)) {
+        for (F_GHRSAL e :
+             NuitsEnDeuxParties::pointagesDuJour(contexte, lu.NE_CodeNature, lu.EV_PeriodeDebut)) {
             if (estFinDeNuit(e) || e.EV_HeureDebut != lu.EV_HeureDebut || e.EV_Valeur <= 0)
                 continue;
             e.CT_Nombre = Operand::ofValue(0, Operand::Entered);
@@ -177,16 +177,15 @@ void takeBackMatins(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointag
 }
 
 // The last night of a file that dates its mornings may go on in the next file, which came before.
-void addFinConnue(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointages,
-                  DayNumber dernier)
+void addFinConnue(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointages, DayNumber dernier)
 {
     const F_GHRSAL soir = *std::ranges::max_element(pointages, {}, [](const F_GHRSAL& e) {
         return std::pair(e.EV_PeriodeDebut.get(), debutEnMinutes(e));
     });
     if (estFinDeNuit(soir) || soir.EV_PeriodeDebut < dernier)
         return;
-    const std::vector<F_GHRSAL> connus = NuitsEnDeuxParties::pointagesDuJour(
-        contexte, soir.NE_CodeNature, soir.EV_PeriodeDebut);
+    const std::vector<F_GHRSAL> connus =
+        NuitsEnDeuxParties::pointagesDuJour(contexte, soir.NE_CodeNature, soir.EV_PeriodeDebut);
     if (std::ranges::none_of(connus, [&](const F_GHRSAL& e) {
             return !estFinDeNuit(e) && finEnMinutes(e) == finEnMinutes(soir);
         }))
@@ -216,8 +215,8 @@ void rattacheLesFinsDeNuit(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& 
     int parMatin = 0;
     for (F_GHRSAL& e : pointages) {
         const DayNumber veille = addDays(e.EV_PeriodeDebut, -1);
-        const bool inconnue = dates > 0 && nuits.suitUneNuitInconnue(e) &&
-                              aTravailleCommePrevu(contexte, veille);
+        const bool inconnue =
+            dates > 0 && nuits.suitUneNuitInconnue(e) && aTravailleCommePrevu(contexte, veille);
         const DayNumber nuit = inconnue ? veille : nuits.nuitDe(e, dates);
         if (nuit == 0)
             continue;

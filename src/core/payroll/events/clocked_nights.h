@@ -1,7 +1,7 @@
-// With a break in it, a night is clocked in two parts, and a file dates the second one by its morning
-// or by the day on which the night began. It is stored with that day, and says that its times are
-// those of the next morning (EtatEvenement::FinDeNuit): so whoever reads a day, a week or a month
-// has whole nights.
+// With a break in it, a night is clocked in two parts, and a file dates the second one by its
+// morning or by the day on which the night began. It is stored with that day, and says that its
+// times are those of the next morning (EtatEvenement::FinDeNuit): so whoever reads a day, a week or
+// a month has whole nights.
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"

@@ -402,7 +402,9 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
 double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, PostesConnus connus)
 {
     F_PARFOR_GHR_TCOEF fiche;
-    const std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
+    std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
+    std::ranges::copy(postesPayesChezLui(contexte, jours, postes, connus),
+                      std::back_inserter(postes));
     const std::vector<Poste> feries = feriesChomes(contexte, jours, connus);
     if ((postes.empty() && feries.empty()) || !Get_PARFOR(table, fiche))
         return 0;

@@ -159,7 +159,8 @@ private:
 
     // Hours that are typed less, without times, leave those that were clocked: each part of the day
     // its share.
-    bool reprendLesPointages(std::vector<Poste>& postes, const F_GHRSAL& moins, DayNumber jour) const
+    bool reprendLesPointages(std::vector<Poste>& postes, const F_GHRSAL& moins,
+                             DayNumber jour) const
     {
         if (valeurEvenement(moins) >= 0 || hasTimes(moins))
             return false;
@@ -304,6 +305,41 @@ std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte, Pe
 }
 
 } // namespace
+
+std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jours,
+                                      const std::vector<Poste>& travailles, PostesConnus connus)
+{
+    std::vector<Poste> postes;
+    const auto chezLui = heuresPayeesChezLui(contexte, jours, connus);
+    if (chezLui.empty())
+        return postes;
+    constexpr int minutesInADay = 24 * 60;
+    const HeuresPrevues prevues(contexte, jours);
+    for (const auto& [jour, payees] : chezLui) {
+        double heures = 0;
+        int debut = 0, fin = 0;
+        for (const Poste& fait : travailles) {
+            if (fait.jour != jour)
+                continue;
+            heures += fait.heures;
+            debut = fin == 0 ? fait.debut : std::min(debut, fait.debut);
+            fin = std::max(fin, fait.fin);
+        }
+        const double reste = std::min(payees, prevues(jour) - heures);
+        if (heures <= 0 || reste <= NegligibleAbsence)
+            continue;
+        Poste& poste = postes.emplace_back(Poste{.jour = jour, .heures = reste});
+        const THorairesJour horaires = prevues.jourModele(jour).horaires;
+        const int depart =
+            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? minutesInADay : 0);
+        if (fin == 0 || (fin >= depart && debut <= horaires.DebutTrav))
+            continue;
+        std::tie(poste.debut, poste.fin) =
+            fin < depart ? std::pair(fin, depart) : std::pair(int(horaires.DebutTrav), debut);
+        poste.pointees = reste;
+    }
+    return postes;
+}
 
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {

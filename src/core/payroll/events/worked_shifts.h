@@ -34,6 +34,11 @@ std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
 std::vector<Poste> feriesChomes(ContexteEvaluation& contexte, Periode jours,
                                 PostesConnus connus = PostesConnus::Aujourdhui);
 
+// What he is paid at home of a post that he began or ended at work, as on the day of an accident
+// (article L433-1): these hours have their premiums too.
+std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jours,
+                                      const std::vector<Poste>& travailles, PostesConnus connus);
+
 // The days before those of the open payslip of which something was learnt after they were paid,
 // from the first to the last; none usually.
 Periode joursApprisTard(ContexteEvaluation& contexte);

@@ -1424,6 +1424,21 @@ TEST_F(Shifts, ADayOffThatWasClockedLeavesItsWeekAsPlanned)
     EXPECT_EQ(value(200, Element::Nombre), 8);
 }
 
+// He has an accident after two hours, and the rest of his night is paid; or he comes for the end.
+TEST_F(Shifts, APostPaidInPartAtHomeHasItsPremiums)
+{
+    const Horaire night{19, 4};
+    hire(81, {night, night, night, night, night}, true);
+    select("81");
+    const int nuits = counted().nuits;
+    clocks(17, {19, 21})("81");
+    isAbsent("81", "0510", {nov(17), nov(17)}, 7);
+    clocks(19, {23, 4})("81");
+    isAbsent("81", "0510", {nov(19), nov(19)}, 4);
+    select("81");
+    EXPECT_EQ(counted().nuits, nuits);
+}
+
 // A death in the family, from Thursday to Tuesday: four of his days. Two hours for a doctor leave
 // the day its meal, and so does a training.
 TEST_F(Shifts, ADayPaidAtHomeHasNoMeal)

@@ -431,9 +431,10 @@ TEST_F(WorkedHours, ANightInTwoPartsHasItsHoursHoweverTheFileDatesThem)
             if (e.EV_PeriodeDebut <= jan(7))
                 hours[e.EV_PeriodeDebut - jan(0)] += e.EV_Valeur;
         }
-        EXPECT_THAT(hours, testing::ElementsAre(testing::Pair(5, testing::DoubleNear(11.67, 0.01)),
-                                                testing::Pair(6, 6),
-                                                testing::Pair(7, testing::DoubleNear(11.67, 0.01))));
+        EXPECT_THAT(hours,
+                    testing::ElementsAre(testing::Pair(5, testing::DoubleNear(11.67, 0.01)),
+                                         testing::Pair(6, 6),
+                                         testing::Pair(7, testing::DoubleNear(11.67, 0.01))));
     }
 }
 

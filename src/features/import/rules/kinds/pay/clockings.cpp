@@ -22,8 +22,7 @@ bool isDeNuit(const F_GHRSAL& heures)
 int finDuPoste(const F_GHRSAL& heures)
 {
     constexpr int minutesPerDay = 1440;
-    return heures.EV_HeureFin +
-           (isDeNuit(heures) || estFinDeNuit(heures) ? minutesPerDay : 0);
+    return heures.EV_HeureFin + (isDeNuit(heures) || estFinDeNuit(heures) ? minutesPerDay : 0);
 }
 
 // The first may have been clocked in several parts, with time between them.
@@ -58,8 +57,8 @@ bool sontSeparesParLaNuit(const F_GHRSAL& a, const F_GHRSAL& b)
 bool estUnAutrePoste(const F_GHRSAL& a, const F_GHRSAL& b)
 {
     constexpr double minutes = 60;
-    const int duree = std::max(finDuPoste(a), finDuPoste(b)) -
-                      std::min(debutEnMinutes(a), debutEnMinutes(b));
+    const int duree =
+        std::max(finDuPoste(a), finDuPoste(b)) - std::min(debutEnMinutes(a), debutEnMinutes(b));
     return isAvantOuApres(a, b) &&
            (isDeNuit(a) || isDeNuit(b) || sontSeparesParLaNuit(a, b) ||
             2 * minutes * (a.CT_Nombre.value() + b.CT_Nombre.value()) < duree);
