@@ -4,6 +4,7 @@
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/bank_accounts.h"
+#include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -50,6 +51,7 @@ void addPayments(DeclarationDUCS& declaration)
     }
     if (!paieParBanque(payer) || payer.D1_DeclarationNeant)
         return;
+    FileOwner fichiers;
     for (std::size_t i = 0; i < payer.Banque_.size(); ++i) {
         const auto& banque = payer.Banque_[i];
         if (banque.No == 0 || banque.Montant <= 0)
@@ -67,10 +69,13 @@ void addPayments(DeclarationDUCS& declaration)
         if (banque.TypePaiement == remittance) {
             paiement.reference.texte = payer.D1_ReferenceSociale[i];
             paiement.compte = declaration.rattachement.EC_CFONB_;
+            paiement.iban =
+                ibanDuCompte(fichiers, declaration.rattachement.EC_.RIB_, paiement.compte);
             paiement.titulaire = declaration.caisse.KE_Intitule1;
         } else {
             const F_RIB rib = accountOf(payer.ET_Etablissement, banque.No);
             paiement.compte = rib.RI_CFONB_;
+            paiement.iban = ibanDuCompte(fichiers, rib.RI_, paiement.compte);
             paiement.titulaire = rib.RI_TitulaireCompte;
         }
         declaration.paiements.push_back(paiement);

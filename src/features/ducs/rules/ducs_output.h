@@ -40,6 +40,7 @@ struct PaiementDUCS {
     DayNumber date = 0;
     TObjetDUCS::Reference reference;
     TRibCFONB compte;
+    QString iban;
     QString titulaire;
 };
 
