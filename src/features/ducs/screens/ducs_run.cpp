@@ -393,6 +393,9 @@ private:
             for (const QString& gardee : bilan.depassees + bilan.purgees)
                 compteRendu.ligne({BlocCompteRendu::Detail}, programText(u"DUCGAR").arg(gardee));
             listeDeclarations(bilan, repris, compteRendu);
+            if (bilan.toutDeclare != 0)
+                compteRendu.conclusion(
+                    programText(u"B6437A").arg(FormateDate(bilan.toutDeclare)));
             compteRendu.conclusion(LibelleCodeC(done ? libelleFin : libelleAbandon));
             compteRendu.finish();
         }
