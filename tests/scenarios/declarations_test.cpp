@@ -260,7 +260,7 @@ TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
     const QString forms = pdf.text();
     EXPECT_THAT(forms, AllOf(Says("Page 1 sur 3"), Says("Page 2 sur 3"), Says("Page 3 sur 3")));
     EXPECT_THAT(forms, Says("Février 2026"));
-    EXPECT_THAT(forms, Says("S/T URSSAF"));
+    EXPECT_THAT(forms, Says("Sous-total URSSAF"));
     EXPECT_THAT(forms, Says("Cadres 1"));
     EXPECT_THAT(forms, Says("770000000000000000000000000000 99912345800013 2611"));
 
