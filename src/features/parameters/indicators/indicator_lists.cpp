@@ -187,6 +187,9 @@ public:
         FSS_L_InitContexteListe({.fichier = ligne_});
         FSS_L_DeclareRecherche(ligne_->IB_Code, {});
         bind("intitule", intitule_);
+        bind("etablissement", etablissement_);
+        for (std::size_t type = 0; type < unites_.size(); ++type)
+            bind(std::array{"departement", "service", "unite", "categorie"}[type], unites_[type]);
         onListCommand({Commande::Creer, Commande::Modifier}, [=](OptionsFiche options) {
             options.serie = false;
             OuvreEcran(ecranFiche, std::make_shared<FicheDeLigne>(options, salarie),
@@ -222,13 +225,27 @@ private:
         return true;
     }
 
-    void loadLigne() override { intitule_ = intitule(ligne_->IB_Code); }
+    void loadLigne() override
+    {
+        intitule_ = intitule(ligne_->IB_Code);
+        if constexpr (std::is_same_v<R, F_BILCUM>) {
+            etablissement_ = titreOuCode(NatureCode::Etablissement, ligne_->ET_Etablissement);
+            int type = 0;
+            for (const QString code : {ligne_->OR_Departement, ligne_->OR_Service, ligne_->OR_Unite,
+                                       ligne_->OR_Categorie}) {
+                unites_[type] = titreOuCode(NatureCode::UniteOrganisation, code, type);
+                ++type;
+            }
+        }
+    }
 
     const File<R> ligne_ = files().template add<R>();
     int salarie_;
     QString nom_;
     Periode periode_;
     QString intitule_;
+    QString etablissement_;
+    std::array<QString, 4> unites_;
 };
 
 using ListeValeurs = ListeDuSalarie<F_BILSAL, FicheValeur>;
