@@ -283,6 +283,13 @@ std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
     return lines;
 }
 
+// The one nature of a total has no line of its own above it.
+void TObjetEditionEvt::BlocsFicheVariante(Blocs& blocs)
+{
+    if (phase != Phase::Totaux)
+        TObjetEditionEvenements::BlocsFicheVariante(blocs);
+}
+
 QString TObjetEditionEvt::libelleDeGroupe(const LigneEvenement& ligne) const
 {
     return programText(u"EVTSEM").arg(

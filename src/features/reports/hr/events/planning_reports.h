@@ -21,6 +21,7 @@ protected:
     std::vector<F_GHRSAL> evenementsDe(const F_SAL& salarie) override;
     std::vector<LigneEvenement> lignesDe(const F_SAL& salarie) override;
     QString libelleDeGroupe(const LigneEvenement& ligne) const override;
+    void BlocsFicheVariante(Blocs& blocs) override;
 
     // By nature, then by day. The value of several days is shared out among them.
     using ParJour = std::map<QString, std::map<DayNumber, double>>;
