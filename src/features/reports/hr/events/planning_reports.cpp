@@ -283,10 +283,11 @@ std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
     return lines;
 }
 
-// The one nature of a total has no line of its own above it.
 void TObjetEditionEvt::BlocsFicheVariante(Blocs& blocs)
 {
-    if (phase != Phase::Totaux)
+    if (phase == Phase::Totaux)
+        blocs.set(BlocEdition::Fiche);
+    else
         TObjetEditionEvenements::BlocsFicheVariante(blocs);
 }
 

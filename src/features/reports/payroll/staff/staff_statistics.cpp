@@ -105,6 +105,8 @@ public:
             rows.push_back(
                 {LigneStatistique::TitreSociete, programText(u"HORNIV").arg(horsNiveau_)});
         for (const auto& [part, size] : parties) {
+            if (part == Embauches && everybodyHasAHiringDate())
+                continue; // it would repeat the staff
             rows.push_back({LigneStatistique::Titre, codeTable(part).title});
             for (int rank = 0; rank < size; ++rank)
                 rows.push_back({LigneStatistique::Effectif, LibelleCodeTable(part, rank + 1),
@@ -119,6 +121,14 @@ public:
     }
 
 private:
+    bool everybodyHasAHiringDate() const
+    {
+        const auto staff = [this](Partie part, int rank) {
+            return valueAt(counts_, {part, rank})[categories];
+        };
+        return staff(Embauches, 0) == staff(Sexes, 0) + staff(Sexes, 1);
+    }
+
     // Whoever has no hiring date counts all the same.
     std::vector<F_RENSSAL> staysOf(const F_RENSSAL& fiche) const
     {
