@@ -20,6 +20,8 @@
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/open_screen.h"
 
+#include <set>
+
 namespace ravo {
 namespace {
 
@@ -33,6 +35,17 @@ enum Traitement {
     Historique = 221,
     SuppressionIndicateurs = 249
 };
+
+// Those that the social report works out from others: no month has a value of them.
+std::set<QString> indicateursDeduits()
+{
+    std::set<QString> codes;
+    for (const F_BIL& indicateur : records(openFile<F_BIL>(), 1)) {
+        if (!indicateur.IB_Expression.isBlank())
+            codes.insert(indicateur.IB_Code);
+    }
+    return codes;
+}
 
 QString intitule(const QString& code)
 {
@@ -211,8 +224,9 @@ private:
         if (ligne_->SA_No_Salarie != salarie_)
             return RowAnswer::Stop;
         if constexpr (std::is_same_v<R, F_BILCUM>)
-            return acceptIf(periode_.fin == 0 || (ligne_->BC_DateDebut >= periode_.debut &&
-                                                  ligne_->BC_DateDebut <= periode_.fin));
+            return acceptIf((ligne_->BC_CalculValeur != 0 || !deduits_.contains(ligne_->IB_Code)) &&
+                            (periode_.fin == 0 || (ligne_->BC_DateDebut >= periode_.debut &&
+                                                   ligne_->BC_DateDebut <= periode_.fin)));
         return RowAnswer::Accept;
     }
 
@@ -246,6 +260,7 @@ private:
     QString intitule_;
     QString etablissement_;
     std::array<QString, 4> unites_;
+    const std::set<QString> deduits_ = indicateursDeduits();
 };
 
 using ListeValeurs = ListeDuSalarie<F_BILSAL, FicheValeur>;
