@@ -57,7 +57,7 @@ protected:
                              {"IBAN", accountOf(rank)},
                              {"BIC", "AGRIFRPPXXX"},
                              {"Taux d'impôt", "2"}});
-        import("Salariés", "SALARIES", staff);
+        import("Salariés", staff);
         user.command("Établissements");
         user.selectRow("1");
         user.command("Banques");

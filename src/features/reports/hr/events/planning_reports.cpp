@@ -33,6 +33,13 @@ QString titleOf(const F_GHR& nature)
                                              : nature.NE_IntituleCourt.text();
 }
 
+// "Absence pour maladie (heures)" says how it is typed, too.
+QString withoutUnit(const QString& title)
+{
+    const qsizetype unit = title.endsWith(')') ? title.lastIndexOf(" (") : -1;
+    return unit > 0 ? title.left(unit) : title;
+}
+
 double valueOn(const std::map<QString, std::map<DayNumber, double>>& values, const QString& nature,
                DayNumber jour)
 {
@@ -169,7 +176,7 @@ std::map<DayNumber, QString> TObjetEditionEvt::absencesDe(const F_SAL& salarie)
             continue;
         for (const DayNumber day : joursDe({std::max<DayNumber>(event.EV_PeriodeDebut, jours.debut),
                                             std::min<DayNumber>(event.EV_PeriodeFin, jours.fin)}))
-            names[day] = titleOf(*own);
+            names[day] = withoutUnit(titleOf(*own));
     }
     return names;
 }
