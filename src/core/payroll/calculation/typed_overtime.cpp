@@ -43,10 +43,12 @@ bool isWanted(ContexteEvaluation& contexte, Periode semaine)
         });
 }
 
-// Other working days from the middle of a week on give it more hours than either planning has.
+// Other working days from the middle of a week on give it, or the weeks that it goes with, more
+// hours than either planning has.
 bool joinsTwoPlannings(ContexteEvaluation& contexte, Periode semaine)
 {
-    constexpr double negligible = 0.01, rounded = 0.5;
+    constexpr double negligible = 0.01, rounded = 0.5, daysInAWeek = 7;
+    const double semaines = (daysBetween(semaine.debut, semaine.fin) + 1) / daysInAWeek;
     const HeuresPrevues prevues(contexte, semaine);
     double avant = 0, apres = 0;
     for (const DayNumber jour : joursDe(semaine)) {
@@ -55,7 +57,8 @@ bool joinsTwoPlannings(ContexteEvaluation& contexte, Periode semaine)
     }
     const double seul = std::max(avant, apres);
     return prevues.somme(semaine) > seul + negligible &&
-           seul < heuresParSemaine(contratDuJour(contexte, semaine.fin).heures) + rounded;
+           seul <
+               semaines * heuresParSemaine(contratDuJour(contexte, semaine.fin).heures) + rounded;
 }
 
 // He may have been given another one after some days of a week were typed.

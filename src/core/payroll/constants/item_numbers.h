@@ -17,6 +17,7 @@ constexpr int RemunerationVariable = 305;
 constexpr int MajorationDesFeries = 307;
 constexpr int IndemnitesBrutes = 430;
 constexpr int IndemnitesBrutesEnPartie = 435; // of a salary that is kept in part
+constexpr int CongesPris = 510;
 constexpr int CongesAuDepart = 520;
 constexpr int Preavis = 530;
 constexpr int DepartEnRetraite = 535;

@@ -19,6 +19,7 @@
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_hours.h"
+#include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
@@ -65,16 +66,15 @@ bool isOutdated(ContexteEvaluation& contexte, Periode worked, Events all, Events
 std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
                                        const ParametresHeuresSup& groupe, Periode range)
 {
-    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
     const auto isUncounted = [&](const F_GHRSAL& e) {
         return countsAsWork(contexte, e) && isValued(e) &&
                !hasAny(e, {EtatEvenement::CompteEnHeuresSup});
     };
-    const auto isTyped = [&](const F_GHRSAL& e) {
-        return !isOfARun(e) && isOfThresholds(heuresSup, e);
-    };
     std::vector<Periode> oubliees;
-    const auto visit = [&](Periode periode, Events all) {
+    const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
+        const auto isTyped = [&](const F_GHRSAL& e) {
+            return !isOfARun(e) && isOfThresholds(heuresSup, e);
+        };
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
         if (!worked || std::ranges::any_of(all, isTyped))
             return;
@@ -92,7 +92,7 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
         if (makesOvertime(contexte, heuresSup, heures))
             oubliees.push_back(periode);
     };
-    forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
+    forEachOvertimePeriod(contexte, groupe, range, visit);
     return oubliees;
 }
 
@@ -267,9 +267,8 @@ void add(HeuresAuDela& trouvees, Periode semaine, double heures)
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range, PostesConnus connus)
 {
-    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
     HeuresNonPayees trouvees;
-    const auto visit = [&](Periode periode, Events all) {
+    const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
         if (connus == PostesConnus::QuandPayes) {
             const auto tardifs = std::ranges::stable_partition(
                 all, [&](const F_GHRSAL& e) { return isPaidEvent(contexte, e); });
@@ -319,7 +318,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         if (reste > NegligibleHours)
             std::ranges::copy(courts.jours, std::back_inserter(manquantes.jours));
     };
-    forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
+    forEachOvertimePeriod(contexte, groupe, range, visit);
     return trouvees;
 }
 
@@ -364,9 +363,9 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
     };
     Periode semaines = periodeDesHeuresSup(*contexte.fiche, groupe, jours.fin);
     // Overtime may have been settled up to a later day, or wait since an earlier one.
-    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
-    if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines <= 1)
-        semaines.debut = DonneLundiDeLaSemaine(jours.debut);
+    if (const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
+        estParSemaine(*contexte.fiche, groupe, lundi))
+        semaines.debut = lundi;
     AuDelaDuPlanning heures{heuresDe(semaines, PostesConnus::Aujourdhui)};
     for (const Periode& semaine : corrigees) {
         if (semaine.fin < semaines.debut)

@@ -1,6 +1,7 @@
 // The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
 // count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
@@ -214,10 +215,10 @@ void isAnExtra(const QString& matricule)
     })(matricule);
 }
 
-void hasHisPlanning(const QString& matricule)
+void hasHisPlanning(const QString& matricule, Periode jours = {nov(1), nov(30)})
 {
-    onTime(matricule, [](ContexteEvaluation& contexte) {
-        GHR_GenereEtValoriseTemps(contexte, {.periode = {nov(1), nov(30)}, .automatique = true});
+    onTime(matricule, [=](ContexteEvaluation& contexte) {
+        GHR_GenereEtValoriseTemps(contexte, {.periode = jours, .automatique = true});
         return true;
     });
 }
@@ -893,17 +894,18 @@ TEST_F(Shifts, AnAbsenceOfALongDayIsOneDay)
     lateDays(-1);
 }
 
-void countOvertimeOfTwoWeeks()
+void countOvertimeOfTwoWeeks(int groupe = 0)
 {
     const auto fiches = openFile<F_PARFOR_GHR_PHS>();
     PARFOR_PrepareCleGHRPHS(*fiches, 0);
     ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
+    fiches->GH_IndiceFiche = groupe;
     auto& heuresSup = fiches->GH_.GHR_ParametresHS_;
     heuresSup.NbSemaines = 2;
     heuresSup.Seuils_ = {heuresSup.Seuils_[1]};
     heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(70);
     heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(86);
-    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    ASSERT_TRUE(written(groupe == 0 ? SMODIFIER(fiches) : SCREER(fiches)));
 }
 
 // Nobody generated his planning: only the week of the clocked day is stored.
@@ -933,6 +935,98 @@ TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
         select(matricule);
         EXPECT_EQ(value(200, Element::Nombre), 0) << arrivee;
     }
+}
+
+// In December. Two weeks of the team go together, of 40 hours and of 30; by day each has 35.
+class TeamOfTwoWeeks : public Shifts {
+protected:
+    TeamOfTwoWeeks()
+    {
+        const Horaire off, day{9, 16}, post{9, 19};
+        countOvertimeOfTwoWeeks(1);
+        hire(95, {off, post, post, post, post}, true);
+        hire(96, {off, post, post, post, off}, true);
+        hire(97, {day, day, day, day, day}, true);
+        const auto plannings = openFile<F_GHRTAB>();
+        PrepareCleTableEvenement(*plannings, TableTemps::Plannings, codeDuPlanning(95));
+        EXPECT_TRUE(found(SCHERCHER(plannings, 1)));
+        plannings->GT_ParametreHS = 1;
+        EXPECT_TRUE(written(SMODIFIER(plannings)));
+        std::vector<SemaineCalendrier> semaines;
+        for (const int lundi : {23, 37, 51, 65})
+            semaines.push_back({.debut = nov(lundi),
+                                .fin = nov(lundi + 6),
+                                .modele = 96,
+                                .saisie = true,
+                                .heures = 30});
+        EXPECT_TRUE(GHR_EnregistreCalendrier(openFile<F_GHRCAL>(),
+                                             {.modeleHebdomadaire = 95, .code = codeDuPlanning(95)},
+                                             semaines));
+    }
+
+    Geste follows(int modele, int depuis)
+    {
+        return [=, this](const QString& matricule) {
+            select(matricule);
+            ASSERT_TRUE(gardeSesSemainesAvant(fiche(), nov(depuis)));
+            fiche().FP_GHR_CodePAM = codeDuPlanning(modele);
+            save();
+        };
+    }
+
+    // Of the hours beyond the first threshold, once everybody is calculated.
+    double overtimeOf(const QString& matricule)
+    {
+        EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("supplémentaires")));
+        select(matricule);
+        return value(200, Element::Nombre);
+    }
+};
+
+TEST_F(TeamOfTwoWeeks, WhoLeavesItIsPaidByItsRulesUntilThen)
+{
+    runMonths(1);
+    for (const char* him : {"95", "96"})
+        edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(95); })(
+            him);
+    const Horaire post{9, 19};
+    clocks(32, post)("95");
+    follows(97, 44)("95");
+    EXPECT_EQ(overtimeOf("95"), 0) << "40 hours and 30";
+    clocks(33, {9, 21})("95");
+    EXPECT_EQ(overtimeOf("95"), 2);
+    // Twice, and taken back.
+    follows(95, 51)("95");
+    EXPECT_EQ(overtimeOf("95"), 2);
+    follows(97, 51)("95");
+    EXPECT_EQ(overtimeOf("95"), 2);
+    // Learnt in January: 38 hours and 30 are no overtime.
+    runMonths(1);
+    isAbsent("95", "0100", {nov(34), nov(34)}, 4.0);
+    EXPECT_EQ(overtimeOf("95"), -2);
+}
+
+// He has the first of its weeks, of 40 hours, and then works by day.
+TEST_F(TeamOfTwoWeeks, WhoLeavesItBetweenTheTwoIsToldTheOvertimeOfHisOwn)
+{
+    runMonths(1);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(95); })("95");
+    clocks(32, {9, 19})("95");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("D3121-28")));
+    follows(97, 37)("95");
+    EXPECT_THAT(remarksOfAll().toStdString(),
+                HasSubstr("Du 30/11/2026 au 06/12/2026, il n'a qu'une partie d'une période de 2"));
+    select("95");
+    EXPECT_EQ(value(200, Element::Nombre), 0);
+}
+
+// A Monday of 7 hours by day, then the four posts of the team.
+TEST_F(TeamOfTwoWeeks, WhoJoinsItIsPaidTheHoursOfBothPlannings)
+{
+    runMonths(1);
+    follows(95, 31)("97");
+    hasHisPlanning("97", {nov(31), nov(61)});
+    EXPECT_EQ(overtimeOf("97"), 7);
 }
 
 // Two weeks go together, and he came for the second: his salary pays its 40 hours as planned.
