@@ -64,7 +64,7 @@ public:
             return paye > 0 ? paye : contrat.heures * contrat.tauxHoraire;
         const bool perdues = majorationsPerdues(contexte_, jours) > 0;
         return std::max(paye,
-                        contrat.salaire + (perdues ? majorationsDuMois(contexte_, jours) : 0));
+                        contrat.salaire + (perdues ? majorationsDesJours(contexte_, jours, jours.fin) : 0));
     }
 
     double troisMois(const std::function<double(const Periode& mois)>& plafond) const

@@ -1,6 +1,5 @@
 #include "core/payroll/documents/certified_stoppage.h"
 
-#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
@@ -279,20 +278,6 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
                : std::nullopt;
 }
 
-double gainsPerdus(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin)
-{
-    double perdus =
-        majorationsPerdues(contexte, {bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
-    // The base of a bonus is the whole of it.
-    for (const F_CST_RUBRIQUE& prime : contexte.donnees->rubriquesSommees("PRIME_BASE")) {
-        const LignePayee* ligne = bulletin.paye->ligne(prime.CRB_CodeRubrique);
-        const auto valeur = [&](Element element) { return ligne->valeurs[std::size_t(element)]; };
-        if (ligne)
-            perdus += std::max(0.0, valeur(Element::Base) - valeur(Element::MontantSalarial));
-    }
-    return perdus;
-}
-
 std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste)
 {
     const DayNumber debut = joursDArret(dossier, atteste).debut;
@@ -325,14 +310,16 @@ SalaireDeJours salaireDeCesJours(DossierSalarie& dossier, Periode jours, DayNumb
                         : ArrondiDecimales(2, salaireDUnMois(dossier, contrat) * heures / duMois)};
 }
 
-std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier, DayNumber jour)
+std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier,
+                                               const PaieDesDocuments& paie, DayNumber mois)
 {
-    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const std::vector<TPresenceSociete> stays = presencesDe(dossier.fiche(), mois);
-    if (stays.size() != 1 || stays.front().DateDEmbauche <= mois.debut)
+    const auto jours = joursAvantEmbauche(dossier.fiche(), mois);
+    if (!jours)
         return std::nullopt;
-    const DayNumber embauche = stays.front().DateDEmbauche;
-    return salaireDeCesJours(dossier, {mois.debut, addDays(embauche, -1)}, embauche);
+    const DayNumber embauche = addDays(jours->fin, 1);
+    SalaireDeJours avant = salaireDeCesJours(dossier, *jours, embauche);
+    avant.salaire += GainsDUnArrivant(dossier, paie, embauche).deCesJours(*jours).total();
+    return avant;
 }
 
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,
