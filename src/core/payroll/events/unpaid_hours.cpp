@@ -292,10 +292,14 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         const double legales = heuresLegales(contexte, heuresSup);
         const double complementaires = auDelaDuContrat(prevues, semaine, legales);
         add(trouvees.auDelaDuContrat, periode, complementaires);
-        if (total > legales - NegligibleHours && trouvees.auDelaDuContrat.tempsPlein.debut == 0 &&
-            (complementaires > NegligibleHours ||
-             estEntreDeuxTempsPartiels(contexte, semaine, legales)))
-            trouvees.auDelaDuContrat.tempsPlein = periode;
+        HeuresAuDela& auDela = trouvees.auDelaDuContrat;
+        const bool entreDeux = estEntreDeuxTempsPartiels(contexte, semaine, legales);
+        if (total > legales - NegligibleHours && auDela.tempsPlein.debut == 0 &&
+            (complementaires > NegligibleHours || entreDeux))
+            auDela.tempsPlein = periode;
+        const double sansMajoration = std::min(total, contrat) - legales;
+        if (entreDeux && sansMajoration > NegligibleHours && auDela.sansMajoration.heures == 0)
+            auDela.sansMajoration = {periode, sansMajoration};
         std::vector<F_GHRSAL> postes(base.begin(), base.end());
         rattacheLesFinsDeNuit(postes, partiesDeNuit(contexte, postes), periode);
         add(trouvees.auDelaDuPlanning, periode,

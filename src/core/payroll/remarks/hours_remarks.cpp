@@ -265,6 +265,19 @@ void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees)
         bulletin.say(u"CALHPO", formatAmount(tapees), formatAmount(pointees));
 }
 
+void remarkWeekOfTwoContracts(const BulletinCalcule& bulletin, const HeuresAuDela::Semaine& semaine)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* majoration = contexte.donnees->rubrique(Rubrique::MajorationDuContrat);
+    if (semaine.heures == 0 || !majoration)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *majoration);
+    if (!ligne.estActive() || ligne.valeur(Element::Nombre) < semaine.heures - negligible)
+        bulletin.say(u"CALHCV", FormateDate(semaine.jours.debut), FormateDate(semaine.jours.fin),
+                     formatAmount(semaine.heures), majoration->RU_Intitule.text());
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
 void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -279,9 +292,13 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const F_CUMSAL* passees = cumulNomme(contexte, "HC_PASSEES");
     const double desMoisPasses =
         passees ? passees->VB_.ValeurCum_.Mois + passees->VB_.ValeurCum_.Intermediaire : 0;
+    remarkWeekOfTwoContracts(bulletin, semaines.sansMajoration);
     if (semaines.tempsPlein.debut != 0)
         bulletin.say(u"CALHCW", FormateDate(semaines.tempsPlein.debut),
-                     FormateDate(semaines.tempsPlein.fin));
+                     FormateDate(semaines.tempsPlein.fin),
+                     payees.Intermediaire > 0
+                         ? programText(u"CALHCY").arg(formatAmount(payees.Intermediaire))
+                         : QString());
     else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire - desMoisPasses);
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);

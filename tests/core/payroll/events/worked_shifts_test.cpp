@@ -345,12 +345,12 @@ TEST_F(Shifts, AnEarlyPostAfterANightOnLeaveHasItsOwnHours)
     EXPECT_EQ(counted().nuits, before - 6 + 1);
 }
 
-// Three days of one contract and four of another, each with five hours.
+// Three days of one contract, with five hours each, and three long ones of another.
 TEST_F(Shifts, APartTimerWhoChangesHoursInMidWeekMayWorkAFullOne)
 {
-    const Horaire off, day{9, 14};
+    const Horaire off, day{9, 14}, longDay{9, 17};
     hire(81, {day, day, day, day, day}, true);
-    hire(82, {off, off, off, day, day, day, day}, true);
+    hire(82, {off, off, off, longDay, longDay, longDay}, true);
     constexpr auto him = "81";
     hoursAre(108.33, 1500)(him);
     for (int jour = 16; jour <= 18; ++jour)
@@ -358,11 +358,15 @@ TEST_F(Shifts, APartTimerWhoChangesHoursInMidWeekMayWorkAFullOne)
     periodIs({nov(1), nov(18)})(him);
     closesAloneOn(him, 0);
     edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(82); })(him);
-    hoursAre(86.67, 1200)(him);
-    for (int jour = 19; jour <= 22; ++jour)
-        clocks(jour, day)(him);
-    EXPECT_THAT(remarksOfAll().toStdString(),
-                HasSubstr("Du 16/11/2026 au 22/11/2026, il travaille autant qu'un temps plein"));
+    hoursAre(104, 1300)(him);
+    for (int jour = 19; jour <= 21; ++jour)
+        clocks(jour, longDay)(him);
+    EXPECT_THAT(
+        remarksOfAll().toStdString(),
+        AllOf(HasSubstr("Du 16/11/2026 au 22/11/2026, il travaille autant qu'un temps plein"),
+              HasSubstr("font ensemble 4,00 heures de plus que 35")));
+    typed(106, Element::Nombre, 4)(him);
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("font ensemble")));
 }
 
 // His model stops at noon.
