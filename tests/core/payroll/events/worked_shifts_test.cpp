@@ -369,6 +369,34 @@ TEST_F(Shifts, APartTimerWhoChangesHoursInMidWeekMayWorkAFullOne)
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("font ensemble")));
 }
 
+// The last day of his week had some by mistake, all of them at the higher premium.
+TEST_F(Shifts, AsManyExtraHoursTakenBackAsPaidKeepTheirOwnPrices)
+{
+    const Horaire off, day{9, 17};
+    std::vector<double> paid;
+    for (const int numero : {81, 82}) {
+        hire(numero, {off, day, day, day, off}, true);
+        hoursAre(104, 1300)(QString::number(numero));
+        works(18, 13)(QString::number(numero));
+    }
+    works(19, 13)("82");
+    runMonths(1);
+    works(19, 8)("82");
+    for (const char* him : {"81", "82"}) {
+        works(38, 13)(him);
+        typed(190, Element::MontantSalarial, 300)(him);
+    }
+    runMonths(1);
+    for (const char* him : {"81", "82"}) {
+        select(him);
+        const Periode months{nov(1), nov(61)};
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), months);
+        paid.push_back(paie.cumul(Cumul::Brut, months));
+    }
+    EXPECT_NEAR(paid[0], paid[1], 0.02);
+}
+
 // His model stops at noon.
 TEST_F(Shifts, AShiftHasItsOwnBreak)
 {
