@@ -397,6 +397,69 @@ TEST_F(Shifts, AsManyExtraHoursTakenBackAsPaidKeepTheirOwnPrices)
     EXPECT_NEAR(paid[0], paid[1], 0.02);
 }
 
+// Two payslips of a month may have two plannings and two salaries.
+TEST_F(Shifts, AnAbsenceLearntLateCostsWhatItWouldHaveByTheContractOfItsDays)
+{
+    constexpr int office = 81, shop = 82, nights = 83, ceiling = 57;
+    const Horaire off, day{9, 16}, night{20, 8};
+    hire(office, {day, day, day, day, day}, true);
+    hire(shop, {off, day, day, day, day, day}, true);
+    hire(nights, {off, night, off, night, off, off, night}, true);
+    const Periode inTheFirst{nov(3), nov(10)}, inBoth{nov(12), nov(20)};
+    const struct {
+        int first, second;
+        double salary;
+        Periode away;
+    } lives[] = {{office, shop, 2600, inTheFirst},
+                 {office, shop, 2600, inBoth},
+                 {nights, office, 1900, inTheFirst},
+                 {nights, office, 1900, inBoth},
+                 {office, office, 1900, inBoth}};
+    enum Told { InTime, OnTheNextPayslip, NextMonth };
+    const auto follows = [](int planning) {
+        return edited(
+            [=](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(planning); });
+    };
+    const auto matricule = [&](std::size_t life, Told told) {
+        return QString::number(100 + 3 * life + told);
+    };
+    for (std::size_t life = 0; life < std::size(lives); ++life) {
+        const auto& [first, second, salary, away] = lives[life];
+        for (const Told told : {InTime, OnTheNextPayslip, NextMonth}) {
+            const QString him = matricule(life, told);
+            hirePaid(him, 3600);
+            follows(first)(him);
+            if (first == nights)
+                hoursAre(156, 3600)(him);
+            if (told == InTime)
+                isAbsent(him, "0100", away, std::nullopt);
+            periodIs({nov(1), nov(15)})(him);
+            closesAloneOn(him, 0);
+            follows(second)(him);
+            hoursAre(151.67, salary)(him);
+            if (told == OnTheNextPayslip)
+                isAbsent(him, "0100", away, std::nullopt);
+        }
+    }
+    runMonths(1);
+    for (std::size_t life = 0; life < std::size(lives); ++life)
+        isAbsent(matricule(life, NextMonth), "0100", lives[life].away, std::nullopt);
+    runMonths(1);
+    for (std::size_t life = 0; life < std::size(lives); ++life) {
+        std::vector<double> gross, ceilings;
+        for (const Told told : {InTime, OnTheNextPayslip, NextMonth}) {
+            select(matricule(life, told));
+            const Periode months{nov(1), nov(61)};
+            HistoriqueDePaie paie;
+            paie.readEarlier(*files().file<F_SAL>(), months);
+            gross.push_back(paie.cumul(Cumul::Brut, months));
+            ceilings.push_back(paie.cumul(ceiling, months));
+        }
+        EXPECT_THAT(gross, ::testing::Each(::testing::DoubleNear(gross[0], 0.05))) << life;
+        EXPECT_THAT(ceilings, ::testing::Each(::testing::DoubleNear(ceilings[0], 0.05))) << life;
+    }
+}
+
 // His model stops at noon.
 TEST_F(Shifts, AShiftHasItsOwnBreak)
 {
