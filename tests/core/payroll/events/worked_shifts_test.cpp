@@ -410,11 +410,10 @@ TEST_F(Shifts, AnAbsenceLearntLateCostsWhatItWouldHaveByTheContractOfItsDays)
         int first, second;
         double salary;
         Periode away;
-    } lives[] = {{office, shop, 2600, inTheFirst},
-                 {office, shop, 2600, inBoth},
-                 {nights, office, 1900, inTheFirst},
-                 {nights, office, 1900, inBoth},
-                 {office, office, 1900, inBoth}};
+        int left = 0;
+    } lives[] = {{office, shop, 2600, inTheFirst},   {office, shop, 2600, inBoth},
+                 {nights, office, 1900, inTheFirst}, {nights, office, 1900, inBoth},
+                 {office, office, 1900, inBoth},     {nights, office, 1900, inTheFirst, 25}};
     enum Told { InTime, OnTheNextPayslip, NextMonth };
     const auto follows = [](int planning) {
         return edited(
@@ -424,7 +423,7 @@ TEST_F(Shifts, AnAbsenceLearntLateCostsWhatItWouldHaveByTheContractOfItsDays)
         return QString::number(100 + 3 * life + told);
     };
     for (std::size_t life = 0; life < std::size(lives); ++life) {
-        const auto& [first, second, salary, away] = lives[life];
+        const auto& [first, second, salary, away, left] = lives[life];
         for (const Told told : {InTime, OnTheNextPayslip, NextMonth}) {
             const QString him = matricule(life, told);
             hirePaid(him, 3600);
@@ -437,13 +436,19 @@ TEST_F(Shifts, AnAbsenceLearntLateCostsWhatItWouldHaveByTheContractOfItsDays)
             closesAloneOn(him, 0);
             follows(second)(him);
             hoursAre(151.67, salary)(him);
+            if (left != 0)
+                leavesOn(nov(left))(him);
             if (told == OnTheNextPayslip)
                 isAbsent(him, "0100", away, std::nullopt);
         }
     }
     runMonths(1);
-    for (std::size_t life = 0; life < std::size(lives); ++life)
-        isAbsent(matricule(life, NextMonth), "0100", lives[life].away, std::nullopt);
+    for (std::size_t life = 0; life < std::size(lives); ++life) {
+        const QString him = matricule(life, NextMonth);
+        if (lives[life].left != 0)
+            furtherPayslip(true)(him);
+        isAbsent(him, "0100", lives[life].away, std::nullopt);
+    }
     runMonths(1);
     for (std::size_t life = 0; life < std::size(lives); ++life) {
         std::vector<double> gross, ceilings;
