@@ -366,12 +366,17 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
     const auto heuresDe = [&](Periode semaines, PostesConnus connus) {
         return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.heures;
     };
-    Periode semaines = periodeDesHeuresSup(*contexte.fiche, groupe, jours.fin);
+    const bool isFurther = jours.fin < jours.debut; // another payslip has paid its days
+    Periode semaines = periodeDesHeuresSup(*contexte.fiche, groupe,
+                                           isFurther ? contexte.finPeriode : jours.fin);
     // Overtime may have been settled up to a later day, or wait since an earlier one.
     const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
-    if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines <= 1)
+    if (!isFurther && periodicite.periodicite == Periodicite::Semaine &&
+        periodicite.nbSemaines <= 1)
         semaines.debut = DonneLundiDeLaSemaine(jours.debut);
     AuDelaDuPlanning heures{heuresDe(semaines, PostesConnus::Aujourdhui)};
+    if (isFurther)
+        heures.siennes -= heuresDe(semaines, PostesConnus::QuandPayes);
     for (const Periode& semaine : corrigees) {
         if (semaine.fin < semaines.debut)
             heures.enRetard[semaine.fin] = heuresDe(semaine, PostesConnus::Aujourdhui) -
