@@ -69,7 +69,7 @@ double salairePerdu(ContexteEvaluation& contexte, const PaieDesDocuments& paie,
     for (const int element : {16, 17, 18})
         paid += paie.somme(ofAccident(element), bulletin);
     const double lost = paie.somme(withoutAbsences, bulletin) + paie.somme(congesPayes, bulletin) +
-                        gainsPerdus(contexte, bulletin).total() -
+                        gainsPerdus(contexte, *bulletin.paye).total() -
                         paie.somme(leaveNotTaken, bulletin) - paid;
     const bool areTyped =
         paie.cumul(Cumul::SalaireMensuel, bulletin) == 0 &&
@@ -316,7 +316,9 @@ void AttestationAccident::sumReference(const PaieDesDocuments& paie)
         line.MtBrut += *grossOf(bulletin);
     const auto premiers = premiersJours(dossier, atteste());
     if (payslips.empty() && premiers && zones.AAT_Fin >= premiers->debut) {
-        const AutresGains autres = GainsDUnArrivant(dossier, paie, premiers->debut).duMois();
+        ContexteEvaluation contexte(dossier);
+        const AutresGains autres = gainsDuMois(
+            contexte, bulletinDArrivee(dossier, paie, premiers->debut), premiers->debut);
         line.MtBrut = salaireDUnMois(dossier, premiers->debut);
         line.AvPourb = autres.avantages;
         line.IndPrGrat = autres.primes;

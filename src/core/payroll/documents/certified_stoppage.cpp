@@ -5,6 +5,7 @@
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/salary_kept_before.h"
+#include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
@@ -318,8 +319,24 @@ std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier,
         return std::nullopt;
     const DayNumber embauche = addDays(jours->fin, 1);
     SalaireDeJours avant = salaireDeCesJours(dossier, *jours, embauche);
-    avant.salaire += GainsDUnArrivant(dossier, paie, embauche).deCesJours(*jours).total();
+    ContexteEvaluation contexte(dossier);
+    avant.salaire +=
+        gainsDeCesJours(contexte, bulletinDArrivee(dossier, paie, embauche), *jours, embauche)
+            .total();
     return avant;
+}
+
+BulletinPaye bulletinDArrivee(DossierSalarie& dossier, const PaieDesDocuments& paie,
+                              DayNumber embauche)
+{
+    const auto& bulletins = paie.bulletins();
+    const auto sien = std::ranges::find_if(bulletins, [=](const BulletinDeDocument& each) {
+        return each.HA_FinPaiement >= embauche && each.HA_DebutPaiement <= DonneFinDeMois(embauche);
+    });
+    if (sien != bulletins.end())
+        return *sien->paye;
+    DossierSalarie essai(dossier.salarie());
+    return computeEssai(essai) ? bulletinOuvert(essai, dossier.salarie()) : BulletinPaye();
 }
 
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,

@@ -1,7 +1,8 @@
 // What the salary certificates share: the days around a stoppage, and the pay of those before it.
 #pragma once
 
-#include "core/payroll/documents/other_gains.h"
+#include "core/payroll/calculation/other_gains.h"
+#include "core/payroll/documents/paid_items.h"
 #include "core/payroll/events/known_stoppages.h"
 
 namespace ravo {
@@ -75,6 +76,9 @@ double salaireDUnMois(DossierSalarie& dossier, DayNumber contrat);
 // social security code). Those of his first month before he came:
 std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier,
                                                const PaieDesDocuments& paie, DayNumber mois);
+// The payslip of the month in which he comes. While it isn't calculated, a trial gives it.
+BulletinPaye bulletinDArrivee(DossierSalarie& dossier, const PaieDesDocuments& paie,
+                              DayNumber embauche);
 // His days before a stoppage in that month, when no payslip tells of any others.
 std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste);
 

@@ -1153,17 +1153,22 @@ TEST_F(Shifts, PremiumsPaidBeyondADepartureAreAskedBackWithTheirNumber)
     }
 }
 
-// Articles R323-8 and R433-6 of the social security code: as if he had worked.
-TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysAndNightsForTheAllowances)
+// Articles R323-8, R433-6 and R436-1 of the social security code: as if he had worked, with a
+// twelfth of what is for a year.
+TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysNightsAndMealsForTheAllowances)
 {
     constexpr auto him = "98", colleague = "99";
+    constexpr double ofTheYear = 900;
     const Horaire off, late{15, 23};
-    for (const char* who : {him, colleague})
+    for (const char* who : {him, colleague}) {
         hire(QString(who).toInt(), {late, late, late, off, off, late, late}, false);
+        typed(604, Element::Base, 4)(who);
+        typed(310, Element::MontantSalarial, ofTheYear)(who);
+    }
     isAbsent(him, "0110", {nov(16), nov(22)}, std::nullopt);
     runMonths(1);
     const auto december = [](int jour) { return nov(30 + jour); };
-    std::vector<double> restored, ofTheMonth, allowances;
+    std::vector<double> restored, ofTheMonth, allowances, afterAnAccident;
     for (const char* who : {him, colleague}) {
         isAbsent(who, "0110", {december(14), december(27)}, std::nullopt);
         select(who);
@@ -1178,11 +1183,15 @@ TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysAndNightsForTheAllowances)
         accident.compute(true);
         const auto& zones = accident.image.AAT_;
         ofTheMonth.push_back(accident.paie() + zones.AAT_TabSalRef_[0].IndPrGrat +
-                             zones.AAT_TabPerRefNAcc_[0].MtBrut);
+                             zones.AAT_TabSalRef_[0].AvPourb + zones.AAT_TabPerRefNAcc_[0].MtBrut);
         ContexteEvaluation contexte(dossier);
-        allowances.push_back(indemnitesJournalieres(contexte, CauseDArret::Maladie, december(14),
-                                                    {december(17), december(27)})
-                                 .value_or(0));
+        const auto estimated = [&](CauseDArret cause) {
+            return indemnitesJournalieres(contexte, cause, december(14),
+                                          {december(17), december(26)})
+                .value_or(0);
+        };
+        allowances.push_back(estimated(CauseDArret::Maladie));
+        afterAnAccident.push_back(estimated(CauseDArret::AccidentDuTravail));
     }
     constexpr double roundings = 0.05; // of the price of an hour
     EXPECT_GT(restored[1], 2400 + 8 * 4 * 15);
@@ -1190,6 +1199,8 @@ TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysAndNightsForTheAllowances)
     EXPECT_NEAR(ofTheMonth[0], ofTheMonth[1], roundings);
     EXPECT_GT(allowances[0], 0);
     EXPECT_NEAR(allowances[0], allowances[1], roundings);
+    for (const double tenDays : afterAnAccident)
+        EXPECT_NEAR(tenDays, 10 * 0.6 * (ofTheMonth[1] + ofTheYear / 12) / 30.42, roundings);
 }
 
 // Article L3133-6, where the other holidays have half of it. In May 2026 there are four of them.

@@ -1,25 +1,32 @@
-#include "core/payroll/documents/other_gains.h"
+#include "core/payroll/calculation/other_gains.h"
 
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/calculation/kept_salary.h"
-#include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 
 #include <QScopedValueRollback>
 
 namespace ravo {
 namespace {
 
-constexpr ZoneDeDocument avantages{.ensemble = Declaration::Divers2, .element = 17};
-constexpr ZoneDeDocument primes{.ensemble = Declaration::Divers2, .element = 18};
+// Of Declaration::Divers2
+constexpr int avantages = 17, primes = 18;
 
 double valeurDe(const LignePayee& ligne, Element element)
 {
     return ligne.valeurs[std::size_t(element)];
+}
+
+Periode joursPayes(const BulletinPaye& bulletin)
+{
+    return {bulletin.affectation.HA_DebutPaiement, bulletin.affectation.HA_FinPaiement};
 }
 
 bool estUnMontant(const LignePayee& ligne)
@@ -37,25 +44,24 @@ double partDuMois(ContexteEvaluation& contexte, const Periode& jours)
 }
 
 // The lines of that payslip that are declared so, with their sign.
-void pourChaqueLigne(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin,
-                     const ZoneDeDocument& zone,
+void pourChaqueLigne(ContexteEvaluation& contexte, const BulletinPaye& bulletin, int element,
                      const std::function<void(const LignePayee& ligne, int sens)>& visit)
 {
-    for (const LignePayee& ligne : bulletin.paye->lignes) {
+    for (const LignePayee& ligne : bulletin.lignes) {
         const F_RUB* rubrique =
             ligne.cotisation ? nullptr : contexte.donnees->rubrique(ligne.rubrique);
-        const int sens = rubrique ? sensDeclare(*rubrique, zone.ensemble, zone.element) : 0;
+        const int sens = rubrique ? sensDeclare(*rubrique, Declaration::Divers2, element) : 0;
         if (sens != 0)
             visit(ligne, sens);
     }
 }
 
 // What that payslip gives for each day with a meal.
-double repasDUnJour(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin)
+double repasDUnJour(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
 {
-    const Periode payes{bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
+    const Periode payes = joursPayes(bulletin);
     const PostesConnus connus =
-        bulletin.paye->ouvert ? PostesConnus::Aujourdhui : PostesConnus::QuandPayes;
+        bulletin.ouvert ? PostesConnus::Aujourdhui : PostesConnus::QuandPayes;
     double valeur = 0;
     int jours = 0;
     pourChaqueLigne(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
@@ -72,11 +78,11 @@ double repasDUnJour(ContexteEvaluation& contexte, const BulletinDeDocument& bull
 
 // Their base is the whole of a month.
 std::vector<const LignePayee*> primesDuSalaire(ContexteEvaluation& contexte,
-                                               const BulletinDeDocument& bulletin)
+                                               const BulletinPaye& bulletin)
 {
     std::vector<const LignePayee*> lignes;
     for (const F_CST_RUBRIQUE& prime : contexte.donnees->rubriquesSommees("PRIME_BASE")) {
-        if (const LignePayee* ligne = bulletin.paye->ligne(prime.CRB_CodeRubrique))
+        if (const LignePayee* ligne = bulletin.ligne(prime.CRB_CodeRubrique))
             lignes.push_back(ligne);
     }
     return lignes;
@@ -89,11 +95,11 @@ AutresGains arrondis(AutresGains gains)
 
 } // namespace
 
-AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin)
+AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
 {
-    const Periode payes{bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
+    const Periode payes = joursPayes(bulletin);
     AutresGains perdus{.primes = majorationsPerdues(contexte, payes)};
-    const auto avant = joursAvantEmbauche(*contexte.fiche, bulletin.HA_FinPaiement);
+    const auto avant = joursAvantEmbauche(*contexte.fiche, payes.fin);
     const double present = avant ? 1 - partDuMois(contexte, *avant) : 1;
     for (const LignePayee* prime : primesDuSalaire(contexte, bulletin))
         perdus.primes += std::max(0.0, valeurDe(*prime, Element::Base) * present -
@@ -118,66 +124,50 @@ std::optional<Periode> joursAvantEmbauche(const F_RENSSAL& fiche, DayNumber mois
     return Periode{jours.debut, addDays(stays.front().DateDEmbauche, -1)};
 }
 
-GainsDUnArrivant::GainsDUnArrivant(DossierSalarie& dossier, const PaieDesDocuments& paie,
-                                   DayNumber embauche)
-    : dossier_(dossier), embauche_(embauche)
+AutresGains gainsDeCesJours(ContexteEvaluation& contexte, const BulletinPaye& bulletin,
+                            const Periode& jours, DayNumber contrat)
 {
-    const auto& bulletins = paie.bulletins();
-    const auto sien = std::ranges::find_if(bulletins, [=](const BulletinDeDocument& each) {
-        return each.HA_FinPaiement >= embauche && each.HA_DebutPaiement <= DonneFinDeMois(embauche);
-    });
-    if (sien != bulletins.end()) {
-        bulletin_ = *sien;
-        return;
-    }
-    DossierSalarie essai(dossier.salarie());
-    if (computeEssai(essai))
-        essai_ = bulletinOuvert(essai, dossier.salarie());
-    bulletin_ = {essai_.affectation, &essai_};
-}
-
-GainsDUnArrivant::Prevus GainsDUnArrivant::prevus(const Periode& jours) const
-{
-    ContexteEvaluation contexte(dossier_);
-    F_RENSSAL present = dossier_.fiche();
-    present.FP_Societe_.DateDEmbauche = std::min(embauche_, jours.debut);
-    const QScopedValueRollback employed(contexte.fiche, &present);
-    return {majorationsDesJours(contexte, jours, embauche_),
-            joursAvecRepas(contexte, jours, PostesConnus::CommePrevu)};
-}
-
-AutresGains GainsDUnArrivant::deCesJours(const Periode& jours) const
-{
-    ContexteEvaluation contexte(dossier_);
     const double part = partDuMois(contexte, jours);
-    const auto [majorations, repas] = prevus(jours);
-    AutresGains gains{repas * repasDUnJour(contexte, bulletin_), majorations};
-    for (const LignePayee* prime : primesDuSalaire(contexte, bulletin_))
+    const double parRepas = repasDUnJour(contexte, bulletin);
+    AutresGains gains;
+    for (const LignePayee* prime : primesDuSalaire(contexte, bulletin))
         gains.primes += part * valeurDe(*prime, Element::Base);
-    pourChaqueLigne(contexte, bulletin_, avantages, [&](const LignePayee& ligne, int sens) {
+    pourChaqueLigne(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
         if (valeurDe(ligne, Element::Nombre) == 0 && valeurDe(ligne, Element::TauxSalarial) != 0)
             gains.avantages += sens * part * valeurDe(ligne, Element::Base);
     });
+    F_RENSSAL present = *contexte.fiche;
+    auto& presence = present.FP_Societe_;
+    presence.DateDEmbauche = std::min(presence.DateDEmbauche.get(), jours.debut);
+    presence.DateDepart = 0;
+    const QScopedValueRollback employed(contexte.fiche, &present);
+    gains.primes += majorationsDesJours(contexte, jours, contrat);
+    if (parRepas != 0)
+        gains.avantages += parRepas * joursAvecRepas(contexte, jours, PostesConnus::CommePrevu);
     return arrondis(gains);
 }
 
-AutresGains GainsDUnArrivant::duMois() const
+AutresGains gainsDuMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin,
+                        DayNumber contrat)
 {
-    ContexteEvaluation contexte(dossier_);
-    const Periode mois{DonneDebutDeMois(embauche_), DonneFinDeMois(embauche_)};
-    AutresGains gains = deCesJours(mois);
-    // Hours and amounts that were typed for it are whole.
-    double tapees = 0;
-    pourChaqueLigne(contexte, bulletin_, avantages, [&](const LignePayee& ligne, int sens) {
+    const Periode mois{DonneDebutDeMois(contrat), DonneFinDeMois(contrat)};
+    AutresGains gains = gainsDeCesJours(contexte, bulletin, mois, contrat);
+    double majorations = gains.primes;
+    for (const LignePayee* prime : primesDuSalaire(contexte, bulletin))
+        majorations -= valeurDe(*prime, Element::Base);
+    // Amounts are whole, and hours may have been typed that no planning has.
+    double parHeure = 0;
+    pourChaqueLigne(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
         if (estUnMontant(ligne))
             gains.avantages += sens * valeurDe(ligne, Element::MontantSalarial);
     });
-    pourChaqueLigne(contexte, bulletin_, primes, [&](const LignePayee& ligne, int sens) {
-        double& total = estUnMontant(ligne) ? gains.primes : tapees;
-        if (estUnMontant(ligne) || valeurDe(ligne, Element::Nombre) != 0)
-            total += sens * valeurDe(ligne, Element::MontantSalarial);
+    pourChaqueLigne(contexte, bulletin, primes, [&](const LignePayee& ligne, int sens) {
+        if (estUnMontant(ligne))
+            gains.primes += sens * valeurDe(ligne, Element::MontantSalarial);
+        else if (valeurDe(ligne, Element::Nombre) != 0)
+            parHeure += sens * valeurDe(ligne, Element::MontantSalarial);
     });
-    gains.primes += std::max(0.0, tapees - prevus(mois).majorations);
+    gains.primes += std::max(0.0, parHeure - majorations);
     return arrondis(gains);
 }
 
