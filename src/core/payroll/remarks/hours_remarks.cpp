@@ -272,10 +272,19 @@ void remarkWeekOfTwoContracts(const BulletinCalcule& bulletin, const HeuresAuDel
     const F_RUB* majoration = contexte.donnees->rubrique(Rubrique::MajorationDuContrat);
     if (semaine.heures == 0 || !majoration)
         return;
+    // That line has the premium of the first eight; the others count as many times as theirs is
+    // more.
+    constexpr double first = 8;
+    const double premiere = valueOf(contexte, "TX_HS25").value_or(125) - 100;
+    const double ensuite = valueOf(contexte, "TX_HS50").value_or(150) - 100;
+    const double autres = std::max(0.0, semaine.heures - first);
+    const double nombre = ArrondiDecimales(
+        2, semaine.heures - autres + (premiere > 0 ? autres * ensuite / premiere : autres));
     const LigneBulletin ligne(*contexte.bulletin, *majoration);
-    if (!ligne.estActive() || ligne.valeur(Element::Nombre) < semaine.heures - negligible)
+    if (!ligne.estActive() || ligne.valeur(Element::Nombre) < nombre - negligible)
         bulletin.say(u"CALHCV", FormateDate(semaine.jours.debut), FormateDate(semaine.jours.fin),
-                     formatAmount(semaine.heures), majoration->RU_Intitule.text());
+                     formatAmount(semaine.heures), formatAmount(nombre),
+                     majoration->RU_Intitule.text());
 }
 
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that

@@ -465,6 +465,45 @@ TEST_F(Shifts, AnAbsenceLearntLateCostsWhatItWouldHaveByTheContractOfItsDays)
     }
 }
 
+// One post and two posts in turn: his salary pays the three.
+TEST_F(Shifts, AnotherPostOfAPartTimerIsPaidWholeInAnyOfHisWeeks)
+{
+    constexpr int longWeek = 81, shortWeek = 82;
+    const Horaire off, post{7, 19};
+    hire(shortWeek, {off, off, post}, true);
+    hire(longWeek, {off, off, post, off, post}, true);
+    const QString him = QString::number(longWeek);
+    hoursAre(78, 1000)(him);
+    select(him);
+    const PlanningAnnuel his{.type = TypeCalendrier::PlanningSalarie,
+                             .modeleHebdomadaire = longWeek,
+                             .code = fiche().FP_GHR_CodePAM.text(),
+                             .salarie = fiche().SA_No_Salarie};
+    const auto calendriers = openFile<F_GHRCAL>();
+    CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, his);
+    for (SemaineCalendrier& semaine : semaines) {
+        if (semaine.debut != 0 && daysBetween(nov(16), semaine.debut) % 14 == 0) {
+            semaine.modele = shortWeek;
+            semaine.saisie = true;
+        }
+    }
+    ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, his, semaines));
+    const auto paid = [&](std::initializer_list<int> items) {
+        select(him);
+        EXPECT_TRUE(calculate());
+        double heures = 0;
+        for (const int item : items)
+            heures += value(item, Element::Nombre);
+        return heures;
+    };
+    clocks(19, post)(him);
+    EXPECT_NEAR(paid({220, 230}), 12, 0.01);
+    isAbsent(him, "0100", {nov(27), nov(27)}, std::nullopt);
+    clocks(26, post)(him);
+    EXPECT_NEAR(paid({220, 230}), 12, 0.01);
+    EXPECT_NEAR(paid({107}), 12, 0.01) << "in place of one that is withheld";
+}
+
 // His model stops at noon.
 TEST_F(Shifts, AShiftHasItsOwnBreak)
 {
