@@ -6,6 +6,7 @@ namespace ravo::Rubrique {
 
 constexpr int EquivalencesDuContrat = 104; // of lorry drivers and removers
 constexpr int HeuresSupDuContrat = 105;
+constexpr int MajorationDuContrat = 106; // of hours that his pay has without their premium
 constexpr int AuDelaDuPlanning = 107;
 constexpr int RappelDeSalaire = 110;
 constexpr int HeuresSup10 = 195;

@@ -95,7 +95,8 @@ HeuresPrevues::Fetes fetesDe(const ContexteEvaluation& contexte, const F_GHRSAL&
                                                       : HeuresPrevues::CommeLesAutresJours;
 }
 
-// What the current event takes on these days, those of each month by the weight of its first one.
+// What the current event takes on these days, by the weight of the first one of each month and of
+// each contract.
 double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
                     const std::function<double(DayNumber)>& weightOn)
 {
@@ -104,6 +105,7 @@ double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
     const HeuresPrevues prevues(contexte, jours);
     const HeuresPrevues::Fetes fetes = fetesDe(contexte, evenement);
     double counted = 0, all = 0, weight = 1;
+    Periode contrat{DateSansFin, 0};
     for (const DayNumber jour : joursDe(jours)) {
         const bool begins = jour == jours.debut || jour == DonneDebutDeMois(jour);
         // What is given back may be of the days after his departure.
@@ -115,8 +117,10 @@ double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
         all += hours;
         if (!contient(comptes, jour))
             continue;
-        if (begins)
+        if (begins || !contient(contrat, jour)) {
+            contrat = contratDuJour(contexte, jour).jours;
             weight = weightOn(jour);
+        }
         counted += hours * weight;
     }
     return all == 0 ? 0 : evenement.EV_Valeur * counted / all;
@@ -143,6 +147,22 @@ double heuresPourUnMois(ContexteEvaluation& contexte, DayNumber jour)
 
 } // namespace
 
+namespace {
+
+// What comes before is paid already: earlier months, and the days of this one that another payslip
+// has paid by a contract of its own.
+DayNumber premierJourDeCePrix(ContexteEvaluation& contexte, DayNumber periode)
+{
+    const DayNumber mois = DonneDebutDeMois(periode);
+    if (periode == mois || contexte.fiche->FP_Salaire_.DateDeCloture < mois)
+        return mois;
+    const ContratDuJour avant = contratDuJour(contexte, mois);
+    const ContratDuJour ici = contratDuJour(contexte, periode);
+    return avant.salaire == ici.salaire && avant.heures == ici.heures ? mois : periode;
+}
+
+} // namespace
+
 double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
 {
     const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
@@ -150,7 +170,7 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
         return 0;
     const DayNumber limite = mesure == HeuresPassees::DeLAnneeDeCongesPassee
                                  ? debutAnneeConges(contexte, periode)
-                                 : DonneDebutDeMois(periode);
+                                 : premierJourDeCePrix(contexte, periode);
     const Periode jours = joursComptes(F_GHRSAL(*contexte.evenements.evenement));
     if (jours.debut >= limite)
         return 0;

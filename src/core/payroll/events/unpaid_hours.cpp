@@ -9,6 +9,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
@@ -107,6 +108,28 @@ struct SemaineTapee {
     PostesConnus connus = PostesConnus::Aujourdhui;
 };
 
+// Weeks of a part-timer that take turns have their own hours each, on average those of his
+// contract.
+double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                         const Periode& semaine, double contrat)
+{
+    constexpr int weeks = 12, days = 7; // any rotation comes round in these
+    constexpr double rounding = 0.1;
+    const double siennes = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
+    if (daysBetween(semaine.debut, semaine.fin) + 1 != days ||
+        std::abs(siennes - contrat) <= rounding ||
+        !estATempsPartiel(contratDuJour(contexte, semaine.debut).heures))
+        return contrat;
+    // A planning may be known for this year alone.
+    constexpr int june = 6;
+    const bool before = DateDepuisJour(semaine.debut).mois > june;
+    const DayNumber debut = before ? addDays(semaine.fin, 1 - weeks * days) : semaine.debut;
+    const Periode toutes{debut, addDays(debut, weeks * days - 1)};
+    const double moyenne =
+        HeuresPrevues(contexte, toutes).somme(toutes, HeuresPrevues::CommeLesAutresJours) / weeks;
+    return std::abs(moyenne - contrat) <= rounding ? siennes : contrat;
+}
+
 double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine, double legales)
 {
     return semaine.contrat >= legales
@@ -115,15 +138,18 @@ double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine
                      std::max(semaine.contrat, prevues.somme(semaine.periode));
 }
 
-// Two part-time contracts that follow each other may plan more together than either allows.
-bool estEntreDeuxTempsPartiels(ContexteEvaluation& contexte, const SemaineTapee& semaine,
-                               double legales)
+// Two contracts that follow each other may plan more together than either allows.
+struct DeuxHoraires {
+    bool differents = false; // neither of them beyond the legal hours
+    bool tempsPartiels = false;
+};
+DeuxHoraires deuxHoraires(ContexteEvaluation& contexte, const Periode& semaine)
 {
-    const auto isPartTime = [&](DayNumber jour) {
-        return estATempsPartiel(contratDuJour(contexte, jour).heures);
-    };
-    return semaine.contrat >= legales && isPartTime(semaine.periode.debut) &&
-           isPartTime(semaine.periode.fin);
+    constexpr double rounding = 0.01;
+    const double premier = contratDuJour(contexte, semaine.debut).heures;
+    const double dernier = contratDuJour(contexte, semaine.fin).heures;
+    return {premier != dernier && std::max(premier, dernier) <= Loi::heuresParMois + rounding,
+            estATempsPartiel(premier) && estATempsPartiel(dernier)};
 }
 
 // What absences withhold of each day. The hours worked have those of leave, whoever pays it.
@@ -276,29 +302,42 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         }
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
         const Events base = worked ? deSesSejours(contexte, all) : Events();
-        if (std::ranges::none_of(base, [&](const F_GHRSAL& e) {
-                return countsAsWork(contexte, e) &&
-                       (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
-            }))
+        const bool isTyped = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
+            return countsAsWork(contexte, e) &&
+                   (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
+        });
+        const DeuxHoraires deux = worked ? deuxHoraires(contexte, *worked) : DeuxHoraires();
+        if (!isTyped && !deux.differents)
             return;
         const double contrat = heuresDuContrat(contexte, heuresSup, *worked) *
                                partDeLaPeriode(contexte, heuresSup, *worked);
         if (contrat <= 0)
             return;
-        const double total = heuresTravaillees(contexte, base, *worked, connus).total;
-        const SemaineTapee semaine{periode, base, total, contrat, connus};
         const HeuresPrevues prevues(contexte, periode);
+        const double total =
+            isTyped ? heuresTravaillees(contexte, base, *worked, connus).total
+                    : prevues.somme(*worked) - heuresRetenues(contexte, *worked, connus);
+        HeuresAuDela& auDela = trouvees.auDelaDuContrat;
         const double legales = heuresLegales(contexte, heuresSup);
+        const double sansMajoration = std::min(total, contrat) - legales;
+        if (deux.differents && sansMajoration > NegligibleHours &&
+            auDela.sansMajoration.heures == 0)
+            auDela.sansMajoration = {periode, sansMajoration};
+        if (!isTyped)
+            return;
+        const double siennes = heuresDeSaSemaine(contexte, prevues, periode, contrat);
+        const SemaineTapee semaine{periode, base, total, siennes, connus};
         const double complementaires = auDelaDuContrat(prevues, semaine, legales);
         add(trouvees.auDelaDuContrat, periode, complementaires);
-        if (total > legales - NegligibleHours && trouvees.auDelaDuContrat.tempsPlein.debut == 0 &&
-            (complementaires > NegligibleHours ||
-             estEntreDeuxTempsPartiels(contexte, semaine, legales)))
-            trouvees.auDelaDuContrat.tempsPlein = periode;
+        const bool entreDeux =
+            deux.differents && deux.tempsPartiels && contrat > legales - NegligibleHours;
+        if (total > legales - NegligibleHours && auDela.tempsPlein.debut == 0 &&
+            (complementaires > NegligibleHours || entreDeux))
+            auDela.tempsPlein = periode;
         std::vector<F_GHRSAL> postes(base.begin(), base.end());
         rattacheLesFinsDeNuit(postes, partiesDeNuit(contexte, postes), periode);
         add(trouvees.auDelaDuPlanning, periode,
-            auDelaDuPlanning(contexte, prevues, {periode, postes, total, contrat, connus}));
+            auDelaDuPlanning(contexte, prevues, {periode, postes, total, siennes, connus}));
         const Periode depuisLEmbauche{
             std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked->fin};
         if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
@@ -307,7 +346,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         const double duPlanning = prevues.somme(depuisLEmbauche);
         HeuresEnMoins& manquantes = trouvees.manquantes;
         if (total >= duPlanning) { // beyond his contract they are paid
-            manquantes.heures += duPlanning - std::min(total, std::max(contrat, duPlanning));
+            manquantes.heures += duPlanning - std::min(total, std::max(siennes, duPlanning));
             return;
         }
         const double manque = duPlanning - total - nuitsFeriees(contexte, semaine);
@@ -361,12 +400,16 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
     const auto heuresDe = [&](Periode semaines, PostesConnus connus) {
         return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.heures;
     };
-    Periode semaines = periodeDesHeuresSup(*contexte.fiche, groupe, jours.fin);
+    const bool isFurther = jours.fin < jours.debut; // another payslip has paid its days
+    Periode semaines =
+        periodeDesHeuresSup(*contexte.fiche, groupe, isFurther ? contexte.finPeriode : jours.fin);
     // Overtime may have been settled up to a later day, or wait since an earlier one.
     if (const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
-        estParSemaine(*contexte.fiche, groupe, lundi))
+        !isFurther && estParSemaine(*contexte.fiche, groupe, lundi))
         semaines.debut = lundi;
     AuDelaDuPlanning heures{heuresDe(semaines, PostesConnus::Aujourdhui)};
+    if (isFurther)
+        heures.siennes -= heuresDe(semaines, PostesConnus::QuandPayes);
     for (const Periode& semaine : corrigees) {
         if (semaine.fin < semaines.debut)
             heures.enRetard[semaine.fin] = heuresDe(semaine, PostesConnus::Aujourdhui) -

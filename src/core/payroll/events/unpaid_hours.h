@@ -20,6 +20,9 @@ struct HeuresAuDela {
     double heures = 0;
     Periode jours = {};      // from the first of these weeks to the last
     Periode tempsPlein = {}; // the first of them that reaches the legal hours
+    // The first in which two contracts plan more than the legal hours together, which neither has:
+    // their salaries pay these without a premium.
+    Semaine sansMajoration = {};
 };
 // Fewer than planned, though no absence says so, less what other weeks have in excess without being
 // paid for it.

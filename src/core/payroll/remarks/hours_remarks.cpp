@@ -265,6 +265,28 @@ void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees)
         bulletin.say(u"CALHPO", formatAmount(tapees), formatAmount(pointees));
 }
 
+void remarkWeekOfTwoContracts(const BulletinCalcule& bulletin, const HeuresAuDela::Semaine& semaine)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* majoration = contexte.donnees->rubrique(Rubrique::MajorationDuContrat);
+    if (semaine.heures == 0 || !majoration)
+        return;
+    // That line has the premium of the first eight; the others count as many times as theirs is
+    // more.
+    constexpr double first = 8;
+    const double premiere = valueOf(contexte, "TX_HS25").value_or(125) - 100;
+    const double ensuite = valueOf(contexte, "TX_HS50").value_or(150) - 100;
+    const double autres = std::max(0.0, semaine.heures - first);
+    const double nombre = ArrondiDecimales(
+        2, semaine.heures - autres + (premiere > 0 ? autres * ensuite / premiere : autres));
+    const LigneBulletin ligne(*contexte.bulletin, *majoration);
+    if (!ligne.estActive() || ligne.valeur(Element::Nombre) < nombre - negligible)
+        bulletin.say(u"CALHCV", FormateDate(semaine.jours.debut), FormateDate(semaine.jours.fin),
+                     formatAmount(semaine.heures), formatAmount(nombre),
+                     majoration->RU_Intitule.text());
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
 void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -279,9 +301,13 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const F_CUMSAL* passees = cumulNomme(contexte, "HC_PASSEES");
     const double desMoisPasses =
         passees ? passees->VB_.ValeurCum_.Mois + passees->VB_.ValeurCum_.Intermediaire : 0;
+    remarkWeekOfTwoContracts(bulletin, semaines.sansMajoration);
     if (semaines.tempsPlein.debut != 0)
         bulletin.say(u"CALHCW", FormateDate(semaines.tempsPlein.debut),
-                     FormateDate(semaines.tempsPlein.fin));
+                     FormateDate(semaines.tempsPlein.fin),
+                     payees.Intermediaire > 0
+                         ? programText(u"CALHCY").arg(formatAmount(payees.Intermediaire))
+                         : QString());
     else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire - desMoisPasses);
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);

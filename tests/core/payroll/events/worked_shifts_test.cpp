@@ -346,12 +346,12 @@ TEST_F(Shifts, AnEarlyPostAfterANightOnLeaveHasItsOwnHours)
     EXPECT_EQ(counted().nuits, before - 6 + 1);
 }
 
-// Three days of one contract and four of another, each with five hours.
+// Three days of one contract, with five hours each, and three long ones of another.
 TEST_F(Shifts, APartTimerWhoChangesHoursInMidWeekMayWorkAFullOne)
 {
-    const Horaire off, day{9, 14};
+    const Horaire off, day{9, 14}, longDay{9, 17};
     hire(81, {day, day, day, day, day}, true);
-    hire(82, {off, off, off, day, day, day, day}, true);
+    hire(82, {off, off, off, longDay, longDay, longDay}, true);
     constexpr auto him = "81";
     hoursAre(108.33, 1500)(him);
     for (int jour = 16; jour <= 18; ++jour)
@@ -359,11 +359,150 @@ TEST_F(Shifts, APartTimerWhoChangesHoursInMidWeekMayWorkAFullOne)
     periodIs({nov(1), nov(18)})(him);
     closesAloneOn(him, 0);
     edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(82); })(him);
-    hoursAre(86.67, 1200)(him);
-    for (int jour = 19; jour <= 22; ++jour)
-        clocks(jour, day)(him);
-    EXPECT_THAT(remarksOfAll().toStdString(),
-                HasSubstr("Du 16/11/2026 au 22/11/2026, il travaille autant qu'un temps plein"));
+    hoursAre(104, 1300)(him);
+    for (int jour = 19; jour <= 21; ++jour)
+        clocks(jour, longDay)(him);
+    EXPECT_THAT(
+        remarksOfAll().toStdString(),
+        AllOf(HasSubstr("Du 16/11/2026 au 22/11/2026, il travaille autant qu'un temps plein"),
+              HasSubstr("font ensemble 4,00 heures de plus que 35")));
+    typed(106, Element::Nombre, 4)(him);
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("font ensemble")));
+}
+
+// The last day of his week had some by mistake, all of them at the higher premium.
+TEST_F(Shifts, AsManyExtraHoursTakenBackAsPaidKeepTheirOwnPrices)
+{
+    const Horaire off, day{9, 17};
+    std::vector<double> paid;
+    for (const int numero : {81, 82}) {
+        hire(numero, {off, day, day, day, off}, true);
+        hoursAre(104, 1300)(QString::number(numero));
+        works(18, 13)(QString::number(numero));
+    }
+    works(19, 13)("82");
+    runMonths(1);
+    works(19, 8)("82");
+    for (const char* him : {"81", "82"}) {
+        works(38, 13)(him);
+        typed(190, Element::MontantSalarial, 300)(him);
+    }
+    runMonths(1);
+    for (const char* him : {"81", "82"}) {
+        select(him);
+        const Periode months{nov(1), nov(61)};
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), months);
+        paid.push_back(paie.cumul(Cumul::Brut, months));
+    }
+    EXPECT_NEAR(paid[0], paid[1], 0.02);
+}
+
+// Two payslips of a month may have two plannings and two salaries.
+TEST_F(Shifts, AnAbsenceLearntLateCostsWhatItWouldHaveByTheContractOfItsDays)
+{
+    constexpr int office = 81, shop = 82, nights = 83, ceiling = 57;
+    const Horaire off, day{9, 16}, night{20, 8};
+    hire(office, {day, day, day, day, day}, true);
+    hire(shop, {off, day, day, day, day, day}, true);
+    hire(nights, {off, night, off, night, off, off, night}, true);
+    const Periode inTheFirst{nov(3), nov(10)}, inBoth{nov(12), nov(20)};
+    const struct {
+        int first, second;
+        double salary;
+        Periode away;
+        int left = 0;
+    } lives[] = {{office, shop, 2600, inTheFirst},   {office, shop, 2600, inBoth},
+                 {nights, office, 1900, inTheFirst}, {nights, office, 1900, inBoth},
+                 {office, office, 1900, inBoth},     {nights, office, 1900, inTheFirst, 25}};
+    enum Told { InTime, OnTheNextPayslip, NextMonth };
+    const auto follows = [](int planning) {
+        return edited(
+            [=](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(planning); });
+    };
+    const auto matricule = [&](std::size_t life, Told told) {
+        return QString::number(100 + 3 * life + told);
+    };
+    for (std::size_t life = 0; life < std::size(lives); ++life) {
+        const auto& [first, second, salary, away, left] = lives[life];
+        for (const Told told : {InTime, OnTheNextPayslip, NextMonth}) {
+            const QString him = matricule(life, told);
+            hirePaid(him, 3600);
+            follows(first)(him);
+            if (first == nights)
+                hoursAre(156, 3600)(him);
+            if (told == InTime)
+                isAbsent(him, "0100", away, std::nullopt);
+            periodIs({nov(1), nov(15)})(him);
+            closesAloneOn(him, 0);
+            follows(second)(him);
+            hoursAre(151.67, salary)(him);
+            if (left != 0)
+                leavesOn(nov(left))(him);
+            if (told == OnTheNextPayslip)
+                isAbsent(him, "0100", away, std::nullopt);
+        }
+    }
+    runMonths(1);
+    for (std::size_t life = 0; life < std::size(lives); ++life) {
+        const QString him = matricule(life, NextMonth);
+        if (lives[life].left != 0)
+            furtherPayslip(true)(him);
+        isAbsent(him, "0100", lives[life].away, std::nullopt);
+    }
+    runMonths(1);
+    for (std::size_t life = 0; life < std::size(lives); ++life) {
+        std::vector<double> gross, ceilings;
+        for (const Told told : {InTime, OnTheNextPayslip, NextMonth}) {
+            select(matricule(life, told));
+            const Periode months{nov(1), nov(61)};
+            HistoriqueDePaie paie;
+            paie.readEarlier(*files().file<F_SAL>(), months);
+            gross.push_back(paie.cumul(Cumul::Brut, months));
+            ceilings.push_back(paie.cumul(ceiling, months));
+        }
+        EXPECT_THAT(gross, ::testing::Each(::testing::DoubleNear(gross[0], 0.05))) << life;
+        EXPECT_THAT(ceilings, ::testing::Each(::testing::DoubleNear(ceilings[0], 0.05))) << life;
+    }
+}
+
+// One post and two posts in turn: his salary pays the three.
+TEST_F(Shifts, AnotherPostOfAPartTimerIsPaidWholeInAnyOfHisWeeks)
+{
+    constexpr int longWeek = 81, shortWeek = 82;
+    const Horaire off, post{7, 19};
+    hire(shortWeek, {off, off, post}, true);
+    hire(longWeek, {off, off, post, off, post}, true);
+    const QString him = QString::number(longWeek);
+    hoursAre(78, 1000)(him);
+    select(him);
+    const PlanningAnnuel his{.type = TypeCalendrier::PlanningSalarie,
+                             .modeleHebdomadaire = longWeek,
+                             .code = fiche().FP_GHR_CodePAM.text(),
+                             .salarie = fiche().SA_No_Salarie};
+    const auto calendriers = openFile<F_GHRCAL>();
+    CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, his);
+    for (SemaineCalendrier& semaine : semaines) {
+        if (semaine.debut != 0 && daysBetween(nov(16), semaine.debut) % 14 == 0) {
+            semaine.modele = shortWeek;
+            semaine.saisie = true;
+        }
+    }
+    ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, his, semaines));
+    const auto paid = [&](std::initializer_list<int> items) {
+        select(him);
+        EXPECT_TRUE(calculate());
+        double heures = 0;
+        for (const int item : items)
+            heures += value(item, Element::Nombre);
+        return heures;
+    };
+    clocks(19, post)(him);
+    EXPECT_NEAR(paid({220, 230}), 12, 0.01);
+    isAbsent(him, "0100", {nov(27), nov(27)}, std::nullopt);
+    clocks(26, post)(him);
+    EXPECT_NEAR(paid({220, 230}), 12, 0.01);
+    EXPECT_NEAR(paid({107}), 12, 0.01) << "in place of one that is withheld";
 }
 
 // His model stops at noon.
@@ -1147,17 +1286,22 @@ TEST_F(Shifts, PremiumsPaidBeyondADepartureAreAskedBackWithTheirNumber)
     }
 }
 
-// Articles R323-8 and R433-6 of the social security code: as if he had worked.
-TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysAndNightsForTheAllowances)
+// Articles R323-8, R433-6 and R436-1 of the social security code: as if he had worked, with a
+// twelfth of what is for a year.
+TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysNightsAndMealsForTheAllowances)
 {
     constexpr auto him = "98", colleague = "99";
+    constexpr double ofTheYear = 900;
     const Horaire off, late{15, 23};
-    for (const char* who : {him, colleague})
+    for (const char* who : {him, colleague}) {
         hire(QString(who).toInt(), {late, late, late, off, off, late, late}, false);
+        typed(604, Element::Base, 4)(who);
+        typed(310, Element::MontantSalarial, ofTheYear)(who);
+    }
     isAbsent(him, "0110", {nov(16), nov(22)}, std::nullopt);
     runMonths(1);
     const auto december = [](int jour) { return nov(30 + jour); };
-    std::vector<double> restored, ofTheMonth, allowances;
+    std::vector<double> restored, ofTheMonth, allowances, afterAnAccident;
     for (const char* who : {him, colleague}) {
         isAbsent(who, "0110", {december(14), december(27)}, std::nullopt);
         select(who);
@@ -1172,11 +1316,15 @@ TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysAndNightsForTheAllowances)
         accident.compute(true);
         const auto& zones = accident.image.AAT_;
         ofTheMonth.push_back(accident.paie() + zones.AAT_TabSalRef_[0].IndPrGrat +
-                             zones.AAT_TabPerRefNAcc_[0].MtBrut);
+                             zones.AAT_TabSalRef_[0].AvPourb + zones.AAT_TabPerRefNAcc_[0].MtBrut);
         ContexteEvaluation contexte(dossier);
-        allowances.push_back(indemnitesJournalieres(contexte, CauseDArret::Maladie, december(14),
-                                                    {december(17), december(27)})
-                                 .value_or(0));
+        const auto estimated = [&](CauseDArret cause) {
+            return indemnitesJournalieres(contexte, cause, december(14),
+                                          {december(17), december(26)})
+                .value_or(0);
+        };
+        allowances.push_back(estimated(CauseDArret::Maladie));
+        afterAnAccident.push_back(estimated(CauseDArret::AccidentDuTravail));
     }
     constexpr double roundings = 0.05; // of the price of an hour
     EXPECT_GT(restored[1], 2400 + 8 * 4 * 15);
@@ -1184,6 +1332,8 @@ TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysAndNightsForTheAllowances)
     EXPECT_NEAR(ofTheMonth[0], ofTheMonth[1], roundings);
     EXPECT_GT(allowances[0], 0);
     EXPECT_NEAR(allowances[0], allowances[1], roundings);
+    for (const double tenDays : afterAnAccident)
+        EXPECT_NEAR(tenDays, 10 * 0.6 * (ofTheMonth[1] + ofTheYear / 12) / 30.42, roundings);
 }
 
 // Article L3133-6, where the other holidays have half of it. In May 2026 there are four of them.
