@@ -14,6 +14,7 @@ enum class WayToTell {
     AsPlanned,    // the days that went as planned are clocked too
     WithAMistake, // something didn't happen, and is taken back a month later
     InTwoPayslips,
+    PlannedWrong, // each month is calculated with another planning first
 };
 
 struct ToldShifts {

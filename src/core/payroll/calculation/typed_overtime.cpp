@@ -9,6 +9,7 @@
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/typed_weeks.h"
@@ -75,6 +76,15 @@ void suitSonPlanning(ContexteEvaluation& contexte, DayNumber fin)
         contexte.ecritureRefusee = true;
 }
 
+bool valueSesAbsences(ContexteEvaluation& contexte)
+{
+    if (contexte.donnees->putQuestions())
+        return false;
+    Transaction transaction;
+    valueEvenementsDuBulletin(contexte);
+    return !contexte.ecritureRefusee && transaction.commit();
+}
+
 } // namespace
 
 QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
@@ -91,7 +101,10 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     suitSonPlanning(contexte, fin);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const Periode range = periodeDesHeuresSup(fiche, groupe, fin);
-    const std::vector<Periode> semaines = heuresSupOubliees(contexte, groupe, range);
+    std::vector<Periode> semaines = heuresSupOubliees(contexte, groupe, range);
+    // An absence may have been told before his planning was put right.
+    if (!semaines.empty() && valueSesAbsences(contexte))
+        semaines = heuresSupOubliees(contexte, groupe, range);
     const std::vector<Periode> passees = heuresSupARegler(contexte, groupe);
     if (semaines.empty() && passees.empty())
         return {};

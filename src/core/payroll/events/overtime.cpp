@@ -172,6 +172,15 @@ double GHR_SommeBaseHS(ContexteEvaluation& contexte, Events evenements, Periode 
     return sumOf(contexte, evenements, OptionNature::BaseHeuresSup);
 }
 
+// Takes back what a run made, so that the period of its hours counts them when it is over.
+void laisseACompter(ContexteEvaluation& contexte, const F_GHRSAL& heures)
+{
+    for (F_GHRSAL& e : evenementsFinissant(contexte.donnees->file<F_GHRSAL>(), heures.SA_No_Salarie,
+                                           {heures.EV_PeriodeDebut, heures.EV_PeriodeFin}))
+        setFlag(contexte, e, EtatEvenement::CompteEnHeuresSup, false);
+    removeEvenement(contexte, heures);
+}
+
 // Answers the period's share of the quota.
 double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                        Periode periode, Events all)
@@ -299,6 +308,8 @@ void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup
                          Periode range, std::span<const Periode> dues)
 {
     accordeAuContrat(contexte, range);
+    for (const F_GHRSAL& perimee : heuresSupSansPeriode(contexte, groupe, range.fin))
+        laisseACompter(contexte, perimee);
     AnnualCount annual(contexte, groupe, contexte.fiche->FP_GHR_CumulAnnuelHS);
     forEachOvertimePeriod(
         contexte, groupe, range,

@@ -47,9 +47,33 @@ bool isOfARun(const F_GHRSAL& e)
     return hasAny(e, {EtatEvenement::Impose});
 }
 
-// Hours or absences were corrected since the run, or his departure cuts what it made. What is paid
-// stays.
-bool isOutdated(ContexteEvaluation& contexte, Periode worked, Events all, Events base)
+// His planning may be another since the run, or his contract.
+bool givesOtherHours(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                     Periode worked, Events all)
+{
+    std::vector<F_GHRSAL> others(all.begin(), all.end());
+    std::erase_if(others, isOfARun);
+    const Events base = deSesSejours(contexte, others);
+    const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, worked, base);
+    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
+    const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
+    std::map<QString, double> ecarts;
+    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+        if (!seuil.NatureEvenement.isBlank())
+            ecarts[seuil.NatureEvenement.text()] += heuresDuSeuil(contexte, seuil, heures);
+    }
+    for (const F_GHRSAL& e : all) {
+        if (isOfARun(e))
+            ecarts[e.NE_CodeNature.text()] -= e.EV_Valeur;
+    }
+    return std::ranges::any_of(std::views::values(ecarts),
+                               [](double ecart) { return std::abs(ecart) > NegligibleHours; });
+}
+
+// Hours, absences or the planning were corrected since the run, or his departure cuts what it made.
+// What is paid stays.
+bool isOutdated(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup, Periode worked,
+                Events all, Events base)
 {
     const EvenementsACompter aCompter(contexte, worked);
     const bool isChanged = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
@@ -57,9 +81,9 @@ bool isOutdated(ContexteEvaluation& contexte, Periode worked, Events all, Events
     });
     const bool isCut = std::ranges::any_of(
         all, [&](const F_GHRSAL& e) { return isOfARun(e) && e.EV_PeriodeFin > worked.fin; });
-    return (isChanged || isCut) && std::ranges::none_of(all, [&](const F_GHRSAL& e) {
-               return isOfARun(e) && isPaidEvent(contexte, e);
-           });
+    return std::ranges::none_of(
+               all, [&](const F_GHRSAL& e) { return isOfARun(e) && isPaidEvent(contexte, e); }) &&
+           (isChanged || isCut || givesOtherHours(contexte, heuresSup, worked, all));
 }
 
 } // namespace
@@ -67,10 +91,7 @@ bool isOutdated(ContexteEvaluation& contexte, Periode worked, Events all, Events
 std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
                                        const ParametresHeuresSup& groupe, Periode range)
 {
-    const auto isUncounted = [&](const F_GHRSAL& e) {
-        return countsAsWork(contexte, e) && isValued(e) &&
-               !hasAny(e, {EtatEvenement::CompteEnHeuresSup});
-    };
+    const auto isWork = [&](const F_GHRSAL& e) { return countsAsWork(contexte, e) && isValued(e); };
     std::vector<Periode> oubliees;
     const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
         const auto isTyped = [&](const F_GHRSAL& e) {
@@ -81,11 +102,11 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
             return;
         const Events base = deSesSejours(contexte, all);
         if (std::ranges::any_of(all, isOfARun)) {
-            if (isOutdated(contexte, *worked, all, base))
+            if (isOutdated(contexte, heuresSup, *worked, all, base))
                 oubliees.push_back(periode);
             return;
         }
-        if (std::ranges::none_of(base, isUncounted))
+        if (std::ranges::none_of(base, isWork))
             return;
         const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, *worked, base);
         const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
@@ -94,7 +115,28 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
             oubliees.push_back(periode);
     };
     forEachOvertimePeriod(contexte, groupe, range, visit);
+    for (const F_GHRSAL& e : heuresSupSansPeriode(contexte, groupe, range.fin))
+        oubliees.push_back({e.EV_PeriodeDebut, e.EV_PeriodeFin});
     return oubliees;
+}
+
+std::vector<F_GHRSAL> heuresSupSansPeriode(ContexteEvaluation& contexte,
+                                           const ParametresHeuresSup& groupe, DayNumber fin)
+{
+    if (periodiciteDe(groupe.heuresSup).periodicite != Periodicite::Semaine)
+        return {};
+    constexpr int longest = 366; // days that a run goes ahead of the month
+    std::vector<F_GHRSAL> evenements =
+        evenementsFinissant(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                            {addDays(fin, 1), addDays(fin, longest)});
+    std::erase_if(evenements, [&](const F_GHRSAL& e) {
+        const DayNumber derniere =
+            periodeReglee(*contexte.fiche, groupe, e.EV_PeriodeFin).jours.fin;
+        return !isOfARun(e) || isCancelled(e) || isPaidEvent(contexte, e) ||
+               e.EV_PeriodeFin == derniere ||
+               e.EV_PeriodeFin == contexte.fiche->FP_Societe_.DateDepart;
+    });
+    return evenements;
 }
 
 namespace {

@@ -11,6 +11,11 @@ namespace ravo {
 std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
                                        const ParametresHeuresSup& groupe, Periode range);
 
+// What a run made beyond `fin` for a period that doesn't end there any more, since his planning is
+// another one: nothing has paid it, and its hours go with those of a longer period.
+std::vector<F_GHRSAL> heuresSupSansPeriode(ContexteEvaluation& contexte,
+                                           const ParametresHeuresSup& groupe, DayNumber fin);
+
 struct HeuresAuDela {
     struct Semaine {
         Periode jours;
