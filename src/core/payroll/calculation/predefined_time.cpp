@@ -160,6 +160,7 @@ enum SubTempsDeTravail {
     PreavisDu,               // preavisDuBulletin()
     MoisRepris,              // moisRepris(), of a year that ends CT_Operande2 months from now
     MajorationsMaintenues,   // majorationsMaintenues()
+    EcartDesCongesPasses,    // ecartDesCongesPasses()
 };
 
 // From the weekly model of the event's first day.
@@ -504,6 +505,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case MaintienPropose:       return maintienPropose(demande.contexte);
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
     case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
+    case EcartDesCongesPasses:  return ecartDesCongesPasses(demande.contexte);
     case MoisRepris:            return monthsPaidElsewhere(demande);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case IndemnitesArrets:
