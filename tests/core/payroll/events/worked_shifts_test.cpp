@@ -1231,6 +1231,26 @@ TEST_F(Shifts, ASundayThatTheTownGrantsIsPaidDouble)
     EXPECT_EQ(paidAt(50), 7 * 4);
 }
 
+// Early posts have one hour of it. The last night of the month ends in the next one.
+TEST_F(Shifts, AMealMayBeForPostsOfTheNightAlone)
+{
+    const Horaire off, early{5, 13}, night{21, 5};
+    hire(90, {night, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 21);
+    give("PAN_NUIT", 3);
+    hire(91, {night, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 5);
+    hire(92, {early, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 0);
+    runMonths(1);
+    isAbsent("91", "0100", {nov(16), nov(16)}, {});
+    isAbsent("92", "0100", {nov(16), nov(16)}, {});
+    select("91");
+    EXPECT_EQ(constant("PAN_NOMBRE"), 4 - 1);
+    select("92");
+    EXPECT_EQ(constant("PAN_NOMBRE"), 0);
+}
+
 TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
 {
     const Horaire off, night{20, 8};
