@@ -1231,6 +1231,18 @@ TEST_F(Shifts, ASundayThatTheTownGrantsIsPaidDouble)
     EXPECT_EQ(paidAt(50), 7 * 4);
 }
 
+TEST_F(Shifts, OvertimeThatIsGivenBackAsRestIsNamedUntilItsPayIsTyped)
+{
+    const Horaire day{9, 16};
+    hire(90, {day, day, day, day, day}, true);
+    clocks(17, {9, 18})("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));
+    typed(Cumul::ReposAcquis, 2.5)("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("lui rend 2,50 h en repos"));
+    typed(200, Element::Nombre, 0)("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));
+}
+
 // Early posts have one hour of it. The last night of the month ends in the next one.
 TEST_F(Shifts, AMealMayBeForPostsOfTheNightAlone)
 {
