@@ -1381,6 +1381,38 @@ TEST_F(Shifts, ASundayThatTheTownGrantsIsPaidDouble)
     EXPECT_EQ(paidAt(50), 7 * 4);
 }
 
+TEST_F(Shifts, OvertimeThatIsGivenBackAsRestIsNamedUntilItsPayIsTyped)
+{
+    const Horaire day{9, 16};
+    hire(90, {day, day, day, day, day}, true);
+    clocks(17, {9, 18})("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));
+    typed(Cumul::ReposAcquis, 2.5)("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("lui rend 2,50 h en repos"));
+    typed(200, Element::Nombre, 0)("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));
+}
+
+// Early posts have one hour of it. The last night of the month ends in the next one.
+TEST_F(Shifts, AMealMayBeForPostsOfTheNightAlone)
+{
+    const Horaire off, early{5, 13}, night{21, 5};
+    hire(90, {night, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 21);
+    give("PAN_NUIT", 3);
+    hire(91, {night, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 5);
+    hire(92, {early, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 0);
+    runMonths(1);
+    isAbsent("91", "0100", {nov(16), nov(16)}, {});
+    isAbsent("92", "0100", {nov(16), nov(16)}, {});
+    select("91");
+    EXPECT_EQ(constant("PAN_NOMBRE"), 4 - 1);
+    select("92");
+    EXPECT_EQ(constant("PAN_NOMBRE"), 0);
+}
+
 TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
 {
     const Horaire off, night{20, 8};
