@@ -505,6 +505,40 @@ TEST_F(Shifts, AnotherPostOfAPartTimerIsPaidWholeInAnyOfHisWeeks)
     EXPECT_NEAR(paid({107}), 12, 0.01) << "in place of one that is withheld";
 }
 
+// Neither has a planning: what the contract proposes from Monday to Friday isn't worked.
+TEST_F(Shifts, WhoComesOnDaysOfHisOwnIsPaidForThoseThatAreClocked)
+{
+    for (const char* nature : {"USAGE", "SAISON"}) {
+        const QString him = nature;
+        hired(nov(2))(him);
+        isAnExtra(him);
+        edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, nature);
+        })(him);
+        for (const int jour : {3, 5, 16, 17, 18, 19, 24, 26})
+            clocks(jour, {7, 19})(him);
+        EXPECT_EQ(remarksOfAll().toStdString(), "") << nature;
+        select(him);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(100, Element::MontantSalarial), (8 * 12 - 13) * 13) << nature;
+        EXPECT_EQ(value(200, Element::Nombre) + value(210, Element::Nombre), 13) << nature;
+    }
+    constexpr auto student = "80";
+    hired(nov(1))(student);
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(43.33, Operand::Entered);
+    })(student);
+    for (const int jour : {7, 14, 21, 28})
+        clocks(jour, {9, 17})(student);
+    for (const int jour : {4, 18})
+        clocks(jour, {14, 18})(student);
+    select(student);
+    calculate();
+    EXPECT_NEAR(value(220, Element::Nombre) + value(230, Element::Nombre), 4, 0.01);
+}
+
 // His model stops at noon.
 TEST_F(Shifts, AShiftHasItsOwnBreak)
 {
