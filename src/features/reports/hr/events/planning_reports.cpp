@@ -24,6 +24,7 @@ namespace ravo {
 namespace {
 
 constexpr int messageNature = 5406;
+constexpr int labelTotal = 109;
 constexpr int joursParSemaine = 7;
 
 QString titleOf(const F_GHR& nature)
@@ -67,6 +68,7 @@ void TObjetEditionEvt::EnregistreGestionnaires()
     bind("pageParSalarie", pageParGroupe);
     bind("comparee", ligne_.comparee);
     bindComputed("absence", [this] { return ligne_.absence; });
+    bindComputed("libelleTotal", [this] { return libelleTotal(); });
     bindComputed("titreComparee", [this] {
         const F_GHR* own = nature(natureComparee_);
         return own ? titleOf(*own) : QString();
@@ -287,6 +289,31 @@ QString TObjetEditionEvt::libelleDeGroupe(const LigneEvenement& ligne) const
 {
     return programText(u"EVTSEM").arg(
         semaineAffichee(debutDeSemaine(ligne.evenement.EV_PeriodeDebut)));
+}
+
+// The total of several employees is a line, under that of the last one.
+void TObjetEditionEvt::BlocsEtatDebut(Blocs& blocs)
+{
+    if (phase != Phase::Totaux)
+        TObjetEditionEvenements::BlocsEtatDebut(blocs);
+}
+
+void TObjetEditionEvt::BlocsFicheVariante(Blocs& blocs)
+{
+    if (phase == Phase::Totaux)
+        blocs.set(BlocEdition::Fiche);
+    else
+        TObjetEditionEvenements::BlocsFicheVariante(blocs);
+}
+
+QString TObjetEditionEvt::libelleTotal() const
+{
+    const QString total = LibelleCodeC(labelTotal);
+    if (phase != Phase::Totaux)
+        return total;
+    const Colonne& shown = colonnes.front();
+    return shown.genre == GenreColonne::Total ? programText(u"GATOTG")
+                                              : total + ' ' + shown.ligne.salarie.SA_Nom.text();
 }
 
 // --- The three reports
