@@ -4,6 +4,8 @@
 //     RAVO_SHIFTS=7003 test_law  takes the one of that number, as a difference prints it
 #include "law/told_shifts.h"
 
+#include "core/runtime/calendar.h"
+
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
@@ -100,8 +102,9 @@ std::vector<Difference> shortest(std::vector<Difference> found, Opening opening)
 }
 
 // Overtime has the price of what is known when it is paid, and a planning that nobody generated
-// doesn't tell the hours of a week in which it changed.
-bool isPaidTheSame(const Shifts& shifts, WayToTell way)
+// doesn't tell the hours of a week in which it changed. Once calculated, the days before the first
+// month keep theirs, which count in its first week.
+bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
 {
     switch (way) {
     case WayToTell::AsPlanned:
@@ -113,6 +116,11 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way)
                std::ranges::none_of(shifts.facts, [](const Fact& fact) {
                    constexpr int endOfNight = 6 * 60;
                    return fact.shift != off && fact.shift.start < endOfNight;
+               });
+    case WayToTell::PlannedWrong:
+        return shifts.agreed.size() == 1 &&
+               std::ranges::none_of(shifts.facts, [=](const Fact& fact) {
+                   return fact.days.debut <= DonneDimancheDeLaSemaine(opening.firstDay(1));
                });
     case WayToTell::WithAMistake:
     case WayToTell::Corrected:
@@ -134,7 +142,8 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::DatedByNight, "in two parts dated by their night"},
                         {WayToTell::DatedByMorning, "in two parts, each with its date"},
                         {WayToTell::WithAMistake, "with a mistake"},
-                        {WayToTell::InTwoPayslips, "in two payslips"}};
+                        {WayToTell::InTwoPayslips, "in two payslips"},
+                        {WayToTell::PlannedWrong, "planned wrong at first"}};
 
 // The first digits of their numbers are those of the seed.
 constexpr int livesOfASeed = 1000;
@@ -161,7 +170,7 @@ TEST(DrawnShifts, ArePaidTheSameHoweverTheyAreTold)
     for (const int number : numbers) {
         const Shifts shifts = drawShifts(number, opening);
         for (const Way& each : ways) {
-            if (isPaidTheSame(shifts, each.way))
+            if (isPaidTheSame(shifts, each.way, opening))
                 told.push_back({shifts, each.way});
         }
     }

@@ -125,10 +125,12 @@ public:
         }
         for (const Fact& fact : shifts_.facts)
             tell(fact);
+        if (way_ == WayToTell::PlannedWrong)
+            planWrongFirst();
         std::ranges::stable_sort(gestes_, {}, &Dated::day);
         Recit recit;
-        for (const auto& [day, geste] : gestes_)
-            recit.push_back({opening_.monthOf(day), geste});
+        for (const auto& [day, geste, isAfterwards] : gestes_)
+            recit.push_back({opening_.monthOf(day), geste, isAfterwards});
         return recit;
     }
 
@@ -191,6 +193,23 @@ private:
             return;
         on(day, test::periodIs(paid));
         on(day, [](const QString& matricule) { test::closesAloneOn(matricule, 0); });
+    }
+
+    void planWrongFirst()
+    {
+        const std::size_t right = shifts_.agreed.front().post;
+        const auto follows = [](std::size_t post) {
+            return test::edited([=](SaisieSalarie& saisie) {
+                saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(firstPlanning + int(post));
+            });
+        };
+        for (int month = opening_.monthOf(start_); month <= opening_.monthOf(end_); ++month) {
+            const DayNumber day = std::max(start_, opening_.firstDay(month));
+            on(day, follows((right + 1) % posts.size()));
+            on(day, generatesPlanning);
+            gestes_.push_back({day, follows(right), test::apresLeCalcul});
+            gestes_.push_back({day, generatesPlanning, test::apresLeCalcul});
+        }
     }
 
     void clockPlannedDays()
@@ -266,6 +285,7 @@ private:
     struct Dated {
         DayNumber day;
         Geste geste;
+        bool isAfterwards = false; // once the month is calculated
     };
     const Shifts& shifts_;
     const WayToTell way_;

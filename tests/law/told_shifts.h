@@ -16,6 +16,7 @@ enum class WayToTell {
     DatedByMorning,
     WithAMistake, // something didn't happen, and is taken back a month later
     InTwoPayslips,
+    PlannedWrong, // each month is calculated with another planning first
 };
 
 struct ToldShifts {

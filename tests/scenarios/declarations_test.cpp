@@ -67,7 +67,8 @@ TEST_F(FundDeclarations, AreComputedCorrectedAndPrinted)
     caisses->KE_DUCS_.SousTitre2 = "région des Pays de la Loire";
     ASSERT_TRUE(written(SMODIFIER(caisses)));
     compute("Papier");
-    EXPECT_THAT(pdf.text(), Says("Fin du calcul"));
+    EXPECT_THAT(pdf.text(), AllOf(Says("Mutuelle"), Says("Janvier 2026"), Says("25/02/2026"),
+                                  Says("Fin du calcul")));
     EXPECT_THAT(user.rows(), AllOf(SizeIs(8), Each(Says("Janvier 2026"))));
 
     user.selectRow("AGIRC-ARRCO");
@@ -91,9 +92,10 @@ TEST_F(FundDeclarations, AreComputedCorrectedAndPrinted)
     ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
     const QString forms = pdf.text();
     EXPECT_THAT(forms,
-                AllOf(Says("Janvier 2026"), Says("Page 1 sur 1"), Says("S/T Régime général"),
+                AllOf(Says("Janvier 2026"), Says("Page 1 sur 1"), Says("Sous-total Régime général"),
                       Says("Retraite complémentaire région des Pays de la Loire"), Says("520,00"),
-                      Says("le 15/02/2026, compte 99901"), Says("99912345800013 9 2611")));
+                      Says("Prélèvement de"), Says("le 15/02/2026"), Says("compte FR76 9990"),
+                      Says("99912345800013 9 2611")));
     EXPECT_EQ(pdf.pages().size(), 8);
 }
 
@@ -258,7 +260,7 @@ TEST_F(FundDeclarations, HaveAFormWhetherEmptyOrLong)
     const QString forms = pdf.text();
     EXPECT_THAT(forms, AllOf(Says("Page 1 sur 3"), Says("Page 2 sur 3"), Says("Page 3 sur 3")));
     EXPECT_THAT(forms, Says("Février 2026"));
-    EXPECT_THAT(forms, Says("S/T URSSAF"));
+    EXPECT_THAT(forms, Says("Sous-total URSSAF"));
     EXPECT_THAT(forms, Says("Cadres 1"));
     EXPECT_THAT(forms, Says("770000000000000000000000000000 99912345800013 2611"));
 

@@ -15,6 +15,7 @@
 #include "core/maintenance/checks/coherence_check.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/platform/paths.h"
+#include "core/printing/import/format_source.h"
 #include "employee_fixture.h"
 #include "features/company/establishments/establishments.h"
 #include "features/company/tables/code_table_screens.h"
@@ -33,10 +34,10 @@ using ::testing::AllOf;
 
 class ImportScreen : public ProgramTest {
 protected:
-    void import(const QString& list, const QString& content)
+    void import(const QString& content)
     {
         user.command("Importer des données");
-        user.fill("Fichier", productPath("imports/" + list + ".xlsx"));
+        user.fill("Fichier", productPath(modeleDeClasseur(content)));
         user.choose("Contenu du classeur", content);
         user.click("OK");
         EXPECT_TRUE(user.waitFor([&] { return user.boxText().contains(" lue"); }, 60000));
@@ -47,17 +48,17 @@ protected:
 
 TEST_F(ImportScreen, TheModelWorkbooksHireThreePeopleAndPayABonus)
 {
-    import("SALARIES", "Salariés");
+    import("Salariés");
     EXPECT_THAT(user.boxText(), Says("3 fiches créées"));
     user.press(Qt::Key_Return);
     EXPECT_EQ(OnFile("0101").brutCalcule(), 2450.5);
 
-    import("VALEURS", "Valeurs des bulletins");
+    import("Valeurs des bulletins");
     user.press(Qt::Key_Return);
     EXPECT_EQ(OnFile("0009").brutCalcule(), 3270);
 
     // A second time, those who exist are kept, and named.
-    import("SALARIES", "Salariés");
+    import("Salariés");
     EXPECT_THAT(user.boxText(), Says("3 refusées"));
     user.press(Qt::Key_Return);
     EXPECT_THAT(pdf.text(), AllOf(Says("0103"), Says("Ce salarié existe déjà")));

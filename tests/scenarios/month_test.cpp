@@ -584,6 +584,10 @@ TEST_F(PayCycle, ConstantValuesAreSavedAndAnUnknownOneIsGreyed)
     user.command("Valeurs des constantes");
     EXPECT_FALSE(user.enabled("FNAL, moins de 50 salariés"));
     EXPECT_EQ(user.text("FNAL, moins de 50 salariés"), "");
+    EXPECT_EQ(user.text("Formation, dès 11 salariés"), "1");
+    user.fill("Effectif de la société", "5");
+    EXPECT_EQ(user.text("Formation, moins de 11 salariés"), "0,55");
+    user.fill("Effectif de la société", "19");
     user.fill("SMIC horaire", "1250");
     user.click("Enregistrer");
     EXPECT_THAT(user.boxText(), Says("1250 au lieu de 12,02"));

@@ -14,14 +14,14 @@ TEST_F(Newcomer, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
 {
     create("février");
     // As it is installed: three people who are hired on Monday, February 2nd.
-    import("Salariés", modelWorkbook("SALARIES"), "3 fiches créées");
-    import("Valeurs des bulletins", "VALEURS",
+    import("Salariés", modelWorkbook("Salariés"), "3 fiches créées");
+    import("Valeurs des bulletins",
            {{ {"Matricule", "0101"},
               {"Élément", "3"},
               {"Rubrique ou constante", "310"},
               { "Valeur",
                 "450" } }});
-    import("Absences", "ABSENCES",
+    import("Absences",
            {{ {"Matricule", "0102"},
               {"Nature", "0100"},
               {"Du", "10/02/2026"},
@@ -65,7 +65,7 @@ TEST_F(Newcomer, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
 TEST_F(Newcomer, HasNothingToCorrectInItsFirstAnnualDeclaration)
 {
     create("décembre");
-    import("Salariés", "SALARIES",
+    import("Salariés",
            {{ {"Matricule", "0001"},
               {"Nom", "ROUX"},
               {"Prénom", "Anne"},
@@ -95,7 +95,7 @@ TEST_F(Newcomer, HasNothingToCorrectInItsFirstAnnualDeclaration)
 TEST_F(Newcomer, PutsRightWhatWasChosenOnTheFirstDay)
 {
     create("janvier");
-    import("Salariés", modelWorkbook("SALARIES"), "3 fiches créées");
+    import("Salariés", modelWorkbook("Salariés"), "3 fiches créées");
     EXPECT_THAT(calculate(), Not(Says("Bulletins calculés : 3")));
     user.command("Paramètres de paie");
     user.choose("Mois en cours", "février");
@@ -103,7 +103,7 @@ TEST_F(Newcomer, PutsRightWhatWasChosenOnTheFirstDay)
     company.leaveEverything();
     EXPECT_EQ(calculate(), "Bulletins calculés : 3.");
 
-    import("Historique des cumuls", "Historique des cumuls",
+    import("Historique des cumuls",
            {{ {"Matricule", "0103"},
               {"Date", "05/02/2026"},
               {"Constante", "BRUT"},
@@ -135,7 +135,7 @@ TEST_F(Newcomer, IsToldOfEachStepThatWasLeftOut)
                          {"Date d'embauche", "02/02/2026"},
                          {"Modèle de bulletin", "1"},
                          {"Salaire", "2200"}});
-    import("Salariés", "SALARIES", staff);
+    import("Salariés", staff);
 
     EXPECT_THAT(calculate(), AllOf(Says("SIRET"), Says("accidents du travail"), Says("effectif"),
                                    Says("convention collective")));

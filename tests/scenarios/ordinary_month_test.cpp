@@ -35,6 +35,10 @@ public:
     {
         ++steps, fillCell(user_, line, column, text);
     }
+    void lineOf(const char* item, int column, const char* text)
+    {
+        cell(rowWith(user_, item), column, text);
+    }
 
 private:
     Scenario& user_;
@@ -57,7 +61,7 @@ protected:
                              {"IBAN", accountOf(rank)},
                              {"BIC", "AGRIFRPPXXX"},
                              {"Taux d'impôt", "2"}});
-        import("Salariés", "SALARIES", staff);
+        import("Salariés", staff);
         user.command("Établissements");
         user.selectRow("1");
         user.command("Banques");
@@ -149,21 +153,18 @@ TEST_F(OrdinaryMonth, TakesFewerThanHalfTheStepsForTheSamePayslips)
     company.leaveEverything();
 
     enterIllness(before, 0);
-    constexpr int kept = 16, allowances = 17, netAllowances = 71,
-                  bonus = 12; // their rows, once added
-    for (const auto& [item, line, column, amount] : {std::tuple("420", kept, 5, "1150"),
-                                                     {"430", allowances, 6, "300"},
-                                                     {"8200", netAllowances, 5, "279,90"}}) {
+    for (const auto& [item, column, amount] :
+         {std::tuple("420", 5, "1150"), {"430", 6, "300"}, {"8200", 5, "279,90"}}) {
         before.click("Ajouter une rubrique");
         before.row(item);
         before.click("Choisir");
-        before.cell(line, column, amount);
+        before.lineOf(item, column, amount);
     }
     before.click("Enregistrer");
     before.press(Qt::Key_Escape);
     before.open(matricule(0));
     for (int rank = 0; rank < half; ++rank) {
-        before.cell(bonus, 5, "100");
+        before.lineOf("310", 5, "100");
         before.click("Salarié suivant");
         before.click("Enregistrer");
     }
@@ -177,7 +178,7 @@ TEST_F(OrdinaryMonth, TakesFewerThanHalfTheStepsForTheSamePayslips)
     now.row("430", Qt::ControlModifier);
     now.row("8200", Qt::ControlModifier);
     now.click("Choisir");
-    now.cell(allowances, 6, "300");
+    now.lineOf("430", 6, "300");
     now.click("Enregistrer");
     now.press(Qt::Key_Escape);
     const auto givesBonus = [this](Clerk& clerk, const QString& title) {

@@ -28,11 +28,10 @@ protected:
                        {"IBAN", accountOf(QString(matricule).toInt())},
                        {"BIC", "AGRIFRPPXXX"}};
         };
-        import("Salariés", "SALARIES",
-               {someone("0001", "ROUX", "1", "2500", "151,67", "CDI"),
-                someone("0002", "BONNET", "2", "7500", "151,67", "CDI"),
-                someone("0003", "MERCIER", "1", "1320", "104", "CDI"),
-                someone("0004", "PETIT", "3", "1200", "151,67", "APPRENTI")});
+        import("Salariés", {someone("0001", "ROUX", "1", "2500", "151,67", "CDI"),
+                            someone("0002", "BONNET", "2", "7500", "151,67", "CDI"),
+                            someone("0003", "MERCIER", "1", "1320", "104", "CDI"),
+                            someone("0004", "PETIT", "3", "1200", "151,67", "APPRENTI")});
     }
 
     void giveAccount()

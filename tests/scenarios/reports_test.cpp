@@ -47,7 +47,20 @@ TEST_F(ReportScreens, EachEstablishmentIsCheckedBeforeItsMovementsPrint)
     ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == options; }));
     EXPECT_THAT(pdf.text(), Holds("4 place de l'Emploi"));
     EXPECT_THAT(pdf.text(), Holds("Nouvelle adresse : Oui"));
+    EXPECT_THAT(pdf.text(), Holds("RI : Contrat à durée indéterminée"));
     EXPECT_THAT(headCounts(), ElementsAre(7, 7, 3, 2));
+}
+
+// Though no statement of February was printed.
+TEST_F(ReportScreens, AnEstablishmentShowsWhoWorksThereNow)
+{
+    user.command("Établissements");
+    user.selectRow("2");
+    user.press(Qt::Key_Return);
+    user.click("Effectifs");
+    EXPECT_EQ(user.text("/Hommes#3") + user.text("/Femmes#3"), "32");
+    EXPECT_EQ(user.text("/Entrées#2") + user.text("/Sorties#2"), "11");
+    user.press(Qt::Key_Escape);
 }
 
 TEST_F(ReportScreens, MovementsThatNoStatementHasAreNamed)
@@ -59,7 +72,7 @@ TEST_F(ReportScreens, MovementsThatNoStatementHasAreNamed)
     }
     user.command("Relevé des mouvements");
     user.click("Imprimer");
-    EXPECT_THAT(user.boxText(), Says("Janvier 2026 (2)"));
+    EXPECT_THAT(user.boxText(), Says("Janvier 2026 (Agence de Nantes)"));
     user.click("Non");
 }
 

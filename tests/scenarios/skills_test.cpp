@@ -417,6 +417,7 @@ TEST_F(Skills, TheReportsAgreeWithTheEmployees)
     report("Organigramme");
     EXPECT_EQ(pdf.text().count("Matricule :"), 19);
     EXPECT_FALSE(pdf.text().contains("ROUSSEL"));
+    EXPECT_EQ(pdf.text().count("Poste vacant"), 1); // his
 
     report("Postes vacants");
     EXPECT_THAT(pdf.text(), Holds("POSEU1"));

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/platform/paths.h"
+#include "core/printing/import/format_source.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/plurals.h"
 #include "core/session/commands.h"
@@ -120,9 +121,9 @@ protected:
     }
 
     // The examples of the model are replaced by these rows.
-    void import(const QString& content, const QString& model, const std::vector<Row>& rows)
+    void import(const QString& content, const std::vector<Row>& rows)
     {
-        ASSERT_EQ(QProcess::execute("ssconvert", {modelWorkbook(model), "modele.csv"}), 0);
+        ASSERT_EQ(QProcess::execute("ssconvert", {modelWorkbook(content), "modele.csv"}), 0);
         QFile sheet("modele.csv");
         ASSERT_TRUE(sheet.open(QIODevice::ReadOnly));
         const QStringList titles =
@@ -143,9 +144,9 @@ protected:
         import(content, QFileInfo(filled).absoluteFilePath(),
                accordeEnNombre(QString("%1 ligne(s) lue(s)").arg(rows.size())));
     }
-    static QString modelWorkbook(const QString& name)
+    static QString modelWorkbook(const QString& content)
     {
-        return productPath("imports/" + name + ".xlsx");
+        return productPath(modeleDeClasseur(content));
     }
 
     // What is left to repay, 100 a month from `first` on.

@@ -121,15 +121,15 @@ TEST_F(Takeover, IsToldOfEachStepThatWasLeftOut)
         person.erase("Brut de l'année précédente");
         person.erase("Congés acquis cette année");
     }
-    import("Salariés", "SALARIES", staff);
+    import("Salariés", staff);
 
     const auto ofRoux = [this] { return calculate().split('\n').filter("0001 ").join('\n'); };
     EXPECT_THAT(ofRoux(), AllOf(Says("ses congés restants"), Says("sa paie depuis le 01/01/2026")));
-    import("Salariés : dates, congés et absences", "Salariés - dates, congés et absences", leave);
+    import("Salariés : dates, congés et absences", leave);
     EXPECT_THAT(ofRoux(), AllOf(Says("sa paie depuis le 01/01/2026"), Not(Says("congés"))));
-    import("Historique des rubriques", "Historique des rubriques", items);
+    import("Historique des rubriques", items);
     EXPECT_THAT(ofRoux(), AllOf(Says("pas ces cumuls : BRUT"), Says("son prêt")));
-    import("Historique des cumuls", "Historique des cumuls", cumuls);
+    import("Historique des cumuls", cumuls);
     EXPECT_THAT(ofRoux(), AllOf(Says("son prêt"), Not(Says("cumuls"))));
     lend("ROUX", "600", "31/07/2026");
     EXPECT_EQ(calculate(), "Bulletins calculés : 4.");
@@ -142,23 +142,22 @@ TEST_F(Takeover, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
     for (const Person& person : people)
         staff.push_back(person.record);
     pastPay(items, cumuls);
-    import("Salariés", "SALARIES", staff);
+    import("Salariés", staff);
     lend("ROUX", "600", "31/07/2026");
-    import("Historique des rubriques", "Historique des rubriques", items);
-    import("Historique des cumuls", "Historique des cumuls", cumuls);
-    import("Absences", "ABSENCES",
-           {{{"Matricule", "0003"},
-             {"Nature", "0100"},
-             {"Du", "15/06/2026"},
-             {"Au", "10/07/2026"},
-             { "Nombre",
-               "140" }},
-            { {"Matricule", "0001"},
-              {"Nature", "0200"},
-              {"Du", "20/07/2026"},
-              {"Au", "01/08/2026"},
-              { "Nombre",
-                "12" } }});
+    import("Historique des rubriques", items);
+    import("Historique des cumuls", cumuls);
+    import("Absences", {{{"Matricule", "0003"},
+                         {"Nature", "0100"},
+                         {"Du", "15/06/2026"},
+                         {"Au", "10/07/2026"},
+                         { "Nombre",
+                           "140" }},
+                        { {"Matricule", "0001"},
+                          {"Nature", "0200"},
+                          {"Du", "20/07/2026"},
+                          {"Au", "01/08/2026"},
+                          { "Nombre",
+                            "12" } }});
 
     // A day of leave is worth a tenth of last year's pay, by 30; that is more than a day's salary.
     const auto moreForLeave = [](double pay, int days) {

@@ -325,6 +325,7 @@ private:
     bool reachAcceptedRow();
     bool takeColumns();
     void takeEmployees();
+    void addLastTotals();
     void takeTotals();
     void noteGroupsOf(const LigneSelection& ligne);
     const F_SAL& storedEmployee(const Colonne& colonne) const;

@@ -258,9 +258,29 @@ void TObjetEditionGA::takeEmployees()
         if (breaksAfter(ligne))
             phase = Phase::Rupture;
     }
+    if (detail && run_->next >= lignes.size())
+        addLastTotals();
     if (!colonnes.empty()) {
         standOn(colonnes.front().ligne);
         readSalarie(lecture);
+    }
+}
+
+// The last totals stand beside the last employees when the page has room for all of them, and its
+// heading names no group that they go beyond.
+void TObjetEditionGA::addLastTotals()
+{
+    std::deque<Colonne>& ended = run_->endedGroups;
+    const auto isBroken = [&](std::size_t niveau) {
+        return niveaux[niveau].Rupture &&
+               lignes.front().codes[niveau] != lignes.back().codes[niveau];
+    };
+    if (std::ssize(colonnes) + std::ssize(ended) > colonnesParPasse ||
+        std::ranges::any_of(std::views::iota(std::size_t(0), niveaux.size()), isBroken))
+        return;
+    for (Colonne& total : std::exchange(ended, {})) {
+        colonnes.push_back(std::move(total));
+        colonnes.back().periode = periode();
     }
 }
 

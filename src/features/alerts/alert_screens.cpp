@@ -182,6 +182,8 @@ public:
         FSS_L_InitContexteListe({.fichier = definition, .index = parIdentifiant});
         FSS_L_DeclareRecherche({}, definition->AL_Commentaire);
         bind("destinataire", destinataire_);
+        bind("salarie", salarie_);
+        bind("etablissement", etablissement_);
         onListCommand(Commande::Creer,
                       [this](const OptionsFiche& options) { openDefinition(options, matricule_); });
         onListCommand(Commande::Modifier,
@@ -205,10 +207,14 @@ private:
     {
         const QString code = definition->AL_UserDestinataire;
         destinataire_ = code == ToutUtilisateur ? "Tous" : code;
+        salarie_ = titreOuCode(NatureCode::Salarie, definition->SA_Matricule);
+        etablissement_ = titreOuCode(NatureCode::Etablissement, definition->ET_Etablissement);
     }
 
     ShortString<10> matricule_;
     QString destinataire_;
+    QString salarie_;
+    QString etablissement_;
 };
 
 } // namespace

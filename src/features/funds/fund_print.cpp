@@ -99,10 +99,7 @@ private:
         regroupement_ = nomDeLaCaisse(ducs.CaisseRegroupement);
         destinataire_ = organisme(caisse_->KE_OrgDestin);
         prevoyance_ = organisme(caisse_->KE_CodePrevoyance);
-        TIBANClass compte(caisse_->KE_.RIB_, caisse_->KE_CFONB_);
-        compte.ChargeCodePays(*this);
-        compte.DecomposeIBAN();
-        iban_ = compte.DonneIBANFormate();
+        iban_ = ibanDuCompte(*this, caisse_->KE_.RIB_, caisse_->KE_CFONB_);
         return true;
     }
 

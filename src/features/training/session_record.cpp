@@ -165,8 +165,7 @@ private:
                 QStringList lignes;
                 for (const F_PARFOR_ETA& etape : etapes_) {
                     if (!etape.FE_.FORM_.CodeEtape.isBlank())
-                        lignes << etape.FE_.FORM_.CodeEtape.text() + "  " +
-                                      etape.FE_.FORM_.IntituleEtape.text();
+                        lignes << etape.FE_.FORM_.IntituleEtape.text();
                 }
                 FixeLignesCombo(call.field, lignes);
             }

@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
@@ -135,6 +136,15 @@ private:
             return libelleCode(NatureCode::Etablissement, code_);
         if (genre_ == Salarie || isOfEmployee(genre_))
             return libelleCode(NatureCode::Salarie, code_);
+        DonneesDePaie donnees;
+        if (genre_ == Rubrique) {
+            const F_RUB* item = donnees.rubrique(numero_);
+            return item ? item->RU_Intitule.text() : QString();
+        }
+        if (genre_ == Cumul) {
+            const F_CST* constante = donnees.constanteDuCumul(numero_);
+            return constante ? constante->CT_Intitule.text() : QString();
+        }
         return {};
     }
 

@@ -34,6 +34,12 @@ Answer controlCode(FieldCall& call, NatureCode nature, int type)
     return issue == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
 }
 
+QString titreOuCode(NatureCode nature, const QString& code, int type)
+{
+    const QString title = libelleCode(nature, code, type);
+    return title.isEmpty() ? code : title;
+}
+
 QString libelleCode(NatureCode nature, const QString& code, int type)
 {
     FileOwner apart;

@@ -15,6 +15,8 @@ Answer controlCode(FieldCall& call, NatureCode nature, int type = 0);
 
 // The title of what the code names, or the name of an employee; empty when it is unknown.
 QString libelleCode(NatureCode nature, const QString& code, int type = 0);
+// For a column of a list: an unknown code stands as it is.
+QString titreOuCode(NatureCode nature, const QString& code, int type = 0);
 
 // Validates a field that holds the number of a fund, and answers that fund: a blank one for 0,
 // nothing when the number is refused.

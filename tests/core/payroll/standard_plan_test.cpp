@@ -768,7 +768,7 @@ TEST_F(StandardPlan, ABenefitTypedForAWholeMonthIsWorthItsPart)
     EXPECT_EQ(value(car) + value(flat), 0) << "a further payslip has no days";
 }
 
-TEST_F(StandardPlan, AnAmountKeptFromTheLastPayslipOfTheMonthIsReportedAndMayBeEmptiedThere)
+TEST_F(StandardPlan, AnAmountOfTheMonthIsReportedWhenItIsTypedAgainAndMayBeEmptiedThere)
 {
     constexpr int car = 600, health = 6200;
     hirePaid("1", 2000);
@@ -777,6 +777,9 @@ TEST_F(StandardPlan, AnAmountKeptFromTheLastPayslipOfTheMonthIsReportedAndMayBeE
     enter(health, Element::MontantPatronal, 30);
     payFrom(day(1, 1), day(15, 1));
     closePayslip();
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(car), 0);
+    enter(car, Element::MontantSalarial, 300);
     EXPECT_TRUE(
         calculate().anomalies.value(0).contains("Avantage en nature : voiture : encore 300,00"));
     // Corrected before it is emptied, and closed alone again

@@ -1405,6 +1405,38 @@ TEST_F(UsualCases, WhatComesEachMonthEndsWithTheContractAndADebtDoesNot)
     EXPECT_EQ(calculate().anomalies.size(), 0);
 }
 
+// Her hours change in mid-month, and she has a payslip for each part of it.
+TEST_F(UsualCases, WhatIsDueOnceAMonthIsPaidOnceOnItsTwoPayslips)
+{
+    constexpr auto her = "0001";
+    constexpr int pass = 8110, yearly = 8115, flat = 602, health = 6200, seizure = 8560;
+    constexpr Element amount = Element::MontantSalarial;
+    const std::pair<int, double> monthly[] = {
+        {pass, 22}, {yearly, 31}, {flat, 250}, {health, 45}, {seizure, 50}};
+    hired(day(1, 1))(her);
+    for (const auto& [item, price] : monthly)
+        typed(item, amount, price)(her);
+    const auto paid = [&](int item) {
+        select(her);
+        EXPECT_EQ(calculate().anomalies.join('\n').toStdString(), "") << item;
+        return value(item);
+    };
+    periodIs({day(1, 1), day(15, 1)})(her);
+    for (const auto& [item, price] : monthly)
+        EXPECT_EQ(paid(item), price) << item;
+    closesAloneOn(her, 0);
+    for (const auto& [item, price] : monthly)
+        EXPECT_EQ(paid(item), 0) << item;
+    typed(pass, amount, 22)(her);
+    select(her);
+    EXPECT_THAT(calculate().anomalies.join('\n').toStdString(),
+                ::testing::HasSubstr("encore 22,00"));
+    EXPECT_EQ(value(pass), 22) << "another one of the same price";
+    runMonths(1);
+    for (const auto& [item, price] : monthly)
+        EXPECT_EQ(paid(item), price) << item;
+}
+
 // One salary told in two ways: one of them has a tenth of it apart.
 TEST_F(UsualCases, AMonthlyBonusThatFollowsTheSalaryIsPaidAsAPartOfIt)
 {

@@ -286,10 +286,30 @@ TEST_F(Payslips, ABenefitInKindIsDeductedInSight)
                       Holds("Avantages en nature déjà reçus 300,00"), Holds("2 013,27 €")));
 }
 
+// Premiums, absences and their dates make no second page.
+TEST_F(Payslips, AMonthOfManyLinesStaysOnOnePage)
+{
+    using enum LigneImprimee::Genre;
+    hirePaid("0001", 2600);
+    calculateAll();
+    select("0001");
+    ContenuBulletin payslip = content();
+    std::vector<LigneImprimee>& lines = payslip.lignes;
+    const auto salary = std::ranges::find(lines, Rubrique, &LigneImprimee::genre);
+    lines.insert(salary, 12, {.libelle = "Majoration", .nombre = 7, .base = 12.5, .gain = 87.5});
+    lines.push_back({.genre = TitreDesNotes, .libelle = "Informations"});
+    lines.insert(lines.end(), 4, {.genre = Note, .libelle = "Absence du 01/02/2026"});
+    ASSERT_TRUE(writePagesDuBulletin(payslip, "month.spo"));
+    const std::optional<QByteArray> pdf = pdfOfSpool("month.spo", {});
+    ASSERT_TRUE(pdf);
+    writeFile("month.pdf", *pdf);
+    EXPECT_THAT(pdfPages("month.pdf"), ElementsAre(Holds("Cumuls")));
+}
+
 TEST_F(Payslips, ALongOneGoesOnASecondPage)
 {
     hirePaid("0001", 3000);
-    for (int code = 701; code <= 735; ++code) {
+    for (int code = 701; code <= 738; ++code) {
         defineItem(code, RubriqueBrut, FormuleMontant, [](F_RUB& prime) {
             prime.RU_Elements_.MontantSal.flags = IndicateurElement::Totalise;
         });

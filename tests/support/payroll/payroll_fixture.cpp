@@ -3,6 +3,7 @@
 
 #include "core/datamodel/tables/pay_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/runtime/amounts.h"
 
 namespace ravo::test {
@@ -50,7 +51,9 @@ LigneBulletin PayrollCompany::line(int rubrique)
 
 void PayrollCompany::enter(int rubrique, Element element, double valeur)
 {
-    line(rubrique).operande(element) = Operand::ofValue(valeur, Operand::Entered);
+    line(rubrique).operande(element) =
+        saisiePour(fiche(), fiche().FP_Salaire_.DebutPeriodePaie,
+                   Operand::ofValue(valeur, Operand::Entered));
 }
 
 void PayrollCompany::enterCumul(int numero, double valeur)

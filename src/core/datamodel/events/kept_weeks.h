@@ -11,6 +11,10 @@ namespace ravo {
 // stay as they were too.
 [[nodiscard]] bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis);
 
+// The parameters of overtime of whoever follows that planning, and of a week that was kept of it.
+int groupeDuPlanning(const File<F_GHRTAB>& plannings, const QString& code);
+std::optional<int> groupeGarde(const F_GHRCAL& semaine);
+
 // Takes out those that would change what closed payslips were paid by, and answers them.
 std::vector<SemaineCalendrier> retireSemainesPayees(const File<F_GHRCAL>& calendriers,
                                                     const PlanningAnnuel& planning,

@@ -85,14 +85,31 @@ void giveValues(F_GHRCAL& record, const SemaineCalendrier& semaine)
     record.CL_TypeParametre = DonneLeModele;
 }
 
+// Only days have a state.
+void gardeLeGroupe(F_GHRCAL& semaine, int groupe)
+{
+    semaine.CL_Critere_.EtatJour = Byte(groupe + 1);
+}
+
 bool createWeek(const File<F_GHRCAL>& calendriers, int type, int key,
-                const SemaineCalendrier& semaine)
+                const SemaineCalendrier& semaine, std::optional<int> groupe = {})
 {
     PrepareCleCalendrier(calendriers, type, key, semaine.fin, 0);
     calendriers->CL_PeriodeDebut = semaine.debut;
     calendriers->CL_TypeJour = semaine.numero;
     giveValues(calendriers, semaine);
+    if (groupe)
+        gardeLeGroupe(calendriers, *groupe);
     return written(SCREER(calendriers));
+}
+
+// One that was his own already may have been kept of an earlier planning.
+bool keepsItsGroup(const File<F_GHRCAL>& calendriers, int groupe)
+{
+    if (groupeGarde(calendriers))
+        return true;
+    gardeLeGroupe(calendriers, groupe);
+    return written(SMODIFIER(calendriers));
 }
 
 // What was kept of its first days, when a change of planning came within the week.
@@ -212,6 +229,19 @@ std::optional<int> modeleDuPlanning(const File<F_GHRTAB>& plannings, const QStri
                : std::nullopt;
 }
 
+int groupeDuPlanning(const File<F_GHRTAB>& plannings, const QString& code)
+{
+    PrepareCleTableEvenement(*plannings, TableTemps::Plannings, code);
+    return !code.trimmed().isEmpty() && found(SCHERCHER(plannings, 1)) ? plannings->GT_ParametreHS
+                                                                       : 0;
+}
+
+std::optional<int> groupeGarde(const F_GHRCAL& semaine)
+{
+    const int garde = semaine.CL_Critere_.EtatJour;
+    return garde != 0 ? std::optional(garde - 1) : std::nullopt;
+}
+
 bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
 {
     return gardeSesSemainesAvant(ancienne, 0);
@@ -228,7 +258,9 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis)
     const QString code = ancienne.FP_GHR_CodePAM;
     const DayNumber change = std::max(ouvert, depuis);
     const auto calendriers = openFile<F_GHRCAL>();
-    const std::optional<int> modele = modeleDuPlanning(openFile<F_GHRTAB>(), code);
+    const auto plannings = openFile<F_GHRTAB>();
+    const std::optional<int> modele = modeleDuPlanning(plannings, code);
+    const int groupe = groupeDuPlanning(plannings, code);
     // An absence of those months may still be learnt, also in another year. Its price takes the
     // hours of the whole month, whichever day he was hired on.
     constexpr int monthsKept = 12;
@@ -241,14 +273,19 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis)
     for (SemaineCalendrier semaine : semaines) {
         if (!isBefore(semaine.debut, change))
             break;
-        if (isBefore(semaine.fin, first) || findWeek(calendriers, type, salarie, semaine.fin))
+        if (isBefore(semaine.fin, first))
             continue;
+        if (findWeek(calendriers, type, salarie, semaine.fin)) {
+            if (!keepsItsGroup(calendriers, groupe))
+                return false;
+            continue;
+        }
         semaine.selonLeContrat = !modele && !semaine.saisie;
         semaine.saisie = true; // the hours of a day look at no other
         // It may start within a week.
         semaine.fin = std::min(semaine.fin, addDays(change, -1));
         if (!findWeek(calendriers, type, salarie, semaine.fin) &&
-            !createWeek(calendriers, type, salarie, semaine))
+            !createWeek(calendriers, type, salarie, semaine, groupe))
             return false;
     }
     return transaction.commit();

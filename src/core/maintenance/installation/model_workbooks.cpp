@@ -164,6 +164,7 @@ QByteArray sheetOf(const ListeImport& list)
 
 bool installModelWorkbooks()
 {
+    constexpr int longestSheetName = 31;
     const auto relation = [](int id, const char* target, const char* kind) {
         return QString(link).arg(id).arg(target, kind);
     };
@@ -172,7 +173,8 @@ bool installModelWorkbooks()
             {"[Content_Types].xml", types},
             {"_rels/.rels",
              QString(links).arg(relation(1, "xl/workbook.xml", "officeDocument")).toUtf8()},
-            {"xl/workbook.xml", QString(workbook).arg(list.code).toUtf8()},
+            {"xl/workbook.xml",
+             QString(workbook).arg(nomDeModele(list.titre).left(longestSheetName)).toUtf8()},
             {"xl/_rels/workbook.xml.rels",
              QString(links)
                  .arg(relation(1, "worksheets/sheet1.xml", "worksheet") +
@@ -180,7 +182,7 @@ bool installModelWorkbooks()
                  .toUtf8()},
             {"xl/styles.xml", styles},
             {"xl/worksheets/sheet1.xml", sheetOf(list)}};
-        if (!writeArchive(productPath(modeleDeClasseur(list.code, list.titre)), files))
+        if (!writeArchive(productPath(modeleDeClasseur(list.titre)), files))
             return false;
     }
     return true;

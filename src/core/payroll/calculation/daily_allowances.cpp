@@ -4,9 +4,12 @@
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/calculation/other_gains.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
@@ -31,6 +34,34 @@ namespace {
 
 constexpr int centimes = 2;
 
+// Bonuses of more than a month that these payslips pay: whole, or the part of one month that they
+// are for (article R436-1 of the social security code).
+enum class Part { Entiere, DUnMois };
+double primesDUnePeriode(ContexteEvaluation& contexte, const HistoriqueDePaie& paie,
+                         const Periode& jours, Part part = Part::Entiere)
+{
+    constexpr int element = 20;                  // of Declaration::Divers2
+    constexpr std::array periodes{12, 3, 6, 12}; // by RU_AATPeriodicite, in months
+    double total = 0;
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        const DayNumber date = bulletin.affectation.HA_Date;
+        for (const LignePayee& ligne : bulletin.lignes) {
+            const F_RUB* rubrique =
+                ligne.cotisation ? nullptr : contexte.donnees->rubrique(ligne.rubrique);
+            const int sens = rubrique ? sensDeclare(*rubrique, Declaration::Divers2, element) : 0;
+            if (sens == 0)
+                continue;
+            const int mois = periodes.at(std::min<std::size_t>(rubrique->RU_AATPeriodicite, 3));
+            const DayNumber debut =
+                part == Part::Entiere ? jours.debut : AjouteMois(addDays(jours.fin, 1), -mois);
+            if (date >= debut && date <= jours.fin)
+                total += sens * ligne.valeurs[std::size_t(Element::MontantSalarial)] /
+                         (part == Part::Entiere ? 1 : mois);
+        }
+    }
+    return total;
+}
+
 // The months before the stoppage. One that was not worked, or paid, in full counts as if it had
 // been (article R323-8 of the social security code).
 class SalaireDAvant {
@@ -49,29 +80,39 @@ public:
         return {debut, DonneFinDeMois(debut)};
     }
 
+    // Without what is paid once a year, or each quarter.
     double salaire(int avant) const
     {
         const Periode jours = mois(avant);
         // Another program may have given the pay of several months as one.
         constexpr int endOfTheMonthBefore = 15; // days, which a first payslip may pay
         const DayNumber premier = addDays(jours.debut, -endOfTheMonthBefore);
-        const double paye = paie_.cumul(Cumul::Brut, jours, [=](const F_HAFF& bulletin) {
+        const auto isOfThatMonth = [=](const F_HAFF& bulletin) {
             return bulletin.HA_DebutPaiement >= premier;
-        });
+        };
+        const double paye = paie_.cumul(Cumul::Brut, jours, isOfThatMonth) -
+                            primesDUnePeriode(contexte_, paie_, jours);
         // A later raise changes nothing in the months that no payslip here tells of.
         const ContratDuJour contrat = contratDuJour(contexte_, std::max(jours.fin, connu_));
         if (contexte_.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
             return paye > 0 ? paye : contrat.heures * contrat.tauxHoraire;
-        const bool perdues = majorationsPerdues(contexte_, jours) > 0;
-        return std::max(paye,
-                        contrat.salaire + (perdues ? majorationsDuMois(contexte_, jours) : 0));
+        double entier = contrat.salaire;
+        const auto bulletins = paie_.bulletins();
+        const auto sien = std::ranges::find_if(bulletins, [&](const BulletinPaye& bulletin) {
+            return contient(jours, bulletin.affectation.HA_Date) &&
+                   isOfThatMonth(bulletin.affectation);
+        });
+        if (sien != bulletins.end() && !joursPerdus(contexte_, jours).empty())
+            entier += gainsDuMois(contexte_, *sien, jours.fin).total();
+        return std::max(paye, entier);
     }
 
     double troisMois(const std::function<double(const Periode& mois)>& plafond) const
     {
         double total = 0;
         for (int avant = 1; avant <= 3; ++avant)
-            total += std::min(salaire(avant), plafond(mois(avant)));
+            total += std::min(salaire(avant) + primesDUnePeriode(contexte_, paie_, mois(avant)),
+                              plafond(mois(avant)));
         return total;
     }
 
@@ -115,7 +156,12 @@ std::optional<double> parJourDAccident(ContexteEvaluation& contexte, DayNumber a
     const std::optional<double> plafond = figureDu(contexte, "PLAFOND", avant.mois(1).fin);
     if (!plafond)
         return std::nullopt;
-    const double gain = avant.salaire(1) / Loi::joursDUnMois;
+    const Periode annee{AjouteMois(avant.mois(1).debut, -11), avant.mois(1).fin};
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie, annee);
+    const double gain =
+        (avant.salaire(1) + primesDUnePeriode(contexte, paie, annee, Part::DUnMois)) /
+        Loi::joursDUnMois;
     return std::min(part * std::min(gain, 12 * Loi::partDuPlafondAnnuel * *plafond),
                     Loi::partNette * gain);
 }

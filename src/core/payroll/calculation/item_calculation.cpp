@@ -310,13 +310,31 @@ private:
         return result;
     }
 
+    // An amount that is typed once for all months is due once in each, as half the price of a
+    // monthly season ticket (article L3261-2). What is typed on another payslip of the month is
+    // meant.
+    double resteDuMois(Share share, double montant) const
+    {
+        const bool hasOwnRule = (estLimitee(rubrique_) && !rubrique_.RU_gain) ||
+                                contexte_.rubriquesDePrets.contains(rubrique_.RU_Rubrique);
+        const bool isOfEachMonth =
+            operandeDeRubrique(rubrique_, share.montant).flags & IndicateurElement::Conserve &&
+            !(ligne_.operande(share.montant).flags & IndicateurElement::ApresContrat);
+        if (montant == 0 || !isOfEachMonth || hasOwnRule || !isTyped(share) ||
+            !isFixed(share.montant) ||
+            !suitUnBulletinDuMois(*contexte_.fiche, contexte_.debutPeriode))
+            return montant;
+        const double reste = montant - takenIn(contexte_.finPeriode, share.montant);
+        return montant > 0 ? std::max(0.0, reste) : std::min(0.0, reste);
+    }
+
     // What the closed payslips of a month have of it, which is the one that they pay: one that was
     // forgotten is another.
-    double takenIn(DayNumber month) const
+    double takenIn(DayNumber month, Element element = Element::MontantSalarial) const
     {
         const Periode days{DonneDebutDeMois(month), DonneFinDeMois(month)};
         return UTILGA_CumulRubriquePeriode(contexte_.fichiers, *contexte_.salarie, rubrique_,
-                                           int(Element::MontantSalarial),
+                                           int(element),
                                            {.periode = days, .sansBulletinEnCours = true});
     }
 
@@ -353,7 +371,7 @@ private:
         double& total = totals_[share.index];
         if (rubrique_.RU_Formule == FormuleTotal)
             return sign * std::exchange(total, 0) + 0.0; // never -0
-        const double result = limited(checkedAmount(share));
+        const double result = limited(resteDuMois(share, checkedAmount(share)));
         if (rubrique_.RU_imprimable != Commentaire)
             total += sign * result;
         return result;
@@ -387,7 +405,7 @@ private:
         const Operand& ofItem = operandeDeRubrique(rubrique_, element);
         if (const Operand& own = ligne_.operande(element); own.isEntered())
             return ofItem.flags & IndicateurElement::Conserve &&
-                   !(own.flags & IndicateurElement::ApresContrat);
+                   !(contexte_.apresContrat && own.flags & IndicateurElement::ApresContrat);
         const Operand* entered = enteredOperand(element);
         const Operand& given = entered ? *entered : ofItem;
         const F_CST* named =

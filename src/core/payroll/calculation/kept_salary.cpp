@@ -346,13 +346,13 @@ double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
     return heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0);
 }
 
-double majorationsDuMois(ContexteEvaluation& contexte, Periode mois)
+double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumber contrat)
 {
-    const double heures = heuresDeMajoration(contexte, mois);
-    return heures == 0 ? 0 : heures * contratDuJour(contexte, mois.fin).tauxHoraire;
+    const double heures = heuresDeMajoration(contexte, jours);
+    return heures == 0 ? 0 : heures * contratDuJour(contexte, contrat).tauxHoraire;
 }
 
-double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin)
+std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin)
 {
     constexpr int monthsBack = 12; // of absences that were learnt late
     Periode jours{AjouteMois(bulletin.debut, -monthsBack), bulletin.fin};
@@ -361,17 +361,24 @@ double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin)
     std::erase_if(evenements, [&](const F_GHRSAL& e) {
         return valeurEvenement(e) <= 0 || !contient(bulletin, e.EV_DateValidite);
     });
+    std::map<DayNumber, double> perdus;
     if (evenements.empty())
-        return 0;
+        return perdus;
     jours.debut = std::ranges::min(evenements, {}, &F_GHRSAL::EV_PeriodeDebut).EV_PeriodeDebut;
     const HeuresPrevues prevues(contexte, jours);
-    double heures = 0;
     for (const auto& [jour, absence] : absencesParJour(contexte, evenements, jours)) {
         const double duJour = prevues(jour, HeuresPrevues::CommeLesAutresJours);
         if (absence.heures > 0 && duJour > 0)
-            heures +=
-                heuresDeMajoration(contexte, {jour, jour}) * std::min(absence.heures / duJour, 1.0);
+            perdus[jour] = std::min(absence.heures / duJour, 1.0);
     }
+    return perdus;
+}
+
+double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin)
+{
+    double heures = 0;
+    for (const auto& [jour, part] : joursPerdus(contexte, bulletin))
+        heures += heuresDeMajoration(contexte, {jour, jour}) * part;
     return ArrondiDecimales(
         contexte.decimales.montant,
         heures == 0 ? 0 : heures * contratDuJour(contexte, bulletin.fin).tauxHoraire);

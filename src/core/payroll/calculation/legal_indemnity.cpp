@@ -8,6 +8,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
@@ -31,14 +32,16 @@ namespace ravo {
 
 namespace {
 
-// By the years that he has been there, in months of salary: a quarter for each, and a third beyond
-// ten (article R1234-2). Whoever retires of his own will has less (article D1237-1).
+// By the years that he has been there, in months of salary
 double moisDIndemnite(double annees, bool isRetiring)
 {
-    constexpr double ten = 10;
+    using namespace Loi;
     if (!isRetiring)
-        return std::min(annees, ten) / 4 + std::max(0.0, annees - ten) / 3;
-    return annees >= 30 ? 2 : annees >= 20 ? 1.5 : annees >= 15 ? 1 : annees >= ten ? 0.5 : 0;
+        return std::min(annees, anneesAuPremierTaux) * moisParAnnee +
+               std::max(0.0, annees - anneesAuPremierTaux) * moisParAnneeEnPlus;
+    const auto etape = std::ranges::find_if(
+        etapesDeRetraite, [=](const EtapeDeRetraite& e) { return annees >= e.annees; });
+    return etape == std::end(etapesDeRetraite) ? 0 : etape->mois;
 }
 
 // Whole days of leave that nobody paid are no seniority (article L1234-11), but for half of those

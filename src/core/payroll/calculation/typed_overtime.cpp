@@ -9,6 +9,7 @@
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/typed_weeks.h"
@@ -43,10 +44,12 @@ bool isWanted(ContexteEvaluation& contexte, Periode semaine)
         });
 }
 
-// Other working days from the middle of a week on give it more hours than either planning has.
+// Other working days from the middle of a week on give it, or the weeks that it goes with, more
+// hours than either planning has.
 bool joinsTwoPlannings(ContexteEvaluation& contexte, Periode semaine)
 {
-    constexpr double negligible = 0.01, rounded = 0.5;
+    constexpr double negligible = 0.01, rounded = 0.5, daysInAWeek = 7;
+    const double semaines = (daysBetween(semaine.debut, semaine.fin) + 1) / daysInAWeek;
     const HeuresPrevues prevues(contexte, semaine);
     double avant = 0, apres = 0;
     for (const DayNumber jour : joursDe(semaine)) {
@@ -55,7 +58,8 @@ bool joinsTwoPlannings(ContexteEvaluation& contexte, Periode semaine)
     }
     const double seul = std::max(avant, apres);
     return prevues.somme(semaine) > seul + negligible &&
-           seul < heuresParSemaine(contratDuJour(contexte, semaine.fin).heures) + rounded;
+           seul <
+               semaines * heuresParSemaine(contratDuJour(contexte, semaine.fin).heures) + rounded;
 }
 
 // He may have been given another one after some days of a week were typed.
@@ -70,6 +74,15 @@ void suitSonPlanning(ContexteEvaluation& contexte, DayNumber fin)
     Transaction transaction;
     if (!accordeLesSemaines(contexte, semaines) || !transaction.commit())
         contexte.ecritureRefusee = true;
+}
+
+bool valueSesAbsences(ContexteEvaluation& contexte)
+{
+    if (contexte.donnees->putQuestions())
+        return false;
+    Transaction transaction;
+    valueEvenementsDuBulletin(contexte);
+    return !contexte.ecritureRefusee && transaction.commit();
 }
 
 } // namespace
@@ -88,7 +101,10 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     suitSonPlanning(contexte, fin);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const Periode range = periodeDesHeuresSup(fiche, groupe, fin);
-    const std::vector<Periode> semaines = heuresSupOubliees(contexte, groupe, range);
+    std::vector<Periode> semaines = heuresSupOubliees(contexte, groupe, range);
+    // An absence may have been told before his planning was put right.
+    if (!semaines.empty() && valueSesAbsences(contexte))
+        semaines = heuresSupOubliees(contexte, groupe, range);
     const std::vector<Periode> passees = heuresSupARegler(contexte, groupe);
     if (semaines.empty() && passees.empty())
         return {};

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payroll_data.h"
 
 namespace ravo {
@@ -17,12 +18,11 @@ QString conventionNationale(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 
 double contingentAnnuel(ContexteEvaluation& contexte, const Operand& duPlan)
 {
-    constexpr double sansAccord = 220, hotels = 360; // article L3121-30
     const double contingent = CALCCST_CalculUneConstante(contexte, duPlan);
     const bool deSaConvention =
-        contingent == sansAccord &&
+        contingent == Loi::contingentSansAccord &&
         conventionNationale(*contexte.donnees, *contexte.fiche) == Convention::Hotels;
-    return deSaConvention ? hotels : contingent;
+    return deSaConvention ? Loi::contingentDesHotels : contingent;
 }
 
 } // namespace ravo

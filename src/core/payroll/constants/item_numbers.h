@@ -6,6 +6,7 @@ namespace ravo::Rubrique {
 
 constexpr int EquivalencesDuContrat = 104; // of lorry drivers and removers
 constexpr int HeuresSupDuContrat = 105;
+constexpr int MajorationDuContrat = 106; // of hours that his pay has without their premium
 constexpr int AuDelaDuPlanning = 107;
 constexpr int RappelDeSalaire = 110;
 constexpr int HeuresSup10 = 195;
@@ -17,6 +18,7 @@ constexpr int RemunerationVariable = 305;
 constexpr int MajorationDesFeries = 307;
 constexpr int IndemnitesBrutes = 430;
 constexpr int IndemnitesBrutesEnPartie = 435; // of a salary that is kept in part
+constexpr int CongesPris = 510;
 constexpr int CongesAuDepart = 520;
 constexpr int Preavis = 530;
 constexpr int DepartEnRetraite = 535;

@@ -12,6 +12,10 @@ constexpr int effectifDuReposEntier = 21;
 // The most that somebody works in a day, by an agreement, and in a week (articles L3121-19 and
 // L3121-20). Minors have no overtime (article L3162-1).
 constexpr double heuresDUnJourAuPlus = 12, heuresDUneSemaineAuPlus = 48;
+// In a day without an agreement (article L3121-18), and beyond 35 a week in a year, where hotels'
+// agreement allows more than the law (article L3121-30)
+constexpr double heuresDUnJour = 10;
+constexpr double contingentSansAccord = 220, contingentDesHotels = 360;
 constexpr int majorite = 18;
 
 // An apprentice's part of the minimum wage, in each year of his contract, before 18, before 21 and
@@ -57,5 +61,17 @@ constexpr double grandeEntreprise = 50;
 // From that many on, most towns ask for a share of their transport (article L2333-64 of the code of
 // local authorities).
 constexpr double effectifDeLaMobilite = 11;
+
+// The indemnity of whoever is dismissed, in months of salary: a part for each year, another beyond
+// the tenth (article R1234-2). That of whoever retires of his own will goes by steps of years
+// (article D1237-1).
+constexpr double anneesAuPremierTaux = 10, moisParAnnee = 1 / 4.0, moisParAnneeEnPlus = 1 / 3.0;
+struct EtapeDeRetraite {
+    double annees, mois;
+};
+constexpr EtapeDeRetraite etapesDeRetraite[] = {{30, 2}, {20, 1.5}, {15, 1}, {10, 0.5}};
+
+// Pay can be claimed for that many months (article L3245-1).
+constexpr int moisReclamables = 36;
 
 } // namespace ravo::Loi

@@ -121,18 +121,15 @@ void HistoriqueDePaie::readClosed(const F_SAL& salarie, const Periode& periode,
         [](BulletinPaye& b, F_HCUM& line) { b.cumuls[line.HU_Constante] = line.HU_ValeurCumul; });
 }
 
-void HistoriqueDePaie::addOpen(const F_SAL& salarie, bool cotisationsSeules)
+BulletinPaye bulletinOuvert(FileOwner& fichiers, const F_SAL& salarie, bool cotisationsSeules)
 {
-    const int parts = cotisationsSeules ? LireSal::Fiche | LireSal::Bulletin : LireSal::Tout;
-    if (!LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, parts))
-        return;
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
-    BulletinPaye& bulletin = bulletins_.emplace_back(currentAssignment(salarie), true);
+    BulletinPaye bulletin{.affectation = currentAssignment(salarie), .ouvert = true};
     bulletin.affectation.SA_No_Salarie = salarie.SA_No_Salarie;
     bulletin.affectation.HA_Date = bulletin.affectation.HA_FinPaiement = mois.fin;
     bulletin.affectation.HA_DebutPaiement = mois.debut;
 
-    Class_BulletinSalarie& lines = Get_PBulletinSalarie(owner_);
+    Class_BulletinSalarie& lines = Get_PBulletinSalarie(fichiers);
     F_RUB rubrique; // its code and its type are enough to find a line
     const auto add = [&](int code, TypeRubrique type) {
         rubrique.RU_Rubrique = code;
@@ -148,12 +145,21 @@ void HistoriqueDePaie::addOpen(const F_SAL& salarie, bool cotisationsSeules)
     };
     for (const F_COTSAL* ligne : lines.lignes<F_COTSAL>())
         add(ligne->CB_Numero, RubriqueCotisation);
-    if (cotisationsSeules)
-        return;
-    for (const F_BNSSAL* ligne : lines.lignes<F_BNSSAL>())
-        add(ligne->RB_Numero, RubriqueBrut);
-    for (const F_CUMSAL* cumul : Get_PCumulSalarie(owner_).lignes<F_CUMSAL>())
-        bulletin.cumuls[cumul->VB_Numero] = cumul->VB_.ValeurCum_.Intermediaire;
+    if (!cotisationsSeules) {
+        for (const F_BNSSAL* ligne : lines.lignes<F_BNSSAL>())
+            add(ligne->RB_Numero, RubriqueBrut);
+        for (const F_CUMSAL* cumul : Get_PCumulSalarie(fichiers).lignes<F_CUMSAL>())
+            bulletin.cumuls[cumul->VB_Numero] = cumul->VB_.ValeurCum_.Intermediaire;
+    }
+    std::ranges::sort(bulletin.lignes, {}, &LignePayee::rubrique);
+    return bulletin;
+}
+
+void HistoriqueDePaie::addOpen(const F_SAL& salarie, bool cotisationsSeules)
+{
+    const int parts = cotisationsSeules ? LireSal::Fiche | LireSal::Bulletin : LireSal::Tout;
+    if (LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, parts))
+        bulletins_.push_back(bulletinOuvert(owner_, salarie, cotisationsSeules));
 }
 
 double HistoriqueDePaie::rubrique(int code, int colonne, const Periode& periode,

@@ -33,6 +33,10 @@ struct BulletinPaye {
     const LignePayee* ligne(int rubrique) const;
 };
 
+// That of the open month, as the lines and cumuls that this owner holds have it.
+BulletinPaye bulletinOuvert(FileOwner& fichiers, const F_SAL& salarie,
+                            bool cotisationsSeules = false);
+
 // His closed payslips, in the order of their dates.
 std::vector<F_HAFF> bulletinsClotures(DonneesDePaie& donnees, int salarie);
 

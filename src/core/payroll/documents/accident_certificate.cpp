@@ -69,8 +69,8 @@ double salairePerdu(ContexteEvaluation& contexte, const PaieDesDocuments& paie,
     for (const int element : {16, 17, 18})
         paid += paie.somme(ofAccident(element), bulletin);
     const double lost = paie.somme(withoutAbsences, bulletin) + paie.somme(congesPayes, bulletin) +
-                        gainsPerdus(contexte, bulletin) - paie.somme(leaveNotTaken, bulletin) -
-                        paid;
+                        gainsPerdus(contexte, *bulletin.paye).total() -
+                        paie.somme(leaveNotTaken, bulletin) - paid;
     const bool areTyped =
         paie.cumul(Cumul::SalaireMensuel, bulletin) == 0 &&
         paie.cumul(Cumul::HeuresPeriode, bulletin) != paie.cumul(Cumul::HoraireContrat, bulletin);
@@ -316,7 +316,12 @@ void AttestationAccident::sumReference(const PaieDesDocuments& paie)
         line.MtBrut += *grossOf(bulletin);
     const auto premiers = premiersJours(dossier, atteste());
     if (payslips.empty() && premiers && zones.AAT_Fin >= premiers->debut) {
+        ContexteEvaluation contexte(dossier);
+        const AutresGains autres = gainsDuMois(
+            contexte, bulletinDArrivee(dossier, paie, premiers->debut), premiers->debut);
         line.MtBrut = salaireDUnMois(dossier, premiers->debut);
+        line.AvPourb = autres.avantages;
+        line.IndPrGrat = autres.primes;
         incompletAvant_ = 0;
     }
     line.FrDedSup = dossier.fiche().FP_Fiscales_.DeductionSupp_.Taux;
@@ -362,7 +367,7 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
     const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
     const bool arrives = embauche >= zones.AAT_Debut && embauche <= zones.AAT_Fin;
     const auto avant = arrives && !premiersJours(dossier, atteste())
-                           ? avantSonEmbauche(dossier, embauche)
+                           ? avantSonEmbauche(dossier, paie, embauche)
                            : std::nullopt;
     if (avant) {
         lines[first++] = {.PerDu = avant->jours.debut,

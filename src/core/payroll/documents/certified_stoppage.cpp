@@ -1,11 +1,11 @@
 #include "core/payroll/documents/certified_stoppage.h"
 
-#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/salary_kept_before.h"
+#include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
@@ -279,20 +279,6 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
                : std::nullopt;
 }
 
-double gainsPerdus(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin)
-{
-    double perdus =
-        majorationsPerdues(contexte, {bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
-    // The base of a bonus is the whole of it.
-    for (const F_CST_RUBRIQUE& prime : contexte.donnees->rubriquesSommees("PRIME_BASE")) {
-        const LignePayee* ligne = bulletin.paye->ligne(prime.CRB_CodeRubrique);
-        const auto valeur = [&](Element element) { return ligne->valeurs[std::size_t(element)]; };
-        if (ligne)
-            perdus += std::max(0.0, valeur(Element::Base) - valeur(Element::MontantSalarial));
-    }
-    return perdus;
-}
-
 std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste)
 {
     const DayNumber debut = joursDArret(dossier, atteste).debut;
@@ -325,14 +311,32 @@ SalaireDeJours salaireDeCesJours(DossierSalarie& dossier, Periode jours, DayNumb
                         : ArrondiDecimales(2, salaireDUnMois(dossier, contrat) * heures / duMois)};
 }
 
-std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier, DayNumber jour)
+std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier,
+                                               const PaieDesDocuments& paie, DayNumber mois)
 {
-    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const std::vector<TPresenceSociete> stays = presencesDe(dossier.fiche(), mois);
-    if (stays.size() != 1 || stays.front().DateDEmbauche <= mois.debut)
+    const auto jours = joursAvantEmbauche(dossier.fiche(), mois);
+    if (!jours)
         return std::nullopt;
-    const DayNumber embauche = stays.front().DateDEmbauche;
-    return salaireDeCesJours(dossier, {mois.debut, addDays(embauche, -1)}, embauche);
+    const DayNumber embauche = addDays(jours->fin, 1);
+    SalaireDeJours avant = salaireDeCesJours(dossier, *jours, embauche);
+    ContexteEvaluation contexte(dossier);
+    avant.salaire +=
+        gainsDeCesJours(contexte, bulletinDArrivee(dossier, paie, embauche), *jours, embauche)
+            .total();
+    return avant;
+}
+
+BulletinPaye bulletinDArrivee(DossierSalarie& dossier, const PaieDesDocuments& paie,
+                              DayNumber embauche)
+{
+    const auto& bulletins = paie.bulletins();
+    const auto sien = std::ranges::find_if(bulletins, [=](const BulletinDeDocument& each) {
+        return each.HA_FinPaiement >= embauche && each.HA_DebutPaiement <= DonneFinDeMois(embauche);
+    });
+    if (sien != bulletins.end())
+        return *sien->paye;
+    DossierSalarie essai(dossier.salarie());
+    return computeEssai(essai) ? bulletinOuvert(essai, dossier.salarie()) : BulletinPaye();
 }
 
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,

@@ -1,6 +1,7 @@
 // What the salary certificates share: the days around a stoppage, and the pay of those before it.
 #pragma once
 
+#include "core/payroll/calculation/other_gains.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/events/known_stoppages.h"
 
@@ -62,10 +63,6 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
 // Leave that is taken may be paid more than the salary of its days, which nothing is lost of.
 constexpr ZoneDeDocument congesPayes{.element = 25};
 
-// What absences took from that payslip beside the salary of their hours: of bonuses that follow the
-// salary, and premiums for Sundays, public holidays and nights.
-double gainsPerdus(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin);
-
 // What days of one month bring, by his planning and the contract of that day.
 struct SalaireDeJours {
     Periode jours = {};
@@ -77,7 +74,11 @@ double salaireDUnMois(DossierSalarie& dossier, DayNumber contrat);
 
 // Whoever has just come has the allowances of a whole month (articles R323-8 and R433-6 of the
 // social security code). Those of his first month before he came:
-std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier, DayNumber mois);
+std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier,
+                                               const PaieDesDocuments& paie, DayNumber mois);
+// The payslip of the month in which he comes. While it isn't calculated, a trial gives it.
+BulletinPaye bulletinDArrivee(DossierSalarie& dossier, const PaieDesDocuments& paie,
+                              DayNumber embauche);
 // His days before a stoppage in that month, when no payslip tells of any others.
 std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste);
 

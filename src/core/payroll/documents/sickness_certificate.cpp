@@ -237,14 +237,17 @@ bool AttestationMaladie::estComptePourSesPremiersJours(const PaieDesDocuments& p
         !paie.entre(zones.AM_Debut, zones.AM_Fin).empty())
         return false;
     const SalaireDeJours gagne = salaireDeCesJours(dossier, *jours, jours->debut);
+    const BulletinPaye bulletin = bulletinDArrivee(dossier, paie, jours->debut);
     ContexteEvaluation contexte(dossier);
     auto& line = zones.AM_.back();
     line.PeriodeDebut = jours->debut;
     line.PeriodeFin = jours->fin;
-    line.MontantSoumis = gagne.salaire;
+    line.MontantSoumis =
+        gagne.salaire + gainsDeCesJours(contexte, bulletin, *jours, jours->debut).total();
     line.NbHReelles = gagne.heures;
     line.NbHComplet = contratDuJour(contexte, jours->debut).heures;
-    line.SalBrutRetabli = salaireDUnMois(dossier, jours->debut);
+    line.SalBrutRetabli = salaireDUnMois(dossier, jours->debut) +
+                          gainsDuMois(contexte, bulletin, jours->debut).total();
     return true;
 }
 
@@ -376,7 +379,7 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
     // Each payslip of a month has the same hours of a full month: those of his contract.
     const bool agreed = std::ranges::count(cumulsDuContrat, int(pai.PP_EA_MALADIE_NbHComplet)) != 0;
     const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
-    const auto avant = avantSonEmbauche(dossier, embauche);
+    const auto avant = avantSonEmbauche(dossier, paie, embauche);
     std::vector<BulletinDeDocument> payslips = paie.entre(zones.AM_Debut, zones.AM_Fin);
     std::erase_if(payslips, [&](const BulletinDeDocument& each) {
         return estEntreDeuxSejours(dossier.fiche(), each, embauche);
@@ -412,10 +415,11 @@ void AttestationMaladie::sumPayslips(const PaieDesDocuments& paie)
             line.MontantCot += paie.somme(cotisations, bulletin);
         const ZoneDeDocument retabli{.element = elementBrutRetabli,
                                      .cotisations = restored ? Montant : Aucune};
-        const double sansAbsence =
-            paie.brut(retabli, bulletin).value_or(0) + paie.somme(congesPayes, bulletin) +
-            (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
-            salaireDesHeuresAbsentes(paie, bulletin) + gainsPerdus(contexte, bulletin);
+        const double sansAbsence = paie.brut(retabli, bulletin).value_or(0) +
+                                   paie.somme(congesPayes, bulletin) +
+                                   (restored ? 0 : paie.somme(primesDUnAn, bulletin)) +
+                                   salaireDesHeuresAbsentes(paie, bulletin) +
+                                   gainsPerdus(contexte, *bulletin.paye).total();
         line.SalBrutRetabli += restored ? sansAbsence : std::max(sansAbsence, *brut);
         if (avant && bulletin.HA_DebutPaiement == addDays(avant->jours.fin, 1))
             line.SalBrutRetabli += avant->salaire;

@@ -100,6 +100,14 @@ QString ibanEnGroupes(const QString& iban)
     return groups.join(' ');
 }
 
+QString ibanDuCompte(FileOwner& owner, TRib rib, TRibCFONB cfonb)
+{
+    TIBANClass compte(rib, cfonb);
+    compte.ChargeCodePays(owner);
+    compte.DecomposeIBAN();
+    return compte.DonneIBANFormate();
+}
+
 TIBANClass::TIBANClass(TRib& rib, TRibCFONB& cfonb, int messageCle)
     : rib_(&rib), cfonb_(&cfonb), messageCle_(messageCle)
 {

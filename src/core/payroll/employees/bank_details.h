@@ -14,6 +14,8 @@ class FileOwner;
 
 // As it is written on paper: in groups of four.
 QString ibanEnGroupes(const QString& iban);
+// The same, of an account as it is stored; empty while the account is incomplete.
+QString ibanDuCompte(FileOwner& owner, TRib rib, TRibCFONB cfonb);
 
 // Also the field numbers that the two handlers expect.
 namespace ZoneBancaire {

@@ -493,6 +493,12 @@ bool followsContract(const F_RENSSAL& fiche, DayNumber debut)
     return fin != 0 && isBefore(fin, debut);
 }
 
+bool suitUnBulletinDuMois(const F_RENSSAL& fiche, DayNumber debut)
+{
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    return cloture != 0 && debut != 0 && cloture >= DonneDebutDeMois(debut);
+}
+
 bool departDejaPaye(const F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;

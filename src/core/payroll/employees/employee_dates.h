@@ -116,6 +116,9 @@ enum class Preavis : Byte { Effectue, NonEffectuePaye, NonEffectueNonPaye, SansO
 // doesn't bring it forward (article L1234-4). 0 for whoever stays.
 DayNumber finDeSonContrat(const F_RENSSAL& fiche);
 bool followsContract(const F_RENSSAL& fiche, DayNumber debut);
+// Whether another payslip, closed by now, has paid days of the month that starts so or of a later
+// one: what comes each month was asked there.
+bool suitUnBulletinDuMois(const F_RENSSAL& fiche, DayNumber debut);
 
 // From the kind of his contract.
 bool isFixedTerm(const F_RENSSAL& fiche);

@@ -158,9 +158,10 @@ void desactiveRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique)
         deactivate(lignes, rubrique.RU_Rubrique, &F_BNSSAL::RB_Rub_);
 }
 
+// So has another payslip of the month been paid what comes each month, and takes what is typed.
 Operand saisiePour(const F_RENSSAL& fiche, DayNumber debut, Operand saisie)
 {
-    if (followsContract(fiche, debut))
+    if (followsContract(fiche, debut) || suitUnBulletinDuMois(fiche, debut))
         saisie.flags |= IndicateurElement::ApresContrat;
     return saisie;
 }

@@ -22,6 +22,12 @@ namespace {
 constexpr double negligible = 1e-6;
 constexpr int minutesInADay = 24 * 60;
 
+void prendLaFin(F_GHRSAL& evenement, const F_GHRSAL& autre)
+{
+    for (const int flag : {EtatEvenement::FinDeNuit, EtatEvenement::DateeDuMatin})
+        evenement.EV_FlagsControl.set(flag, autre.EV_FlagsControl.test(flag));
+}
+
 class Journee {
 public:
     Journee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,
@@ -78,7 +84,7 @@ private:
             saisie.EV_PeriodeFin = connue->EV_PeriodeFin; // the same day's, or the same night's
             saisie.EV_FlagsControl = connue->EV_FlagsControl;
             saisie.EV_FlagsControl.set(EtatEvenement::Importe);
-            saisie.EV_FlagsControl.set(EtatEvenement::FinDeNuit, estFinDeNuit(pointage));
+            prendLaFin(saisie, pointage);
             saisie.EV_Valeur = connue->EV_Valeur;
             saisie.EV_DateCreation = connue->EV_DateCreation;
             saisie.EV_HeureCreation = connue->EV_HeureCreation;
@@ -143,7 +149,7 @@ private:
             ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
             ouverte->EV_HeureDebut = poste.EV_HeureDebut;
             ouverte->EV_HeureFin = poste.EV_HeureFin;
-            ouverte->EV_FlagsControl.set(EtatEvenement::FinDeNuit, estFinDeNuit(poste));
+            prendLaFin(*ouverte, poste);
             ouverte->EV_FlagsControl.set(EtatEvenement::CompteEnHeuresSup, false);
             valoriseA(contexte_, nature_, *ouverte, valeur);
         }
@@ -167,9 +173,9 @@ private:
         if (pointage.EV_DateValidite != jour_)
             pointage.CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
         roundHoraires(contexte_, pointage, nature_);
-        const bool fin = estFinDeNuit(pointage);
+        const F_GHRSAL telle = pointage;
         pointage.EV_FlagsControl = {};
-        pointage.EV_FlagsControl.set(EtatEvenement::FinDeNuit, fin);
+        prendLaFin(pointage, telle);
         for (const int flag :
              {EtatEvenement::DeLaGrille, EtatEvenement::Importe, EtatEvenement::Valorise})
             pointage.EV_FlagsControl.set(flag);

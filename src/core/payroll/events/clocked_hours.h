@@ -26,6 +26,7 @@ struct F_RENSSAL;
 // day (clocked_nights.h).
 namespace EtatEvenement {
 constexpr int FinDeNuit = 12;
+constexpr int DateeDuMatin = 13; // by its file
 }
 bool estFinDeNuit(const F_GHRSAL& evenement);
 // When it starts and ends, in minutes after the midnight of its first day. The end of a night may

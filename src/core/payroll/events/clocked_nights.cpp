@@ -8,7 +8,6 @@
 #include "core/runtime/dates.h"
 
 #include <algorithm>
-#include <ranges>
 #include <set>
 
 namespace ravo {
@@ -176,7 +175,7 @@ void takeBackMatins(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointag
     }
 }
 
-// The last night of a file that dates its mornings may go on in the next file, which came before.
+// The last night of a file may go on in the next one, which came before and dated its morning.
 void addFinConnue(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointages, DayNumber dernier)
 {
     const F_GHRSAL soir = *std::ranges::max_element(pointages, {}, [](const F_GHRSAL& e) {
@@ -190,7 +189,9 @@ void addFinConnue(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointages
             return !estFinDeNuit(e) && finEnMinutes(e) == finEnMinutes(soir);
         }))
         return;
-    for (F_GHRSAL fin : connus | std::views::filter(estFinDeNuit)) {
+    for (F_GHRSAL fin : connus) {
+        if (!estFinDeNuit(fin) || !fin.EV_FlagsControl.test(EtatEvenement::DateeDuMatin))
+            continue;
         fin.CT_Nombre = Operand::ofValue(fin.EV_Valeur, Operand::Entered);
         pointages.push_back(fin);
     }
@@ -225,9 +226,10 @@ void rattacheLesFinsDeNuit(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& 
             e.EV_DateValidite = nuit;
         e.EV_PeriodeDebut = e.EV_PeriodeFin = nuit;
         e.EV_FlagsControl.set(EtatEvenement::FinDeNuit);
+        e.EV_FlagsControl.set(EtatEvenement::DateeDuMatin, nuit == veille);
     }
     takeBackMatins(contexte, pointages, lus);
-    if (parMatin > 0)
+    if (parMatin >= 0)
         addFinConnue(contexte, pointages, fichier.dernier);
 }
 

@@ -24,8 +24,8 @@ struct FichierDePointages {
 // below 0 when they date them by their night.
 int datesDesFinsDeNuit(std::span<const F_GHRSAL> pointages);
 
-// Gives second parts to the day of their night. Where the file dates them by their morning, that of
-// its last night may have come with another file: it is added.
+// Gives second parts to the day of their night. The last night keeps the one that another file gave
+// with the date of its morning.
 void rattacheLesFinsDeNuit(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointages,
                            const FichierDePointages& fichier = {});
 

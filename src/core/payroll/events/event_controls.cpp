@@ -30,8 +30,7 @@ namespace {
 using Portee = ParametresControle::Portee;
 using Total = TotauxControle::value_type;
 
-constexpr double heuresDUnJour = 10; // without an agreement (article L3121-18)
-constexpr int GlobalEntry = 30;      // of a sheet: a constant evaluated once, whatever the totals
+constexpr int GlobalEntry = 30; // of a sheet: a constant evaluated once, whatever the totals
 constexpr int TypesTable = 107;
 constexpr int LabelEnd = 547;
 constexpr int LabelNotControlled = 558;
@@ -272,7 +271,7 @@ private:
                                    debutDeTrace + rule.nom + " = " +
                                        CALCCST_FormateReel(20, 3, total.second));
         double seuil = rule.seuil ? CALCCST_CalculUneConstante(contexte_, *rule.seuil) : 0;
-        if (portee == Portee::Jour && seuil == heuresDUnJour && total.second > seuil &&
+        if (portee == Portee::Jour && seuil == Loi::heuresDUnJour && total.second > seuil &&
             remplaceLesAutres(total.first.jour))
             seuil = Loi::heuresDUnJourAuPlus;
         contexte_.evenements.valeurs[EtatEvenements::Seuil] = seuil;

@@ -149,8 +149,11 @@ double prixAvecLePasse(ContexteEvaluation& contexte, const FixedText<10>& nombre
         ecart += heures == 0 ? 0 : heures * (prixDAlors(jour) - prix);
     if (ecart == 0)
         return prix;
-    const double total =
+    double total =
         valueOrZero(contexte, codeDe(connu->total.empty() ? connu->constante : connu->total));
+    // As many taken back as paid: the dearer line has the difference.
+    if (total == 0 && connu->constante == "HC_25")
+        total = valueOrZero(contexte, codeDe(connu->constante));
     return total == 0 ? prix : prix + ecart / total;
 }
 

@@ -1,8 +1,8 @@
 #include "core/payroll/events/overtime.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/events/open_days.h"
-#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -13,6 +13,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_run.h"
+#include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
@@ -64,6 +65,18 @@ DayNumber lastEndBy(const DescripteurPeriodicite& periodicite, DayNumber start, 
     return addDays(limit, -((daysBetween(anEnd, limit) % length + length) % length));
 }
 
+// The periods of a leaver go on to the one that holds his last day.
+template <typename EndOfNext>
+DayNumber untilDeparture(const F_RENSSAL& fiche, DayNumber jour, DayNumber fin,
+                         const EndOfNext& endOfNext)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const DayNumber horizon = jour != 0 ? jour : SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    while (fin < depart && depart <= horizon)
+        fin = endOfNext(addDays(fin, 1));
+    return fin;
+}
+
 Periode unrecordedPeriods(const F_RENSSAL& fiche, DayNumber recorded,
                           const DescripteurPeriodicite& periodicite, DayNumber premiereSemaine,
                           DayNumber jour)
@@ -72,12 +85,28 @@ Periode unrecordedPeriods(const F_RENSSAL& fiche, DayNumber recorded,
     // The weeks that the month takes, of which these periods take as many as are whole.
     DescripteurPeriodicite parSemaine = periodicite;
     parSemaine.nbSemaines = 1;
-    DayNumber fin = lastEndBy(periodicite, debut, EVT_PeriodeHeuresSup(parSemaine, jour).fin);
-    const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const DayNumber horizon = jour != 0 ? jour : SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-    while (fin < depart && depart <= horizon)
-        fin = endOfPeriod(addDays(fin, 1), periodicite, depart);
-    return {debut, fin};
+    const DayNumber fin = lastEndBy(periodicite, debut, EVT_PeriodeHeuresSup(parSemaine, jour).fin);
+    return {debut, untilDeparture(fiche, jour, fin, [&](DayNumber suivant) {
+                return endOfPeriod(suivant, periodicite, fiche.FP_Societe_.DateDepart);
+            })};
+}
+
+// The same for who has had other rules.
+Periode unrecordedPeriods(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber jour)
+{
+    constexpr DescripteurPeriodicite parSemaine{Periodicite::Semaine};
+    const DayNumber reglees = fiche.FP_GHR_DateDerEnregHS;
+    DayNumber debut = firstUnrecorded(fiche, reglees, parSemaine, groupe.premiereSemaine);
+    if (reglees == 0)
+        debut = periodeReglee(fiche, groupe, debut).jours.debut;
+    DescripteurPeriodicite mois = periodiciteDe(groupe.heuresSup);
+    mois.nbSemaines = 1;
+    const DayNumber limite = EVT_PeriodeHeuresSup(mois, jour).fin;
+    const Periode derniere = periodeReglee(fiche, groupe, limite).jours;
+    DayNumber fin = derniere.fin <= limite ? derniere.fin : addDays(derniere.debut, -1);
+    return {debut, untilDeparture(fiche, jour, fin, [&](DayNumber suivant) {
+                return periodeReglee(fiche, groupe, suivant).jours.fin;
+            })};
 }
 
 // The yearly count of overtime, from period to period.
@@ -141,6 +170,15 @@ double GHR_SommeBaseHS(ContexteEvaluation& contexte, Events evenements, Periode 
         setFlag(contexte, evenement, EtatEvenement::CompteEnHeuresSup,
                 aCompter.contains(evenement));
     return sumOf(contexte, evenements, OptionNature::BaseHeuresSup);
+}
+
+// Takes back what a run made, so that the period of its hours counts them when it is over.
+void laisseACompter(ContexteEvaluation& contexte, const F_GHRSAL& heures)
+{
+    for (F_GHRSAL& e : evenementsFinissant(contexte.donnees->file<F_GHRSAL>(), heures.SA_No_Salarie,
+                                           {heures.EV_PeriodeDebut, heures.EV_PeriodeFin}))
+        setFlag(contexte, e, EtatEvenement::CompteEnHeuresSup, false);
+    removeEvenement(contexte, heures);
 }
 
 // Answers the period's share of the quota.
@@ -232,26 +270,21 @@ double GHR_ConvertitHeuresRCEnJours(ContexteEvaluation& contexte, const F_PARFOR
 
 ParametresHeuresSup parametresHeuresSup(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 {
-    const auto plannings = donnees.file<F_GHRTAB>();
-    PrepareCleTableEvenement(*plannings, TableTemps::Plannings, fiche.FP_GHR_CodePAM);
-    const bool hasPlanning = !fiche.FP_GHR_CodePAM.isBlank() && found(SCHERCHER(plannings, 1));
-    const int numero = hasPlanning ? plannings->GT_ParametreHS : 0;
-
-    const auto heuresSup = donnees.file<F_PARFOR_GHR_PHS>();
+    const int numero = groupeDuPlanning(donnees.file<F_GHRTAB>(), fiche.FP_GHR_CodePAM);
     const auto repos = donnees.file<F_PARFOR_GHR_PRC>();
-    PARFOR_PrepareCleGHRPHS(*heuresSup, numero);
     PARFOR_PrepareCleGHRPRC(*repos, numero);
-    ParametresHeuresSup groupe{found(SCHERCHER(heuresSup, 1)) ? *heuresSup : F_PARFOR_GHR_PHS(),
+    ParametresHeuresSup groupe{heuresSupDuGroupe(donnees, numero),
                                found(SCHERCHER(repos, 1)) ? *repos : F_PARFOR_GHR_PRC()};
-    // Untold, one starts with the weeks of 2026.
-    const DayNumber fin = groupe.heuresSup.GH_.GHR_ParametresHS_.DateCloture;
-    groupe.premiereSemaine = fin != 0 ? addDays(fin, 1) : JourDepuisDate(29, 12, 2025);
+    groupe.premiereSemaine = premiereSemaineDe(groupe.heuresSup);
+    groupe.anciennes = reglesAnciennes(donnees, fiche, groupe.heuresSup);
     return groupe;
 }
 
 Periode periodeDesHeuresSup(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe,
                             DayNumber jour)
 {
+    if (!groupe.anciennes.empty())
+        return unrecordedPeriods(fiche, groupe, jour);
     return unrecordedPeriods(fiche, fiche.FP_GHR_DateDerEnregHS, periodiciteDe(groupe.heuresSup),
                              groupe.premiereSemaine, jour);
 }
@@ -275,13 +308,16 @@ void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup
                          Periode range, std::span<const Periode> dues)
 {
     accordeAuContrat(contexte, range);
+    for (const F_GHRSAL& perimee : heuresSupSansPeriode(contexte, groupe, range.fin))
+        laisseACompter(contexte, perimee);
     AnnualCount annual(contexte, groupe, contexte.fiche->FP_GHR_CumulAnnuelHS);
-    forEachPeriod(
-        contexte, range, periodiciteDe(groupe.heuresSup), [&](Periode periode, Events evenements) {
+    forEachOvertimePeriod(
+        contexte, groupe, range,
+        [&](Periode periode, Events evenements, const F_PARFOR_GHR_PHS& heuresSup) {
             annual.enter(periode);
             const bool isDue = dues.empty() || std::ranges::count(dues, periode) != 0;
-            annual.add(isDue ? computeOvertime(contexte, groupe.heuresSup, periode, evenements)
-                             : heuresDuContingent(contexte, groupe.heuresSup, evenements));
+            annual.add(isDue ? computeOvertime(contexte, heuresSup, periode, evenements)
+                             : heuresDuContingent(contexte, heuresSup, evenements));
         });
     contexte.fiche->FP_GHR_ContingentHSEnCours = annual.value();
 }

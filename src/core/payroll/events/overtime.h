@@ -25,10 +25,16 @@ struct F_RENSSAL;
 // The cumuls of the plan that hold overtime, from the lowest premium to the highest.
 inline constexpr std::array cumulsDHeuresSup{"H_SUP10", "H_SUP25", "H_SUP50"};
 
+// Of a planning that he followed until that day.
+struct RegleAncienne {
+    DayNumber fin = 0;
+    F_PARFOR_GHR_PHS heuresSup;
+};
 struct ParametresHeuresSup {
     F_PARFOR_GHR_PHS heuresSup;
     F_PARFOR_GHR_PRC repos;
     DayNumber premiereSemaine = 0; // a day on which a period of several weeks starts
+    std::vector<RegleAncienne> anciennes;
 };
 // The group that the employee's model planning names, or group 0.
 ParametresHeuresSup parametresHeuresSup(DonneesDePaie& donnees, const F_RENSSAL& fiche);

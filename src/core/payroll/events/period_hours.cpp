@@ -83,19 +83,6 @@ double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     return periodicite.periodicite == Periodicite::Mois ? heures : 0;
 }
 
-Periode periodeDuJour(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber jour)
-{
-    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
-    const int length = DaysInAWeek * std::max(periodicite.nbSemaines, 1);
-    const DayNumber reglees = fiche.FP_GHR_DateDerEnregHS;
-    const DayNumber premiere =
-        reglees != 0 ? addDays(reglees, 1)
-                     : EVT_DebutDePeriode(periodicite.periodicite, groupe.premiereSemaine);
-    const DayNumber semaine = EVT_DebutDePeriode(periodicite.periodicite, jour);
-    const int depuis = (daysBetween(premiere, semaine) % length + length) % length;
-    return {addDays(semaine, -depuis), addDays(semaine, length - 1 - depuis)};
-}
-
 double partDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                        Periode worked)
 {

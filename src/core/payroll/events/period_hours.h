@@ -31,8 +31,6 @@ struct HeuresDeLaPeriode {
 // week in which it changed, each salary pays its part, and the planned hours at least.
 double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                        Periode jours);
-// The period of several weeks that this day is in; that of one week is the week.
-Periode periodeDuJour(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber jour);
 // Of the weeks that go together, those in which he is employed on some of these days.
 double partDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                        Periode worked);

@@ -297,6 +297,12 @@ DayNumber HeuresPrevues::dernierePlanifiee() const
     return derniere;
 }
 
+bool HeuresPrevues::changeDePlanningEntre(Periode payes, DayNumber jour, DayNumber autre) const
+{
+    return !contient(payes, autre) &&
+           (semaineDu(sesSemaines_, jour) == nullptr) != (semaineDu(sesSemaines_, autre) == nullptr);
+}
+
 double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const
 {
     // The weeks of the planning that he follows may take turns.
@@ -332,9 +338,9 @@ double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
             autre = contratDuJour(contexte, day);
         const bool same =
             autre.heures == contrat.heures || autre.heures <= 0 || contrat.heures <= 0;
-        if (same)
+        if (same && !prevues.changeDePlanningEntre(contrat.jours, jour, day))
             sum += heuresDuPrix(prevues(day, HeuresPrevues::CommeLesAutresJours));
-        else if (prevues.selonLeContrat(day))
+        else if (!same && prevues.selonLeContrat(day))
             sum += prevues(day, HeuresPrevues::CommeLesAutresJours) * contrat.heures / autre.heures;
         else // the days that another payslip of this month pays keep the planning that they had
             sum += heuresDuPrix(prevues.selonLePlanDu(jour, day));

@@ -43,6 +43,9 @@ public:
     double employe(DayNumber jour, Fetes fetes = SansHeures) const;
     bool dansUnAncienSejour(DayNumber jour) const;
     double somme(Periode jours, Fetes fetes = SansHeures) const;
+    // Whether his planning changed between a day of that payslip and one of another: the weeks of
+    // the former planning are his own since.
+    bool changeDePlanningEntre(Periode payes, DayNumber jour, DayNumber autre) const;
     // What a day would have by the planning, or the contract, of another one.
     double selonLePlanDu(DayNumber autre, DayNumber jour) const;
 

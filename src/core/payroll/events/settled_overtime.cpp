@@ -7,6 +7,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
@@ -106,10 +107,11 @@ void forEachChange(ContexteEvaluation& contexte, const ParametresHeuresSup& grou
     for (const Periode& changed : periodesCorrigees(contexte, groupe)) {
         if (isTypedByMonth(contexte, changed.fin))
             continue;
-        forEachPeriod(
-            contexte, changed, periodiciteDe(groupe.heuresSup), [&](Periode periode, Events all) {
+        forEachOvertimePeriod(
+            contexte, groupe, changed,
+            [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
                 const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
-                if (!worked || !canBeSettled(contexte, groupe.heuresSup, all))
+                if (!worked || !canBeSettled(contexte, heuresSup, all))
                     return;
                 const auto own = std::ranges::stable_partition(all, std::not_fn(isOfARun));
                 const Events others(all.begin(), own.begin());
@@ -117,7 +119,7 @@ void forEachChange(ContexteEvaluation& contexte, const ParametresHeuresSup& grou
                     own, [&](const F_GHRSAL& e) { return isPaidEvent(contexte, e); });
                 const Events base = deSesSejours(contexte, others);
                 settle(*worked, base, Events(open.begin(), open.end()),
-                       differences(contexte, groupe.heuresSup, *worked, base,
+                       differences(contexte, heuresSup, *worked, base,
                                    Events(own.begin(), open.begin())));
             });
     }
@@ -143,7 +145,9 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
         // The first payslip here settled the whole period that its month cuts.
         for (DayNumber jour = std::max(e.EV_PeriodeDebut.get(), here);
              jour <= std::min(settled, e.EV_PeriodeFin.get());) {
-            const Periode periode = settledPeriod(periodicite, settled, jour);
+            const Periode periode = groupe.anciennes.empty()
+                                        ? settledPeriod(periodicite, settled, jour)
+                                        : periodeReglee(fiche, groupe, jour).jours;
             if (periode.fin <= settled)
                 periods.emplace(periode.debut, periode.fin);
             jour = addDays(periode.fin, 1);
@@ -178,9 +182,9 @@ std::vector<Periode> heuresSupARegler(ContexteEvaluation& contexte,
 std::vector<HeuresSupARetaper> heuresSupARetaper(ContexteEvaluation& contexte,
                                                  const ParametresHeuresSup& groupe)
 {
-    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
     std::vector<HeuresSupARetaper> found;
-    const auto visit = [&](Periode periode, Events all, bool byMonth) {
+    const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup,
+                           bool byMonth) {
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
         const auto late = std::ranges::stable_partition(
             all, [&](const F_GHRSAL& e) { return isPaidEvent(contexte, e); });
@@ -209,8 +213,10 @@ std::vector<HeuresSupARetaper> heuresSupARetaper(ContexteEvaluation& contexte,
     };
     for (const Periode& changed : periodesCorrigees(contexte, groupe)) {
         const bool byMonth = isTypedByMonth(contexte, changed.fin);
-        forEachPeriod(contexte, changed, periodiciteDe(heuresSup),
-                      [&](Periode periode, Events all) { visit(periode, all, byMonth); });
+        forEachOvertimePeriod(contexte, groupe, changed,
+                              [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
+                                  visit(periode, all, heuresSup, byMonth);
+                              });
     }
     return found;
 }

@@ -493,7 +493,9 @@ void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGenera
     const bool isDormant = contexte.fiche->FP_Etab_.MiseEnSommeil;
     std::vector<F_GHRSAL> counted;
     if (isDormant || demande.automatique)
-        counted = deleteGenerated(contexte, periode);
+        // Another planning would stay on the days after his departure, which his last month counts.
+        counted =
+            deleteGenerated(contexte, {periode.debut, std::max(periode.fin, demande.periode.fin)});
     else
         periode.debut = GHR_DebutGeneration(contexte, periode.debut);
     if (isDormant || periode.fin < periode.debut)

@@ -26,7 +26,11 @@ std::vector<DayNumber> semainesAAccorder(ContexteEvaluation& contexte, Periode j
     if (!nature || std::ranges::all_of(heures, estCommePrevu))
         return {};
 
-    const DayNumber ouvert = std::max(jours.debut, premierJourOuvert(nature, *contexte.fiche));
+    // His first week may have begun before the first month here.
+    const DayNumber ouvert =
+        contexte.fiche->FP_Salaire_.DateDeCloture == 0
+            ? DonneLundiDeLaSemaine(jours.debut)
+            : std::max(jours.debut, premierJourOuvert(nature, *contexte.fiche));
     std::optional<HeuresPrevues> prevues;
     std::vector<DayNumber> lundis;
     for (DayNumber lundi = DonneLundiDeLaSemaine(ouvert); lundi <= jours.fin;

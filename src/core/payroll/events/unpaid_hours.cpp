@@ -9,6 +9,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
@@ -18,6 +19,7 @@
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_hours.h"
+#include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
@@ -44,9 +46,33 @@ bool isOfARun(const F_GHRSAL& e)
     return hasAny(e, {EtatEvenement::Impose});
 }
 
-// Hours or absences were corrected since the run, or his departure cuts what it made. What is paid
-// stays.
-bool isOutdated(ContexteEvaluation& contexte, Periode worked, Events all, Events base)
+// His planning may be another since the run, or his contract.
+bool givesOtherHours(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                     Periode worked, Events all)
+{
+    std::vector<F_GHRSAL> others(all.begin(), all.end());
+    std::erase_if(others, isOfARun);
+    const Events base = deSesSejours(contexte, others);
+    const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, worked, base);
+    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
+    const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
+    std::map<QString, double> ecarts;
+    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+        if (!seuil.NatureEvenement.isBlank())
+            ecarts[seuil.NatureEvenement.text()] += heuresDuSeuil(contexte, seuil, heures);
+    }
+    for (const F_GHRSAL& e : all) {
+        if (isOfARun(e))
+            ecarts[e.NE_CodeNature.text()] -= e.EV_Valeur;
+    }
+    return std::ranges::any_of(std::views::values(ecarts),
+                               [](double ecart) { return std::abs(ecart) > NegligibleHours; });
+}
+
+// Hours, absences or the planning were corrected since the run, or his departure cuts what it made.
+// What is paid stays.
+bool isOutdated(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup, Periode worked,
+                Events all, Events base)
 {
     const EvenementsACompter aCompter(contexte, worked);
     const bool isChanged = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
@@ -54,9 +80,9 @@ bool isOutdated(ContexteEvaluation& contexte, Periode worked, Events all, Events
     });
     const bool isCut = std::ranges::any_of(
         all, [&](const F_GHRSAL& e) { return isOfARun(e) && e.EV_PeriodeFin > worked.fin; });
-    return (isChanged || isCut) && std::ranges::none_of(all, [&](const F_GHRSAL& e) {
-               return isOfARun(e) && isPaidEvent(contexte, e);
-           });
+    return std::ranges::none_of(
+               all, [&](const F_GHRSAL& e) { return isOfARun(e) && isPaidEvent(contexte, e); }) &&
+           (isChanged || isCut || givesOtherHours(contexte, heuresSup, worked, all));
 }
 
 } // namespace
@@ -64,26 +90,22 @@ bool isOutdated(ContexteEvaluation& contexte, Periode worked, Events all, Events
 std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
                                        const ParametresHeuresSup& groupe, Periode range)
 {
-    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
-    const auto isUncounted = [&](const F_GHRSAL& e) {
-        return countsAsWork(contexte, e) && isValued(e) &&
-               !hasAny(e, {EtatEvenement::CompteEnHeuresSup});
-    };
-    const auto isTyped = [&](const F_GHRSAL& e) {
-        return !isOfARun(e) && isOfThresholds(heuresSup, e);
-    };
+    const auto isWork = [&](const F_GHRSAL& e) { return countsAsWork(contexte, e) && isValued(e); };
     std::vector<Periode> oubliees;
-    const auto visit = [&](Periode periode, Events all) {
+    const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
+        const auto isTyped = [&](const F_GHRSAL& e) {
+            return !isOfARun(e) && isOfThresholds(heuresSup, e);
+        };
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
         if (!worked || std::ranges::any_of(all, isTyped))
             return;
         const Events base = deSesSejours(contexte, all);
         if (std::ranges::any_of(all, isOfARun)) {
-            if (isOutdated(contexte, *worked, all, base))
+            if (isOutdated(contexte, heuresSup, *worked, all, base))
                 oubliees.push_back(periode);
             return;
         }
-        if (std::ranges::none_of(base, isUncounted))
+        if (std::ranges::none_of(base, isWork))
             return;
         const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, *worked, base);
         const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
@@ -91,8 +113,29 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
         if (makesOvertime(contexte, heuresSup, heures))
             oubliees.push_back(periode);
     };
-    forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
+    forEachOvertimePeriod(contexte, groupe, range, visit);
+    for (const F_GHRSAL& e : heuresSupSansPeriode(contexte, groupe, range.fin))
+        oubliees.push_back({e.EV_PeriodeDebut, e.EV_PeriodeFin});
     return oubliees;
+}
+
+std::vector<F_GHRSAL> heuresSupSansPeriode(ContexteEvaluation& contexte,
+                                           const ParametresHeuresSup& groupe, DayNumber fin)
+{
+    if (periodiciteDe(groupe.heuresSup).periodicite != Periodicite::Semaine)
+        return {};
+    constexpr int longest = 366; // days that a run goes ahead of the month
+    std::vector<F_GHRSAL> evenements =
+        evenementsFinissant(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                            {addDays(fin, 1), addDays(fin, longest)});
+    std::erase_if(evenements, [&](const F_GHRSAL& e) {
+        const DayNumber derniere =
+            periodeReglee(*contexte.fiche, groupe, e.EV_PeriodeFin).jours.fin;
+        return !isOfARun(e) || isCancelled(e) || isPaidEvent(contexte, e) ||
+               e.EV_PeriodeFin == derniere ||
+               e.EV_PeriodeFin == contexte.fiche->FP_Societe_.DateDepart;
+    });
+    return evenements;
 }
 
 namespace {
@@ -106,6 +149,28 @@ struct SemaineTapee {
     PostesConnus connus = PostesConnus::Aujourdhui;
 };
 
+// Weeks of a part-timer that take turns have their own hours each, on average those of his
+// contract.
+double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                         const Periode& semaine, double contrat)
+{
+    constexpr int weeks = 12, days = 7; // any rotation comes round in these
+    constexpr double rounding = 0.1;
+    const double siennes = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
+    if (daysBetween(semaine.debut, semaine.fin) + 1 != days ||
+        std::abs(siennes - contrat) <= rounding ||
+        !estATempsPartiel(contratDuJour(contexte, semaine.debut).heures))
+        return contrat;
+    // A planning may be known for this year alone.
+    constexpr int june = 6;
+    const bool before = DateDepuisJour(semaine.debut).mois > june;
+    const DayNumber debut = before ? addDays(semaine.fin, 1 - weeks * days) : semaine.debut;
+    const Periode toutes{debut, addDays(debut, weeks * days - 1)};
+    const double moyenne =
+        HeuresPrevues(contexte, toutes).somme(toutes, HeuresPrevues::CommeLesAutresJours) / weeks;
+    return std::abs(moyenne - contrat) <= rounding ? siennes : contrat;
+}
+
 double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine, double legales)
 {
     return semaine.contrat >= legales
@@ -114,15 +179,18 @@ double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine
                      std::max(semaine.contrat, prevues.somme(semaine.periode));
 }
 
-// Two part-time contracts that follow each other may plan more together than either allows.
-bool estEntreDeuxTempsPartiels(ContexteEvaluation& contexte, const SemaineTapee& semaine,
-                               double legales)
+// Two contracts that follow each other may plan more together than either allows.
+struct DeuxHoraires {
+    bool differents = false; // neither of them beyond the legal hours
+    bool tempsPartiels = false;
+};
+DeuxHoraires deuxHoraires(ContexteEvaluation& contexte, const Periode& semaine)
 {
-    const auto isPartTime = [&](DayNumber jour) {
-        return estATempsPartiel(contratDuJour(contexte, jour).heures);
-    };
-    return semaine.contrat >= legales && isPartTime(semaine.periode.debut) &&
-           isPartTime(semaine.periode.fin);
+    constexpr double rounding = 0.01;
+    const double premier = contratDuJour(contexte, semaine.debut).heures;
+    const double dernier = contratDuJour(contexte, semaine.fin).heures;
+    return {premier != dernier && std::max(premier, dernier) <= Loi::heuresParMois + rounding,
+            estATempsPartiel(premier) && estATempsPartiel(dernier)};
 }
 
 // What absences withhold of each day. The hours worked have those of leave, whoever pays it.
@@ -266,9 +334,8 @@ void add(HeuresAuDela& trouvees, Periode semaine, double heures)
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range, PostesConnus connus)
 {
-    const F_PARFOR_GHR_PHS& heuresSup = groupe.heuresSup;
     HeuresNonPayees trouvees;
-    const auto visit = [&](Periode periode, Events all) {
+    const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
         if (connus == PostesConnus::QuandPayes) {
             const auto tardifs = std::ranges::stable_partition(
                 all, [&](const F_GHRSAL& e) { return isPaidEvent(contexte, e); });
@@ -276,25 +343,38 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         }
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
         const Events base = worked ? deSesSejours(contexte, all) : Events();
-        if (std::ranges::none_of(base, [&](const F_GHRSAL& e) {
-                return countsAsWork(contexte, e) &&
-                       (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
-            }))
+        const bool isTyped = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
+            return countsAsWork(contexte, e) &&
+                   (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
+        });
+        const DeuxHoraires deux = worked ? deuxHoraires(contexte, *worked) : DeuxHoraires();
+        if (!isTyped && !deux.differents)
             return;
         const double contrat = heuresDuContrat(contexte, heuresSup, *worked) *
                                partDeLaPeriode(contexte, heuresSup, *worked);
         if (contrat <= 0)
             return;
-        const double total = heuresTravaillees(contexte, base, *worked, connus).total;
-        const SemaineTapee semaine{periode, base, total, contrat, connus};
         const HeuresPrevues prevues(contexte, periode);
+        const double total =
+            isTyped ? heuresTravaillees(contexte, base, *worked, connus).total
+                    : prevues.somme(*worked) - heuresRetenues(contexte, *worked, connus);
+        HeuresAuDela& auDela = trouvees.auDelaDuContrat;
         const double legales = heuresLegales(contexte, heuresSup);
+        const double sansMajoration = std::min(total, contrat) - legales;
+        if (deux.differents && sansMajoration > NegligibleHours &&
+            auDela.sansMajoration.heures == 0)
+            auDela.sansMajoration = {periode, sansMajoration};
+        if (!isTyped)
+            return;
+        const double siennes = heuresDeSaSemaine(contexte, prevues, periode, contrat);
+        const SemaineTapee semaine{periode, base, total, siennes, connus};
         const double complementaires = auDelaDuContrat(prevues, semaine, legales);
         add(trouvees.auDelaDuContrat, periode, complementaires);
-        if (total > legales - NegligibleHours && trouvees.auDelaDuContrat.tempsPlein.debut == 0 &&
-            (complementaires > NegligibleHours ||
-             estEntreDeuxTempsPartiels(contexte, semaine, legales)))
-            trouvees.auDelaDuContrat.tempsPlein = periode;
+        const bool entreDeux =
+            deux.differents && deux.tempsPartiels && contrat > legales - NegligibleHours;
+        if (total > legales - NegligibleHours && auDela.tempsPlein.debut == 0 &&
+            (complementaires > NegligibleHours || entreDeux))
+            auDela.tempsPlein = periode;
         add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine));
         const Periode depuisLEmbauche{
             std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked->fin};
@@ -304,7 +384,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         const double duPlanning = prevues.somme(depuisLEmbauche);
         HeuresEnMoins& manquantes = trouvees.manquantes;
         if (total >= duPlanning) { // beyond his contract they are paid
-            manquantes.heures += duPlanning - std::min(total, std::max(contrat, duPlanning));
+            manquantes.heures += duPlanning - std::min(total, std::max(siennes, duPlanning));
             return;
         }
         const double manque = duPlanning - total - nuitsFeriees(contexte, semaine);
@@ -315,7 +395,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         if (reste > NegligibleHours)
             std::ranges::copy(courts.jours, std::back_inserter(manquantes.jours));
     };
-    forEachPeriod(contexte, range, periodiciteDe(heuresSup), visit);
+    forEachOvertimePeriod(contexte, groupe, range, visit);
     return trouvees;
 }
 
@@ -358,12 +438,16 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
     const auto heuresDe = [&](Periode semaines, PostesConnus connus) {
         return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.heures;
     };
-    Periode semaines = periodeDesHeuresSup(*contexte.fiche, groupe, jours.fin);
+    const bool isFurther = jours.fin < jours.debut; // another payslip has paid its days
+    Periode semaines =
+        periodeDesHeuresSup(*contexte.fiche, groupe, isFurther ? contexte.finPeriode : jours.fin);
     // Overtime may have been settled up to a later day, or wait since an earlier one.
-    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
-    if (periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines <= 1)
-        semaines.debut = DonneLundiDeLaSemaine(jours.debut);
+    if (const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
+        !isFurther && estParSemaine(*contexte.fiche, groupe, lundi))
+        semaines.debut = lundi;
     AuDelaDuPlanning heures{heuresDe(semaines, PostesConnus::Aujourdhui)};
+    if (isFurther)
+        heures.siennes -= heuresDe(semaines, PostesConnus::QuandPayes);
     for (const Periode& semaine : corrigees) {
         if (semaine.fin < semaines.debut)
             heures.enRetard[semaine.fin] = heuresDe(semaine, PostesConnus::Aujourdhui) -

@@ -11,6 +11,11 @@ namespace ravo {
 std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
                                        const ParametresHeuresSup& groupe, Periode range);
 
+// What a run made beyond `fin` for a period that doesn't end there any more, since his planning is
+// another one: nothing has paid it, and its hours go with those of a longer period.
+std::vector<F_GHRSAL> heuresSupSansPeriode(ContexteEvaluation& contexte,
+                                           const ParametresHeuresSup& groupe, DayNumber fin);
+
 struct HeuresAuDela {
     struct Semaine {
         Periode jours;
@@ -20,6 +25,9 @@ struct HeuresAuDela {
     double heures = 0;
     Periode jours = {};      // from the first of these weeks to the last
     Periode tempsPlein = {}; // the first of them that reaches the legal hours
+    // The first in which two contracts plan more than the legal hours together, which neither has:
+    // their salaries pay these without a premium.
+    Semaine sansMajoration = {};
 };
 // Fewer than planned, though no absence says so, less what other weeks have in excess without being
 // paid for it.

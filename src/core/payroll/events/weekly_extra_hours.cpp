@@ -358,6 +358,10 @@ double heuresAuDixiemeDesSemaines(ContexteEvaluation& contexte)
         return 0;
     const auto compute = [&] { return std::optional(withinTheTenths(contexte, *complementaires)); };
     const double total = complementaires->VB_.ValeurCum_.Intermediaire;
+    // Nobody has any, unless earlier weeks give back as many as this payslip pays.
+    if (total == 0 &&
+        (complementaires->VB_.ElementCum.isTyped() || !estOuEtaitATempsPartiel(contexte)))
+        return 0;
     return contexte.garderResultats() // both lines ask
                ? contexte.donnees->cache.value(QString("extra hours %1").arg(total), compute)
                : *compute();

@@ -369,6 +369,8 @@ private:
         if (exempt_.annee != 0)
             add(u"BULHSX", exempt_);
         add(u"BULPAS", tax_);
+        if (tax_.base != 0)
+            lignes_.back().genre = LigneImprimee::ImpotPreleve;
         lignes_.push_back({.genre = LigneImprimee::NetAPayer});
     }
 

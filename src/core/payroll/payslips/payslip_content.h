@@ -31,7 +31,8 @@ struct LigneImprimee {
         CotisationDuGroupe,
         MontantCle,
         Impot,
-        NetAPayer
+        NetAPayer,
+        ImpotPreleve // its rate prints even at 0 %, which isn't a missing one
     };
 
     Genre genre = Rubrique;

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/calculation/typed_numbers.h"
@@ -11,6 +12,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/given_values.h"
 #include "core/payroll/payslips/closed_payslips.h"
+#include "core/payroll/periods/reopened_leave.h"
 #include "core/runtime/amounts.h"
 
 #include <span>
@@ -28,9 +30,10 @@ bool differ(double a, double b)
 // A closed payslip that is opened again in a trial, with those closed after it out of the way.
 class BulletinRefait {
 public:
+    // `enPlus`: what the raise adds to the gross pay of those before, on which leave is paid.
     BulletinRefait(const F_SAL& salarie, std::span<const F_HAFF> avant,
-                   std::span<const F_HAFF> depuis)
-        : salarie_(salarie), avant_(avant), depuis_(depuis)
+                   std::span<const F_HAFF> depuis, BrutsParJour& enPlus)
+        : salarie_(salarie), avant_(avant), depuis_(depuis), enPlus_(enPlus)
     {
         HistoriqueDePaie paie;
         const F_HAFF& bulletin = depuis.front();
@@ -48,9 +51,26 @@ public:
         if (!calcule({}))
             return std::nullopt;
         retrouveLesSaisies();
-        if (!calcule({}) || !estCommePaye() || !calcule(augmente) || changeHorsDuBrut())
+        if (!calcule({}) || !(estCommePaye() || retrouveLeDixieme()))
             return std::nullopt;
+        const double brutDesConges = cumul(Cumul::BrutConges);
+        if (!calcule(augmente) || changeHorsDuBrut())
+            return std::nullopt;
+        enPlus_[depuis_.front().HA_Date] += cumul(Cumul::BrutConges) - brutDesConges;
         return cumul(Cumul::Brut) - paye(Cumul::Brut);
+    }
+
+    // What was typed on it for his departure.
+    double indemnites()
+    {
+        double total = 0;
+        pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin&) {
+            const PlaceDeValeur place{int(Element::MontantSalarial), rubrique.RU_Rubrique};
+            if (const auto saisie = saisies_.find(place);
+                saisie != saisies_.end() && indemniseUnDepart(rubrique))
+                total += saisie->second;
+        });
+        return total;
     }
 
 private:
@@ -59,7 +79,6 @@ private:
         const auto known = paye_.cumuls.find(cumul);
         return known == paye_.cumuls.end() ? 0 : known->second;
     }
-
     double cumul(int numero)
     {
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(essai_), numero);
@@ -70,21 +89,21 @@ private:
     {
         TBaseF& set = essai_.files();
         *set.add<F_SAL>() = salarie_;
-        return LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) &&
-               computeEssai(essai_, [&] { return rouvre() && saisit(augmente); });
+        return LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) && computeEssai(essai_, [&] {
+                   return rouvre(augmente ? enPlus_ : BrutsParJour()) && saisit(augmente);
+               });
     }
 
     // As he was before its closing.
-    bool rouvre()
+    bool rouvre(const BrutsParJour& enPlus)
     {
         const auto donnees = donneesDePaie(essai_);
         SalarieEnPaie salarie(essai_, *donnees);
-        auto& conges = salarie.fiche.FP_Conges_;
+        CongesRouverts conges(salarie);
         for (const F_HAFF& bulletin : depuis_ | std::views::reverse) {
             std::vector<LigneCloturee> lignes = lignesDuBulletin(*donnees, bulletin, true);
             std::ranges::move(cumulsDuBulletin(*donnees, bulletin), std::back_inserter(lignes));
-            conges.ResteAPrendre += cumulDuBulletin(*donnees, bulletin, Cumul::CongesPris);
-            conges.AcquisEnCours -= cumulDuBulletin(*donnees, bulletin, Cumul::CongesAcquis);
+            conges.rouvre(bulletin);
             const auto bulletins = donnees->file<F_HAFF>();
             if (!std::ranges::all_of(lignes,
                                      [&](const LigneCloturee& ligne) {
@@ -96,6 +115,11 @@ private:
                 return false;
         }
         const F_HAFF& bulletin = depuis_.front();
+        conges.partageLesAnnees(bulletin);
+        chercheLeDixieme_ = conges.sansAnneeDAvant();
+        if (dixieme_)
+            conges.donneLeDixieme(*dixieme_);
+        conges.augmenteLesBruts(enPlus);
         auto& paie = salarie.fiche.FP_Salaire_;
         paie.DebutPeriodePaie = bulletin.HA_DebutPaiement;
         paie.FinPeriodePaie = bulletin.HA_FinPaiement;
@@ -170,7 +194,11 @@ private:
 
     double payeSur(const F_RUB& rubrique, Element element) const
     {
-        const LignePayee* ligne = paye_.ligne(rubrique.RU_Rubrique);
+        return payeSur(rubrique.RU_Rubrique, element);
+    }
+    double payeSur(int rubrique, Element element = Element::MontantSalarial) const
+    {
+        const LignePayee* ligne = paye_.ligne(rubrique);
         return ligne ? ligne->valeurs[std::size_t(element)] : 0;
     }
 
@@ -182,6 +210,24 @@ private:
                             ligne ? ligne.valeur(Element::MontantSalarial).get() : 0);
         });
         return same;
+    }
+
+    // Days of leave may have had the price of a year that nothing keeps. Their amounts were
+    // rounded, and tell it more and more closely.
+    bool retrouveLeDixieme()
+    {
+        constexpr int attempts = 3;
+        for (int attempt = 0; attempt < attempts && chercheLeDixieme_; ++attempt) {
+            ContexteEvaluation contexte(essai_);
+            dixieme_ =
+                dixiemeRetrouve(contexte, dixieme_,
+                                {payeSur(Rubrique::CongesPris), payeSur(Rubrique::CongesAuDepart)});
+            if (!dixieme_ || !calcule({}))
+                return false;
+            if (estCommePaye())
+                return true;
+        }
+        return false;
     }
 
     // Short-time work is paid, but no gross pay.
@@ -215,8 +261,11 @@ private:
     const F_SAL salarie_;
     const std::span<const F_HAFF> avant_;
     const std::span<const F_HAFF> depuis_;
+    BrutsParJour& enPlus_;
     BulletinPaye paye_;
     std::map<PlaceDeValeur, double> saisies_;
+    bool chercheLeDixieme_ = false;
+    std::optional<double> dixieme_; // of a day of leave of the year before
     FileOwner essai_;
 };
 
@@ -228,18 +277,19 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis,
     RappelDeSalaire rappel;
     DonneesDePaie donnees;
     const std::vector<F_HAFF> bulletins = bulletinsClotures(donnees, salarie.SA_No_Salarie);
+    BrutsParJour enPlus;
     for (std::size_t rang = 0; rang < bulletins.size(); ++rang) {
         const F_HAFF& bulletin = bulletins[rang];
         if (bulletin.HA_FinPaiement < depuis)
             continue;
         const std::span<const F_HAFF> tous(bulletins);
+        BulletinRefait refait(salarie, tous.first(rang), tous.subspan(rang), enPlus);
         const auto ecart =
-            bulletin.HA_DebutPaiement < depuis
-                ? std::nullopt
-                : BulletinRefait(salarie, tous.first(rang), tous.subspan(rang)).ecart(augmente);
-        if (ecart)
+            bulletin.HA_DebutPaiement < depuis ? std::nullopt : refait.ecart(augmente);
+        if (ecart) {
             rappel.brut += *ecart;
-        else
+            rappel.indemnites += refait.indemnites();
+        } else
             rappel.inconnus.push_back({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
     }
     rappel.brut = ArrondiDecimales(2, rappel.brut);

@@ -16,6 +16,8 @@ struct RappelDeSalaire {
     // The days of payslips that don't follow from what is known, such as a typed salary, or that
     // the raise changes in part: their arrears are for the user to work out.
     std::vector<Periode> inconnus;
+    // What they paid for a departure and was typed: the raise may count there as well.
+    double indemnites = 0;
 };
 
 // Of the payslips that paid a day from `depuis` on. `augmente` gives the new salary, or hourly

@@ -462,9 +462,8 @@ QString embauchesOubliees(DayNumber jusquAu)
 
 QString departsASolder(DonneesDePaie& donnees)
 {
-    constexpr int claimable = 36; // months (article L3245-1)
     const DayNumber debut =
-        AjouteMois(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, -claimable);
+        AjouteMois(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, -Loi::moisReclamables);
     // A leave fund pays it, or the new employer of a contract that is transferred.
     const auto isPaidByOthers = [&](const F_RENSSAL& fiche) {
         constexpr int transferred = 2;

@@ -3,7 +3,7 @@
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -20,21 +20,50 @@ namespace {
 
 constexpr int DaysInAWeek = 7;
 
-// Of weeks that go together, those of his stay, when it starts or ends between them and this
-// payslip pays the last of its days there.
-std::optional<Periode> periodeCoupee(const BulletinCalcule& bulletin,
-                                     const ParametresHeuresSup& groupe, DayNumber limite)
-{
-    const auto& presence = bulletin.fiche().FP_Societe_;
-    if (limite == 0)
-        return std::nullopt;
-    const Periode entiere = periodeDuJour(bulletin.fiche(), groupe, limite);
-    const Periode sienne{std::max(entiere.debut, presence.DateDEmbauche.get()),
-                         presence.DateDepart != 0 ? std::min(entiere.fin, presence.DateDepart.get())
-                                                  : entiere.fin};
-    return sienne == entiere || !contient(bulletin.periode, sienne.fin) ? std::nullopt
-                                                                        : std::optional(sienne);
-}
+// Of weeks that go together, those that he has, when this payslip pays the last of their days: he
+// came or left between them, or was given another planning.
+class PeriodesCoupees {
+public:
+    PeriodesCoupees(const BulletinCalcule& bulletin, const ParametresHeuresSup& groupe)
+        : bulletin_(bulletin), groupe_(groupe)
+    {
+        const auto& presence = bulletin.fiche().FP_Societe_;
+        for (const DayNumber limite : {presence.DateDEmbauche.get(), presence.DateDepart.get()})
+            add(limite);
+        for (const RegleAncienne& ancienne : groupe.anciennes) {
+            add(ancienne.fin);
+            add(addDays(ancienne.fin, 1));
+        }
+    }
+
+    // Both of its ends may cut one.
+    const std::set<std::pair<DayNumber, DayNumber>>& jours() const { return jours_; }
+    int semaines() const { return semaines_; }
+
+private:
+    void add(DayNumber limite)
+    {
+        if (limite == 0)
+            return;
+        const auto& presence = bulletin_.fiche().FP_Societe_;
+        const auto [jours, heuresSup, entiere] = periodeReglee(bulletin_.fiche(), groupe_, limite);
+        const int semaines = periodiciteDe(*heuresSup).nbSemaines;
+        Periode sienne = jours;
+        sienne.debut = std::max(sienne.debut, presence.DateDEmbauche.get());
+        if (presence.DateDepart != 0)
+            sienne.fin = std::min(sienne.fin, presence.DateDepart.get());
+        if (semaines <= 1 || sienne == entiere || sienne.fin < sienne.debut ||
+            !contient(bulletin_.periode, sienne.fin))
+            return;
+        jours_.emplace(sienne.debut, sienne.fin);
+        semaines_ = semaines;
+    }
+
+    const BulletinCalcule& bulletin_;
+    const ParametresHeuresSup& groupe_;
+    std::set<std::pair<DayNumber, DayNumber>> jours_;
+    int semaines_ = 0;
+};
 
 // What his salary lacks of a week, in hours at its price. For a whole month it pays 35 hours a
 // week, whatever was planned; for a part of one, and by the hour, the planned ones as any other.
@@ -70,21 +99,17 @@ void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
 {
     constexpr double rounding = 0.1, nearly = 0.99;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const auto& presence = bulletin.fiche().FP_Societe_;
     const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
     const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
-    if (!rappel || periodicite.periodicite != Periodicite::Semaine || periodicite.nbSemaines <= 1 ||
+    if (!rappel || periodicite.periodicite != Periodicite::Semaine ||
+        (periodicite.nbSemaines <= 1 && groupe.anciennes.empty()) ||
         contratDuJour(contexte, bulletin.periode.fin).heures < Loi::heuresParMois - rounding)
         return;
-    std::set<std::pair<DayNumber, DayNumber>> coupees; // he may arrive in one and leave in another
-    for (const DayNumber limite : {presence.DateDEmbauche.get(), presence.DateDepart.get()}) {
-        if (const auto jours = periodeCoupee(bulletin, groupe, limite))
-            coupees.emplace(jours->debut, jours->fin);
-    }
+    const PeriodesCoupees coupees(bulletin, groupe);
     double heures = 0;
     QStringList dates;
-    for (const auto& [premier, dernier] : coupees) {
+    for (const auto& [premier, dernier] : coupees.jours()) {
         double siennes = 0;
         for (DayNumber debut = premier; debut <= dernier;) {
             const Periode semaine{debut, std::min(DonneDimancheDeLaSemaine(debut), dernier)};
@@ -104,7 +129,7 @@ void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
         ligne && ligne.operande(Element::MontantSalarial).isEntered() && paye == 0;
     if (montant <= 0 || paye >= montant * nearly || isRefused)
         return;
-    bulletin.say(u"CALPER", dates.join(" et du "), QString::number(periodicite.nbSemaines),
+    bulletin.say(u"CALPER", dates.join(" et du "), QString::number(coupees.semaines()),
                  formatAmount(montant, decimals), rappel->RU_Intitule.text());
 }
 

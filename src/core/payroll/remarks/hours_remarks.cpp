@@ -265,6 +265,28 @@ void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees)
         bulletin.say(u"CALHPO", formatAmount(tapees), formatAmount(pointees));
 }
 
+void remarkWeekOfTwoContracts(const BulletinCalcule& bulletin, const HeuresAuDela::Semaine& semaine)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* majoration = contexte.donnees->rubrique(Rubrique::MajorationDuContrat);
+    if (semaine.heures == 0 || !majoration)
+        return;
+    // That line has the premium of the first eight; the others count as many times as theirs is
+    // more.
+    constexpr double first = 8;
+    const double premiere = valueOf(contexte, "TX_HS25").value_or(125) - 100;
+    const double ensuite = valueOf(contexte, "TX_HS50").value_or(150) - 100;
+    const double autres = std::max(0.0, semaine.heures - first);
+    const double nombre = ArrondiDecimales(
+        2, semaine.heures - autres + (premiere > 0 ? autres * ensuite / premiere : autres));
+    const LigneBulletin ligne(*contexte.bulletin, *majoration);
+    if (!ligne.estActive() || ligne.valeur(Element::Nombre) < nombre - negligible)
+        bulletin.say(u"CALHCV", FormateDate(semaine.jours.debut), FormateDate(semaine.jours.fin),
+                     formatAmount(semaine.heures), formatAmount(nombre),
+                     majoration->RU_Intitule.text());
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
 void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -279,9 +301,13 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const F_CUMSAL* passees = cumulNomme(contexte, "HC_PASSEES");
     const double desMoisPasses =
         passees ? passees->VB_.ValeurCum_.Mois + passees->VB_.ValeurCum_.Intermediaire : 0;
+    remarkWeekOfTwoContracts(bulletin, semaines.sansMajoration);
     if (semaines.tempsPlein.debut != 0)
         bulletin.say(u"CALHCW", FormateDate(semaines.tempsPlein.debut),
-                     FormateDate(semaines.tempsPlein.fin));
+                     FormateDate(semaines.tempsPlein.fin),
+                     payees.Intermediaire > 0
+                         ? programText(u"CALHCY").arg(formatAmount(payees.Intermediaire))
+                         : QString());
     else if (payees.Intermediaire > 0)
         remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire - desMoisPasses);
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
@@ -434,6 +460,37 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
         bulletin.say(u"CALCTG", formatAmount(annee), formatAmount(contingent), formatAmount(repos));
 }
 
+// Rest takes the place of their pay, but for that of a passed quota. Those that count themselves
+// don't know of it, until somebody types how many are left.
+void remarkOvertimeGivenAsRest(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* acquis = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::ReposAcquis);
+    if (!acquis || !acquis->VB_.ElementCum.isTyped() || acquis->VB_.ElementCum.value() <= 0)
+        return;
+    double heures = 0;
+    for (const int code : {Rubrique::HeuresSup10, Rubrique::HeuresSup25, Rubrique::HeuresSup50}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (ligne && ligne.operande(Element::Nombre).isEntered())
+            return;
+        heures += ligne ? ligne.valeur(Element::Nombre).get() : 0;
+    }
+    const bool comptees = std::ranges::any_of(cumulsDHeuresSup, [&](const char* code) {
+        const F_CUMSAL* cumul = cumulNomme(contexte, code);
+        return cumul && cumul->VB_.ValeurEvt > 0 && !cumul->VB_.ElementCum.isCode() &&
+               cumul->VB_.ElementCum.value() == 0;
+    });
+    const F_CUMSAL* annee = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresSupplementaires);
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
+    const double contingent = contingentAnnuel(contexte, groupe.repos.GR_.RC_.Contingent_AnnuelHS);
+    const double payees = annee ? annee->VB_.ValeurCum_.Annee + annee->VB_.ValeurCum_.Mois +
+                                      annee->VB_.ValeurCum_.Intermediaire
+                                : 0;
+    if (comptees && heures > 0 && payees <= contingent)
+        bulletin.say(u"CALRDU", formatAmount(acquis->VB_.ElementCum.value()), formatAmount(heures));
+}
+
 // With carriers of goods and removers alone, such hours are the equivalent of 35 a week. On the
 // line of overtime they have its reliefs.
 bool remarkEquivalentHours(const BulletinCalcule& bulletin)
@@ -485,6 +542,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkPlanningBesideContract(bulletin);
     remarkWinterTime(bulletin);
     remarkOvertimeOfAMinor(bulletin);
+    remarkOvertimeGivenAsRest(bulletin);
     if (!remarkEquivalentHours(bulletin))
         remarkYearlyQuota(bulletin);
 }

@@ -36,6 +36,7 @@ struct Personne {
     QString superieur;
     QString poste;
     QString emploiType;
+    bool parti = false;
 };
 
 } // namespace
@@ -70,6 +71,15 @@ struct Organigramme::Donnees {
                                                 : QString();
     }
 
+    // One whose holder the user may not see isn't vacant.
+    void addVacant(std::vector<LigneOrganigramme>& lignes, int niveau, const QString& poste) const
+    {
+        if (!poste.isEmpty() && std::ranges::all_of(titulaires.value(poste), [this](auto rang) {
+                return personnes[rang].parti;
+            }))
+            lignes.push_back({LigneOrganigramme::Titulaire, retrait(niveau) + "Poste vacant"});
+    }
+
     void addTitulaire(std::vector<LigneOrganigramme>& lignes, int niveau,
                       const Personne& personne) const
     {
@@ -99,7 +109,7 @@ Organigramme::Organigramme(const std::function<bool(const F_SAL&)>& montre)
             {cleDe(fiche.SA_Matricule),
              parti || !montres.value(fiche.SA_No_Salarie) ? QString() : nomComplet(fiche),
              cleDe(fiche.FP_MatriculeSuperieurHie), cleDe(fiche.PCC_Poste),
-             cleDe(fiche.FP_EmploiType)});
+             cleDe(fiche.FP_EmploiType), parti});
     }
     std::ranges::sort(d.personnes, {}, &Personne::matricule);
     for (std::size_t rang = 0; rang < d.personnes.size(); ++rang) {
@@ -139,6 +149,7 @@ std::vector<LigneOrganigramme> Organigramme::duPoste(const QString& code) const
                           retrait(etape.niveau) + d.texteDuPoste(etape.code)});
         for (const std::size_t rang : d.titulaires.value(etape.code))
             d.addTitulaire(lignes, etape.niveau, d.personnes[rang]);
+        d.addVacant(lignes, etape.niveau, etape.code);
         const std::vector<std::size_t> fils = d.fils.value(etape.code);
         for (auto rang = fils.rbegin(); rang != fils.rend(); ++rang)
             aFaire.push_back({cleDe(d.postes[*rang].PCC_Poste), etape.niveau + 1});
@@ -170,6 +181,7 @@ std::vector<LigneOrganigramme> Organigramme::desSalaries(const QString& premier)
                     {etape.niveau == 0 ? LigneOrganigramme::Racine : LigneOrganigramme::Poste,
                      retrait(etape.niveau) + texte});
             d.addTitulaire(lignes, etape.niveau, personne);
+            d.addVacant(lignes, etape.niveau, personne.poste);
             for (auto rang = equipe.rbegin(); rang != equipe.rend(); ++rang)
                 aFaire.push_back({*rang, etape.niveau + 1});
         }

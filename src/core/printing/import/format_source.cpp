@@ -291,10 +291,14 @@ QString ancienTitre(const QString& titre)
                                         : QString();
 }
 
-QString modeleDeClasseur(const QString& code, const QString& titre)
+QString nomDeModele(const QString& titre)
 {
-    const QString nom = code.size() > longueurCleImport ? code : QString(titre).replace(" :", " -");
-    return "imports/" + nom + ".xlsx";
+    return QString(titre).replace(" :", " -"); // which names of files and sheets can't have
+}
+
+QString modeleDeClasseur(const QString& titre)
+{
+    return "imports/" + nomDeModele(titre) + ".xlsx";
 }
 
 bool installImportFormats()

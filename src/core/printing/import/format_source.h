@@ -33,9 +33,9 @@ std::vector<ListeImport> readImportFormat(const QString& fileName);
 std::vector<ListeImport::Champ> autresColonnes(const TableDescription& fiche);
 QByteArray compiledImportFormat(const std::vector<ListeImport>& listes);
 
-// The workbook that shows how to fill a list, in the product folder: "imports/SALARIES.xlsx", but
-// "imports/Départements.xlsx" for one that only a short code tells.
-QString modeleDeClasseur(const QString& code, const QString& titre);
+// The workbook that shows how to fill a list, in the product folder: "imports/Salariés.xlsx".
+QString modeleDeClasseur(const QString& titre);
+QString nomDeModele(const QString& titre);
 
 // The title that a column had before, which workbooks and the user's own lists may still give it;
 // empty for most.

@@ -279,6 +279,7 @@ public:
         Chart<R>::prepare(compte, code, std::max(plan, 0));
         if (plan > 0)
             setSubtitle(libelleCode(NatureCode::PlanAnalytique, QString::number(plan)));
+        bind("plan", titrePlan_);
         FSS_L_InitContexteListe({.fichier = compte, .mode = mode});
         FSS_L_DeclareRecherche(Chart<R>::code(*compte), titleOf(*compte));
         onListCommand(Commande::Creer, [this](const OptionsFiche& options) {
@@ -313,6 +314,12 @@ private:
                                                                       : RowAnswer::Stop;
     }
 
+    void loadLigne() override
+    {
+        if constexpr (std::same_as<R, F_CPA>)
+            titrePlan_ = titreOuCode(NatureCode::PlanAnalytique, QString::number(compte->CA_Plan));
+    }
+
     bool prepareCle(Bord bord) override
     {
         if (plan_ == allPlans)
@@ -322,6 +329,7 @@ private:
     }
 
     const int plan_;
+    QString titrePlan_;
 };
 
 template <typename R>

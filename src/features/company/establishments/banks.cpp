@@ -216,12 +216,9 @@ QString ibanSaisi(TRib rib, TRibCFONB cfonb)
     return compte.DonneFormatIBAN() ? compte.DonneIBAN() : QString();
 }
 
-QString ibanDe(FileOwner& owner, F_RIB banque)
+QString ibanDe(FileOwner& owner, const F_RIB& banque)
 {
-    TIBANClass compte(banque.RI_, banque.RI_CFONB_);
-    compte.ChargeCodePays(owner);
-    compte.DecomposeIBAN();
-    return compte.DonneIBANFormate();
+    return ibanDuCompte(owner, banque.RI_, banque.RI_CFONB_);
 }
 
 Answer controlTypePaiement(const FieldCall& call)

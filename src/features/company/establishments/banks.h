@@ -13,7 +13,7 @@ class FileOwner;
 // Moves none of the caller's files.
 std::optional<F_RIB> readBanque(const QString& etablissement, int numero);
 // In groups of four.
-QString ibanDe(FileOwner& owner, F_RIB banque);
+QString ibanDe(FileOwner& owner, const F_RIB& banque);
 // As it was typed. An account that was given by its French number has none.
 QString ibanSaisi(TRib rib, TRibCFONB cfonb);
 

@@ -20,6 +20,7 @@
 #include "core/runtime/texts.h"
 #include "features/company/establishments/banks.h"
 #include "features/company/establishments/fund_attachments.h"
+#include "features/company/establishments/yearly_staff.h"
 #include "toolkit/common/bounded_fields.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
@@ -30,9 +31,11 @@ namespace ravo {
 namespace {
 
 constexpr int groupe = 200;
+constexpr int groupeEffectifs = 201;
 constexpr int premierCodeDadsu = 3; // in that group: the routing, then the two sort codes
 enum Champ {
     CodeDadsu = 37,
+    Effectif = 38,
     Taux = 116,
     Externe = 220,
 };
@@ -105,6 +108,14 @@ public:
                 MAIN_AfficheBoite(Boite::Information, programText(u"ETAHOR"));
             return controlCode(call, NatureCode::Constante);
         });
+        bindGroup(groupeEffectifs, [this](int champ) { return effectifs_.value(champ); });
+        onField(Effectif, {.display = [this](FieldCall& call) {
+                    effectifs_.load();
+                    const int champ = call.field.CodeChamp;
+                    return !effectifs_.isShown(champ)  ? Answer::Hidden
+                           : effectifs_.isTyped(champ) ? Answer::Yes
+                                                       : Answer::Disabled;
+                }});
         onValidate(Taux, upTo(wholePercentage));
         onValidate(fiche.ET_VersementMobilite, upTo(wholePercentage));
         onValidate(fiche.ET_CodeContact,
@@ -151,6 +162,7 @@ private:
             completeEtablissement(fiche, parametresSociete());
         setSubtitle(fiche.ET_Intitule);
         siret_ = siret();
+        effectifs_.forget();
     }
 
     void showRecord() override
@@ -211,6 +223,7 @@ private:
         return Answer::YesRedisplay;
     }
 
+    EffectifsDeLAnnee effectifs_{fiche};
     QString convention_;
     QString pays_;
     QString siret_;

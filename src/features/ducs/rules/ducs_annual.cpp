@@ -355,8 +355,8 @@ BilanDUCS DUCS_E_LanceRecapitulatifs(const OptionsDUCS& options, const AccordDUC
     Transaction transaction;
     if (reads.failed() || !registre.write() || !transaction.commit())
         return {.issue = BilanDUCS::Echec};
-    bilan.declarations = int(annuelles.size());
     bilan.issue = annuelles.empty() ? BilanDUCS::Rien : BilanDUCS::Calculee;
+    bilan.faites = std::move(annuelles);
     return bilan;
 }
 

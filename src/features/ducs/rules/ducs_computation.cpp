@@ -61,7 +61,7 @@ BilanDUCS declareNeant(const OptionsDUCS& options)
     if (reads.failed() || !std::ranges::all_of(entetes, create) || !transaction.commit())
         return {.issue = BilanDUCS::Echec};
     return {.issue = entetes.empty() ? BilanDUCS::Rien : BilanDUCS::Calculee,
-            .declarations = int(entetes.size()),
+            .faites = entetes,
             .periode = options.periode};
 }
 
@@ -112,7 +112,7 @@ public:
             if (!gardees.contient(entete))
                 tables_.nomme(bilan_.incompletes, entete);
         }
-        const bool nothing = bilan_.declarations == 0 && gardees.declarations.empty();
+        const bool nothing = bilan_.faites.empty() && gardees.declarations.empty();
         return ends(nothing ? BilanDUCS::Rien : BilanDUCS::Calculee);
     }
 

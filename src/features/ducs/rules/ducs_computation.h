@@ -74,8 +74,8 @@ struct BilanDUCS {
     enum Issue { Calculee, Rien, Interrompue, Echec };
 
     Issue issue = Rien;
-    int declarations = 0;
-    Periode periode = {}; // that of the payslips it is about
+    std::vector<F_DUCS1> faites{}; // as their keys tell them
+    Periode periode = {};          // that of the payslips it is about
     // Each fund was left its own period, and none has any left up to that day.
     DayNumber toutDeclare = 0;
     // Finished periods that are left for the next runs, and those of the year that are older than
@@ -109,6 +109,8 @@ struct BilanDUCS {
     QStringList changeesApresEnvoi{};
     // The same, of forms that were printed: they may still be printed again.
     QStringList changeesApresImpression{};
+
+    int declarations() const { return int(faites.size()); }
 };
 
 // Called after each employee; false stops the run. Nothing is being written then.

@@ -172,7 +172,7 @@ std::vector<LigneFormulaire> lignesDuFormulaire(const DeclarationDUCS& declarati
     int gathered = 0;
     const auto endGroup = [&] {
         if (current && (gathered > 1 || sousTotauxSeuls))
-            rows.push_back({.libelle = "S/T " + current->titre,
+            rows.push_back({.libelle = programText(u"DUCSST").arg(current->titre),
                             .montant = montantDuFormulaire(subtotal),
                             .sousTotal = true});
         subtotal = gathered = 0;
@@ -182,8 +182,8 @@ std::vector<LigneFormulaire> lignesDuFormulaire(const DeclarationDUCS& declarati
         current = nullptr;
         const F_KES* caisse = fund && funds.size() > 1 ? tables.caisse(*fund) : nullptr;
         if (caisse)
-            rows.push_back({.libelle = "S/T " + (normalised.isEmpty() ? caisse->KE_Intitule1.text()
-                                                                      : normalised),
+            rows.push_back({.libelle = programText(u"DUCSST").arg(
+                                normalised.isEmpty() ? caisse->KE_Intitule1.text() : normalised),
                             .montant = montantDuFormulaire(ofFund),
                             .sousTotal = true});
         ofFund = 0;

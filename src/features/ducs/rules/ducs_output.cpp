@@ -4,6 +4,7 @@
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/bank_accounts.h"
+#include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -32,6 +33,15 @@ F_RIB accountOf(const QString& etablissement, int numero)
     return found(SCHERCHER(ribs, 1)) ? *ribs : F_RIB();
 }
 
+QString numeroDuCompte(FileOwner& owner, const TRib& rib, const TRibCFONB& compte)
+{
+    const QString iban = ibanDuCompte(owner, rib, compte);
+    return !iban.isEmpty()
+               ? iban
+               : QStringList{compte.CodeBanque, compte.CodeGuichet, compte.NumeroCompte, compte.Cle}
+                     .join(' ');
+}
+
 constexpr auto remittance = "30"; // the establishment pays into the fund's account
 
 void addPayments(DeclarationDUCS& declaration)
@@ -50,6 +60,7 @@ void addPayments(DeclarationDUCS& declaration)
     }
     if (!paieParBanque(payer) || payer.D1_DeclarationNeant)
         return;
+    FileOwner fichiers;
     for (std::size_t i = 0; i < payer.Banque_.size(); ++i) {
         const auto& banque = payer.Banque_[i];
         if (banque.No == 0 || banque.Montant <= 0)
@@ -67,10 +78,13 @@ void addPayments(DeclarationDUCS& declaration)
         if (banque.TypePaiement == remittance) {
             paiement.reference.texte = payer.D1_ReferenceSociale[i];
             paiement.compte = declaration.rattachement.EC_CFONB_;
+            paiement.iban =
+                numeroDuCompte(fichiers, declaration.rattachement.EC_.RIB_, paiement.compte);
             paiement.titulaire = declaration.caisse.KE_Intitule1;
         } else {
             const F_RIB rib = accountOf(payer.ET_Etablissement, banque.No);
             paiement.compte = rib.RI_CFONB_;
+            paiement.iban = numeroDuCompte(fichiers, rib.RI_, paiement.compte);
             paiement.titulaire = rib.RI_TitulaireCompte;
         }
         declaration.paiements.push_back(paiement);

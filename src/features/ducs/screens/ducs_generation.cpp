@@ -316,26 +316,34 @@ private:
     }
 
     template <typename Address>
-    static QString addressText(const QString& nom, const Address& adresse)
+    static QString addressText(const QStringList& noms, const Address& adresse)
     {
-        QStringList lines{nom, adresse.Rue1, adresse.Rue2,
-                          adresse.CodePostal.text() + ' ' + adresse.Commune.text(),
-                          paysEtranger(adresse.Pays)};
+        QStringList lines =
+            noms + QStringList{adresse.Rue1, adresse.Rue2,
+                               adresse.CodePostal.text() + ' ' + adresse.Commune.text(),
+                               paysEtranger(adresse.Pays)};
         lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
         return lines.join(u'\n');
     }
 
-    static QStringList paymentsOf(const DeclarationDUCS& declaration)
+    // The company, at the address of the establishment.
+    static QString employerText(const F_ETA& site)
+    {
+        QStringList names{parametresSociete().PS_Raison.text(), site.ET_Intitule};
+        names.removeDuplicates();
+        return addressText(names, site.ET_Adr);
+    }
+
+    // "Prélèvement de 1 234,56 EUR le 15/03/2026", then its account.
+    static QStringList paymentsOf(const DeclarationDUCS& declaration, const QString& separateur)
     {
         QStringList payments;
-        for (const PaiementDUCS& paiement : declaration.paiements) {
-            const TRibCFONB& compte = paiement.compte;
-            payments << QString("%1 %2 %3 le %4, compte %5 %6 %7 %8")
-                            .arg(paiement.type.trimmed(), montantDuFormulaire(paiement.montant),
-                                 paiement.devise, FormateDate(paiement.date),
-                                 compte.CodeBanque.text(), compte.CodeGuichet.text(),
-                                 compte.NumeroCompte.text(), compte.Cle.text());
-        }
+        for (const PaiementDUCS& paiement : declaration.paiements)
+            payments << programText(u"DUCLIG").arg(
+                            programText(QString("DUC" + paiement.type.trimmed().toUpper())),
+                            montantDuFormulaire(paiement.montant), paiement.devise,
+                            FormateDate(paiement.date)) +
+                            separateur + programText(u"DUCCPT").arg(paiement.iban);
         return payments;
     }
 
@@ -375,10 +383,10 @@ private:
         page_.periode = libellePeriodeDUCS(entete);
         page_.numero = QString::number(page.numero);
         page_.total = QString::number(page.total);
-        page_.employeur = addressText(site.ET_Intitule, site.ET_Adr);
+        page_.employeur = employerText(site);
         page_.caisse = declaration.caisse.KE_Intitule2;
         page_.destinataire =
-            addressText(declaration.caisse.KE_Intitule2, declaration.rattachement.EC_Adr);
+            addressText({declaration.caisse.KE_Intitule2}, declaration.rattachement.EC_Adr);
         page_.affiliation = entete.D1_NumeroInterne;
         page_.siret = QString(site.ET_SIREN) + site.ET_NIC;
         page_.ape = codeAPE(site);
@@ -405,9 +413,8 @@ private:
         page_.aPayer = entete.D1_DeclarationNeant ? QString("NÉANT")
                        : amounts                  ? montantDuFormulaire(declaration.aPayer)
                                                   : QString();
-        const QStringList payments = paymentsOf(declaration);
-        page_.paiements = payments.join(u'\n');
-        page_.paiementsEnLigne = payments.join(" ; ");
+        page_.paiements = paymentsOf(declaration, "\n").join(u'\n');
+        page_.paiementsEnLigne = paymentsOf(declaration, ", ").join(" ; ");
         page_.motifs = reasonsOf(entete);
         page_.optique = ligneOptique(declaration);
     }

@@ -14,6 +14,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
@@ -21,6 +22,7 @@
 #include "features/ducs/rules/computation/payslips.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_declared.h"
+#include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/screens/ducs_fields.h"
 #include "toolkit/common/code_fields.h"
@@ -61,13 +63,16 @@ enum Message {
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
-constexpr int libelleSalarie = 590;
 constexpr int libelleFin = 812;
 constexpr int libelleOubli = 6400; // then one for each reason
 constexpr int libelleSansPaiement = 6404;
 constexpr int libelleAbandon = 6405;
 constexpr int libelleManquant = 6406;
 constexpr int libelleAutre = 6407;
+constexpr int longueurSalaries = 130; // of a line of names
+
+// The blocks of the report, with those of BlocCompteRendu for its remarks and its last words.
+enum Bloc { Declaration = 1, Total, Salaries };
 
 // How the latest were made.
 bool lastWereElectronic()
@@ -118,7 +123,11 @@ public:
         bind("recapitulatifUrssaf", options_.recapitulatifUrssaf);
         bind("recapitulatifAssedic", options_.recapitulatifAssedic);
         bind("journal", journal_);
-        bind(207, 2, periode_);
+        bindRecord(entete_);
+        bind("caisse", caisse_);
+        bind("etablissement", etablissement_);
+        bind("periode", periode_);
+        bind("aPayer", aPayer_);
         followKind();
         declareFields();
         declareRateChanges();
@@ -288,19 +297,16 @@ private:
     {
         options_.genre = GenreDUCS(genre_);
         options_.periode = {debut_, fin_};
-        periode_ = options_.genre == GenreDUCS::SelonCaisse
-                       ? programText(u"DUCPER")
-                       : FormateDate(debut_) + " - " + FormateDate(fin_);
         CompteRendu compteRendu(*this);
         if (journal_)
             compteRendu.open(LibelleCodeI(tableJournal, masqueJournal));
         BilanDUCS bilan;
-        std::vector<F_SAL> repris;
+        QStringList repris;
         progression_.pendant([&] {
             bilan = DUCS_E_LanceCalcul(
                 options_,
                 [&](const F_SAL& salarie, int total) {
-                    repris.push_back(salarie);
+                    repris << nomComplet(salarie);
                     return progression_.avance(salarie, total);
                 },
                 [](const QStringList& declarations) {
@@ -326,8 +332,41 @@ private:
         return names;
     }
 
+    // Each with what it asks for, the first due first; then whose payslips they count.
+    void listeDeclarations(const BilanDUCS& bilan, const QStringList& repris,
+                           CompteRendu& compteRendu)
+    {
+        std::vector<F_DUCS1> faites;
+        for (const F_DUCS1& faite : bilan.faites) {
+            if (const std::optional<F_DUCS1> stored = findDUCS(faite))
+                faites.push_back(*stored);
+        }
+        std::ranges::stable_sort(faites, isBefore, [](const F_DUCS1& entete) {
+            return DayNumber(entete.D1_.DateLimiteDepot);
+        });
+        double total = 0;
+        for (const F_DUCS1& entete : faites) {
+            entete_ = entete;
+            caisse_ = nomDeLaCaisse(entete.EC_Caisse);
+            etablissement_ = nomEtablissement(entete.ET_Etablissement);
+            periode_ = libellePeriodeDUCS(entete);
+            aPayer_ = montantDemande(entete);
+            total += aPayer_;
+            compteRendu.ligne({Declaration});
+        }
+        aPayer_ = enCentimes(total);
+        if (!faites.empty())
+            compteRendu.ligne({Total});
+        if (repris.isEmpty())
+            return;
+        const QString salaries =
+            accordeEnNombre(programText(u"DUCSAL").arg(repris.size())) + repris.join(", ");
+        for (const QString& ligne : enLignes(salaries, longueurSalaries))
+            compteRendu.ligne({Salaries}, ligne);
+    }
+
     // What is missing comes before what went well.
-    void report(const BilanDUCS& bilan, const std::vector<F_SAL>& repris, CompteRendu& compteRendu)
+    void report(const BilanDUCS& bilan, const QStringList& repris, CompteRendu& compteRendu)
     {
         const bool done = bilan.issue == BilanDUCS::Calculee || bilan.issue == BilanDUCS::Rien;
         QStringList oublis, manquants;
@@ -354,10 +393,9 @@ private:
                 compteRendu.ligne({BlocCompteRendu::Detail}, changee);
             for (const QString& gardee : bilan.depassees + bilan.purgees)
                 compteRendu.ligne({BlocCompteRendu::Detail}, programText(u"DUCGAR").arg(gardee));
-            for (const F_SAL& salarie : repris) {
-                *salaries_ = salarie;
-                compteRendu.resultat(LibelleCodeC(libelleSalarie));
-            }
+            listeDeclarations(bilan, repris, compteRendu);
+            if (bilan.toutDeclare != 0)
+                compteRendu.conclusion(programText(u"B6437A").arg(FormateDate(bilan.toutDeclare)));
             compteRendu.conclusion(LibelleCodeC(done ? libelleFin : libelleAbandon));
             compteRendu.finish();
         }
@@ -397,8 +435,12 @@ private:
     PeriodeRemplacee remplacee_;
     PeriodeTapee typed_;
     bool journal_ = true;
+    // What the report prints of a declaration.
+    F_DUCS1 entete_;
+    QString caisse_;
+    QString etablissement_;
     QString periode_;
-    File<F_SAL> salaries_ = files().add<F_SAL>();
+    Real aPayer_;
     Progression progression_{*this};
 };
 

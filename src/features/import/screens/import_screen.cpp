@@ -169,9 +169,9 @@ private:
         if (contenu.code == "LB" || contenu.code == "CM")
             colonnes_ += '\n' + programText(u"IMDTOT");
         // The columns that he named himself are those of a workbook that he has.
-        modele_ = contenu.personnel ? QString()
-                                    : programText(u"IMDMOD").arg(productPath(
-                                          modeleDeClasseur(contenu.code, contenu.titre)));
+        modele_ = contenu.personnel
+                      ? QString()
+                      : programText(u"IMDMOD").arg(productPath(modeleDeClasseur(contenu.titre)));
     }
 
     // A text with tabs is what a spreadsheet saves; ours has columns of a fixed width.

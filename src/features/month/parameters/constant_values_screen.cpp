@@ -30,6 +30,7 @@ constexpr int ecranValeurs = 234;
 constexpr int dernierChamp = 75;
 // These are 1 or 0, and boxes to tick.
 constexpr int premiereCase = 59, derniereCase = 63;
+constexpr int champEffectif = 42;
 
 bool estUneCase(int champ)
 {
@@ -50,7 +51,18 @@ public:
         bindGroup(200, [this](int n) {
             return values_.contains(n) ? ValueRef(values_[n].typed) : ValueRef(nothing_);
         });
-        const auto isValue = [](FieldCall& call) { return yesIf(!call.value.operand()->isCode()); };
+        bind("fnal", fnalDes50_);
+        bind("formation", formationDes11_);
+        if (const auto effectif = values_.find(champEffectif); effectif != values_.end())
+            showRatesFor(effectif->second.typed.value());
+        const auto isValue = [this](FieldCall& call) {
+            if (call.value.operand()->isCode())
+                return Answer::No;
+            if (call.field.CodeChamp != champEffectif)
+                return Answer::Yes;
+            showRatesFor(call.value.operand()->value());
+            return Answer::YesRedisplay;
+        };
         onField(1, {.display =
                         [this](FieldCall& call) {
                             return values_.contains(call.field.CodeChamp) ? Answer::Yes
@@ -84,6 +96,14 @@ private:
         Operand typed;
         bool changed() const { return typed.value() != stored.value(); }
     };
+
+    // A company sees the rates that it pays, if its plan has them.
+    void showRatesFor(double effectif)
+    {
+        enum Champ { FnalDes50 = 67, FormationDes11 = 68 };
+        fnalDes50_ = effectif >= 50 && values_.contains(FnalDes50);
+        formationDes11_ = effectif >= 11 && values_.contains(FormationDes11);
+    }
 
     // Its value in the open month. A constant that has become a formula has no value to type.
     std::optional<Operand> findConstant(int field)
@@ -236,6 +256,8 @@ private:
     File<F_CST> constantes_ = files().add<F_CST>();
     std::map<int, Value> values_;
     std::map<int, bool> coches_;
+    bool fnalDes50_ = false;
+    bool formationDes11_ = false;
     Operand nothing_ = Operand::ofCode({}); // shows as a blank
 };
 

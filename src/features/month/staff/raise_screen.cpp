@@ -147,6 +147,8 @@ private:
         if (result.rappel.brut != 0 && !result.rappelSaisi)
             retiens(programText(result.issue == Augmentation::Parti ? u"AUGPAR" : u"AUGRAS")
                         .arg(formatAmount(result.rappel.brut)));
+        if (result.rappel.indemnites != 0)
+            retiens(programText(u"AUGIND").arg(formatAmount(result.rappel.indemnites)));
         for (const Periode& jours : result.rappel.inconnus)
             retiens(programText(u"AUGRAI").arg(FormateDate(jours.debut), FormateDate(jours.fin)));
     }

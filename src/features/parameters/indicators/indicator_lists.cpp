@@ -20,6 +20,8 @@
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/windows/open_screen.h"
 
+#include <set>
+
 namespace ravo {
 namespace {
 
@@ -33,6 +35,17 @@ enum Traitement {
     Historique = 221,
     SuppressionIndicateurs = 249
 };
+
+// Those that the social report works out from others: no month has a value of them.
+std::set<QString> indicateursDeduits()
+{
+    std::set<QString> codes;
+    for (const F_BIL& indicateur : records(openFile<F_BIL>(), 1)) {
+        if (!indicateur.IB_Expression.isBlank())
+            codes.insert(indicateur.IB_Code);
+    }
+    return codes;
+}
 
 QString intitule(const QString& code)
 {
@@ -187,6 +200,9 @@ public:
         FSS_L_InitContexteListe({.fichier = ligne_});
         FSS_L_DeclareRecherche(ligne_->IB_Code, {});
         bind("intitule", intitule_);
+        bind("etablissement", etablissement_);
+        for (std::size_t type = 0; type < unites_.size(); ++type)
+            bind(std::array{"departement", "service", "unite", "categorie"}[type], unites_[type]);
         onListCommand({Commande::Creer, Commande::Modifier}, [=](OptionsFiche options) {
             options.serie = false;
             OuvreEcran(ecranFiche, std::make_shared<FicheDeLigne>(options, salarie),
@@ -208,8 +224,9 @@ private:
         if (ligne_->SA_No_Salarie != salarie_)
             return RowAnswer::Stop;
         if constexpr (std::is_same_v<R, F_BILCUM>)
-            return acceptIf(periode_.fin == 0 || (ligne_->BC_DateDebut >= periode_.debut &&
-                                                  ligne_->BC_DateDebut <= periode_.fin));
+            return acceptIf((ligne_->BC_CalculValeur != 0 || !deduits_.contains(ligne_->IB_Code)) &&
+                            (periode_.fin == 0 || (ligne_->BC_DateDebut >= periode_.debut &&
+                                                   ligne_->BC_DateDebut <= periode_.fin)));
         return RowAnswer::Accept;
     }
 
@@ -222,13 +239,28 @@ private:
         return true;
     }
 
-    void loadLigne() override { intitule_ = intitule(ligne_->IB_Code); }
+    void loadLigne() override
+    {
+        intitule_ = intitule(ligne_->IB_Code);
+        if constexpr (std::is_same_v<R, F_BILCUM>) {
+            etablissement_ = titreOuCode(NatureCode::Etablissement, ligne_->ET_Etablissement);
+            int type = 0;
+            for (const QString code : {ligne_->OR_Departement, ligne_->OR_Service, ligne_->OR_Unite,
+                                       ligne_->OR_Categorie}) {
+                unites_[type] = titreOuCode(NatureCode::UniteOrganisation, code, type);
+                ++type;
+            }
+        }
+    }
 
     const File<R> ligne_ = files().template add<R>();
     int salarie_;
     QString nom_;
     Periode periode_;
     QString intitule_;
+    QString etablissement_;
+    std::array<QString, 4> unites_;
+    const std::set<QString> deduits_ = indicateursDeduits();
 };
 
 using ListeValeurs = ListeDuSalarie<F_BILSAL, FicheValeur>;

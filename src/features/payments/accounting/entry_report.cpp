@@ -132,8 +132,11 @@ void TObjetEditionEcritures::EnregistreGestionnaires()
     visibleIf(detaille, [this] { return !isTransfert(); });
     visibleIf(Transferer, [this] { return writeFichier(); });
     visibleIf(Imprimer, [this] { return !writeFichier(); });
-    bindComputed("regleDuTransfert",
-                 [this] { return isTransfert() ? programText(u"CPTREG") : QString(); });
+    bindComputed("regleDuTransfert", [this] {
+        return isTransfert()    ? programText(u"CPTREG")
+               : dejaTransferes ? QString()
+                                : programText(u"CPTJRN");
+    });
     bindComputed("periode", [this] {
         const Periode booked = journal_ ? journal_->periode() : periode();
         return dejaTransferes

@@ -671,11 +671,15 @@ TEST_F(PapersOfAStay, StateWhatAnAccidentsMonthBeforeLacks)
     EXPECT_EQ(january.SalBrutRetabli, 3200);
 }
 
-// R323-8 and R433-6 CSS: whoever has just come has the allowances of a whole month of his contract.
+// R323-8 and R433-6 CSS: whoever has just come has the allowances of a whole month of his contract,
+// with its bonus and its meals.
 TEST_F(PapersOfAStay, GiveAWholeMonthToWhoHasJustCome)
 {
     const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    constexpr double bonus = 110, meals = 22 * 4;
     hired(day(1, 12), 0, 2200)("0001");
+    typed(300, Element::Base, bonus)("0001");
+    typed(604, Element::Base, 4)("0001");
     const auto accidentOn = [&](DayNumber jour) {
         select("0001");
         DossierSalarie dossier(*files().file<F_SAL>());
@@ -701,22 +705,32 @@ TEST_F(PapersOfAStay, GiveAWholeMonthToWhoHasJustCome)
     const auto worked = illOn(day(1, 23));
     EXPECT_EQ(worked.PeriodeDebut, day(1, 12));
     EXPECT_EQ(worked.PeriodeFin, day(1, 22));
-    EXPECT_EQ(worked.MontantSoumis, 900); // 9 of 22 days
-    EXPECT_EQ(worked.SalBrutRetabli, 2200);
+    EXPECT_EQ(worked.MontantSoumis, 900 + 45 + 36); // 9 of 22 days
+    EXPECT_EQ(worked.SalBrutRetabli, 2200 + bonus + meals);
     const auto first = accidentOn(day(1, 23)).AAT_TabSalRef_[0];
     EXPECT_EQ(first.PeriodeDu, day(1, 12));
     EXPECT_EQ(first.PeriodeAu, day(1, 22));
-    EXPECT_EQ(first.MtBrut, 2200);
+    const auto isWhole = [=](const auto& line) {
+        EXPECT_EQ(line.MtBrut, 2200);
+        EXPECT_EQ(line.IndPrGrat, bonus);
+        EXPECT_EQ(line.AvPourb, meals);
+    };
+    isWhole(first);
+    isAbsent("0001", "0120", {day(1, 23), day(1, 30)}, std::nullopt);
+    isWhole(accidentOn(day(1, 23)).AAT_TabSalRef_[0]);
     runMonths(1);
-    EXPECT_EQ(accidentOn(day(1, 23)).AAT_TabSalRef_[0].MtBrut, 2200) << "learnt once it is paid";
+    isWhole(accidentOn(day(1, 23)).AAT_TabSalRef_[0]); // learnt once it is paid
 
     const auto later = accidentOn(day(2, 13));
     const auto& before = later.AAT_TabPerRefNAcc_[0];
     EXPECT_EQ(before.PerDu, day(1, 1));
     EXPECT_EQ(before.PerAu, day(1, 11));
-    EXPECT_EQ(later.AAT_TabPerRefNAcc_[1].PerDu, 0);
-    EXPECT_EQ(later.AAT_TabSalRef_[0].MtBrut + before.MtBrut, 2200);
-    EXPECT_EQ(illOn(day(2, 13)).SalBrutRetabli, 2200);
+    const auto& january = later.AAT_TabSalRef_[0];
+    EXPECT_EQ(january.MtBrut + january.IndPrGrat + january.AvPourb + before.MtBrut +
+                  later.AAT_TabPerRefNAcc_[1].MtBrut,
+              2200 + bonus + meals);
+    EXPECT_EQ(later.AAT_TabPerRefNAcc_[2].PerDu, 0);
+    EXPECT_EQ(illOn(day(2, 13)).SalBrutRetabli, 2200 + bonus + meals);
 }
 
 // What a day of leave is paid beyond its salary is pay, also in a month that lacks some of it.

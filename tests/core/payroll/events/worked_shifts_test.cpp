@@ -1,6 +1,7 @@
 // The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
 // count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
@@ -206,10 +207,10 @@ void isAnExtra(const QString& matricule)
     })(matricule);
 }
 
-void hasHisPlanning(const QString& matricule)
+void hasHisPlanning(const QString& matricule, Periode jours = {nov(1), nov(30)})
 {
-    onTime(matricule, [](ContexteEvaluation& contexte) {
-        GHR_GenereEtValoriseTemps(contexte, {.periode = {nov(1), nov(30)}, .automatique = true});
+    onTime(matricule, [=](ContexteEvaluation& contexte) {
+        GHR_GenereEtValoriseTemps(contexte, {.periode = jours, .automatique = true});
         return true;
     });
 }
@@ -337,12 +338,12 @@ TEST_F(Shifts, AnEarlyPostAfterANightOnLeaveHasItsOwnHours)
     EXPECT_EQ(counted().nuits, before - 6 + 1);
 }
 
-// Three days of one contract and four of another, each with five hours.
+// Three days of one contract, with five hours each, and three long ones of another.
 TEST_F(Shifts, APartTimerWhoChangesHoursInMidWeekMayWorkAFullOne)
 {
-    const Horaire off, day{9, 14};
+    const Horaire off, day{9, 14}, longDay{9, 17};
     hire(81, {day, day, day, day, day}, true);
-    hire(82, {off, off, off, day, day, day, day}, true);
+    hire(82, {off, off, off, longDay, longDay, longDay}, true);
     constexpr auto him = "81";
     hoursAre(108.33, 1500)(him);
     for (int jour = 16; jour <= 18; ++jour)
@@ -350,11 +351,184 @@ TEST_F(Shifts, APartTimerWhoChangesHoursInMidWeekMayWorkAFullOne)
     periodIs({nov(1), nov(18)})(him);
     closesAloneOn(him, 0);
     edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(82); })(him);
-    hoursAre(86.67, 1200)(him);
-    for (int jour = 19; jour <= 22; ++jour)
-        clocks(jour, day)(him);
-    EXPECT_THAT(remarksOfAll().toStdString(),
-                HasSubstr("Du 16/11/2026 au 22/11/2026, il travaille autant qu'un temps plein"));
+    hoursAre(104, 1300)(him);
+    for (int jour = 19; jour <= 21; ++jour)
+        clocks(jour, longDay)(him);
+    EXPECT_THAT(
+        remarksOfAll().toStdString(),
+        AllOf(HasSubstr("Du 16/11/2026 au 22/11/2026, il travaille autant qu'un temps plein"),
+              HasSubstr("font ensemble 4,00 heures de plus que 35")));
+    typed(106, Element::Nombre, 4)(him);
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("font ensemble")));
+}
+
+// The last day of his week had some by mistake, all of them at the higher premium.
+TEST_F(Shifts, AsManyExtraHoursTakenBackAsPaidKeepTheirOwnPrices)
+{
+    const Horaire off, day{9, 17};
+    std::vector<double> paid;
+    for (const int numero : {81, 82}) {
+        hire(numero, {off, day, day, day, off}, true);
+        hoursAre(104, 1300)(QString::number(numero));
+        works(18, 13)(QString::number(numero));
+    }
+    works(19, 13)("82");
+    runMonths(1);
+    works(19, 8)("82");
+    for (const char* him : {"81", "82"}) {
+        works(38, 13)(him);
+        typed(190, Element::MontantSalarial, 300)(him);
+    }
+    runMonths(1);
+    for (const char* him : {"81", "82"}) {
+        select(him);
+        const Periode months{nov(1), nov(61)};
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), months);
+        paid.push_back(paie.cumul(Cumul::Brut, months));
+    }
+    EXPECT_NEAR(paid[0], paid[1], 0.02);
+}
+
+// Two payslips of a month may have two plannings and two salaries.
+TEST_F(Shifts, AnAbsenceLearntLateCostsWhatItWouldHaveByTheContractOfItsDays)
+{
+    constexpr int office = 81, shop = 82, nights = 83, ceiling = 57;
+    const Horaire off, day{9, 16}, night{20, 8};
+    hire(office, {day, day, day, day, day}, true);
+    hire(shop, {off, day, day, day, day, day}, true);
+    hire(nights, {off, night, off, night, off, off, night}, true);
+    const Periode inTheFirst{nov(3), nov(10)}, inBoth{nov(12), nov(20)};
+    const struct {
+        int first, second;
+        double salary;
+        Periode away;
+        int left = 0;
+    } lives[] = {{office, shop, 2600, inTheFirst},   {office, shop, 2600, inBoth},
+                 {nights, office, 1900, inTheFirst}, {nights, office, 1900, inBoth},
+                 {office, office, 1900, inBoth},     {nights, office, 1900, inTheFirst, 25}};
+    enum Told { InTime, OnTheNextPayslip, NextMonth };
+    const auto follows = [](int planning) {
+        return edited(
+            [=](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(planning); });
+    };
+    const auto matricule = [&](std::size_t life, Told told) {
+        return QString::number(100 + 3 * life + told);
+    };
+    for (std::size_t life = 0; life < std::size(lives); ++life) {
+        const auto& [first, second, salary, away, left] = lives[life];
+        for (const Told told : {InTime, OnTheNextPayslip, NextMonth}) {
+            const QString him = matricule(life, told);
+            hirePaid(him, 3600);
+            follows(first)(him);
+            if (first == nights)
+                hoursAre(156, 3600)(him);
+            if (told == InTime)
+                isAbsent(him, "0100", away, std::nullopt);
+            periodIs({nov(1), nov(15)})(him);
+            closesAloneOn(him, 0);
+            follows(second)(him);
+            hoursAre(151.67, salary)(him);
+            if (left != 0)
+                leavesOn(nov(left))(him);
+            if (told == OnTheNextPayslip)
+                isAbsent(him, "0100", away, std::nullopt);
+        }
+    }
+    runMonths(1);
+    for (std::size_t life = 0; life < std::size(lives); ++life) {
+        const QString him = matricule(life, NextMonth);
+        if (lives[life].left != 0)
+            furtherPayslip(true)(him);
+        isAbsent(him, "0100", lives[life].away, std::nullopt);
+    }
+    runMonths(1);
+    for (std::size_t life = 0; life < std::size(lives); ++life) {
+        std::vector<double> gross, ceilings;
+        for (const Told told : {InTime, OnTheNextPayslip, NextMonth}) {
+            select(matricule(life, told));
+            const Periode months{nov(1), nov(61)};
+            HistoriqueDePaie paie;
+            paie.readEarlier(*files().file<F_SAL>(), months);
+            gross.push_back(paie.cumul(Cumul::Brut, months));
+            ceilings.push_back(paie.cumul(ceiling, months));
+        }
+        EXPECT_THAT(gross, ::testing::Each(::testing::DoubleNear(gross[0], 0.05))) << life;
+        EXPECT_THAT(ceilings, ::testing::Each(::testing::DoubleNear(ceilings[0], 0.05))) << life;
+    }
+}
+
+// One post and two posts in turn: his salary pays the three.
+TEST_F(Shifts, AnotherPostOfAPartTimerIsPaidWholeInAnyOfHisWeeks)
+{
+    constexpr int longWeek = 81, shortWeek = 82;
+    const Horaire off, post{7, 19};
+    hire(shortWeek, {off, off, post}, true);
+    hire(longWeek, {off, off, post, off, post}, true);
+    const QString him = QString::number(longWeek);
+    hoursAre(78, 1000)(him);
+    select(him);
+    const PlanningAnnuel his{.type = TypeCalendrier::PlanningSalarie,
+                             .modeleHebdomadaire = longWeek,
+                             .code = fiche().FP_GHR_CodePAM.text(),
+                             .salarie = fiche().SA_No_Salarie};
+    const auto calendriers = openFile<F_GHRCAL>();
+    CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, his);
+    for (SemaineCalendrier& semaine : semaines) {
+        if (semaine.debut != 0 && daysBetween(nov(16), semaine.debut) % 14 == 0) {
+            semaine.modele = shortWeek;
+            semaine.saisie = true;
+        }
+    }
+    ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, his, semaines));
+    const auto paid = [&](std::initializer_list<int> items) {
+        select(him);
+        EXPECT_TRUE(calculate());
+        double heures = 0;
+        for (const int item : items)
+            heures += value(item, Element::Nombre);
+        return heures;
+    };
+    clocks(19, post)(him);
+    EXPECT_NEAR(paid({220, 230}), 12, 0.01);
+    isAbsent(him, "0100", {nov(27), nov(27)}, std::nullopt);
+    clocks(26, post)(him);
+    EXPECT_NEAR(paid({220, 230}), 12, 0.01);
+    EXPECT_NEAR(paid({107}), 12, 0.01) << "in place of one that is withheld";
+}
+
+// Neither has a planning: what the contract proposes from Monday to Friday isn't worked.
+TEST_F(Shifts, WhoComesOnDaysOfHisOwnIsPaidForThoseThatAreClocked)
+{
+    for (const char* nature : {"USAGE", "SAISON"}) {
+        const QString him = nature;
+        hired(nov(2))(him);
+        isAnExtra(him);
+        edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, nature);
+        })(him);
+        for (const int jour : {3, 5, 16, 17, 18, 19, 24, 26})
+            clocks(jour, {7, 19})(him);
+        EXPECT_EQ(remarksOfAll().toStdString(), "") << nature;
+        select(him);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(100, Element::MontantSalarial), (8 * 12 - 13) * 13) << nature;
+        EXPECT_EQ(value(200, Element::Nombre) + value(210, Element::Nombre), 13) << nature;
+    }
+    constexpr auto student = "80";
+    hired(nov(1))(student);
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(43.33, Operand::Entered);
+    })(student);
+    for (const int jour : {7, 14, 21, 28})
+        clocks(jour, {9, 17})(student);
+    for (const int jour : {4, 18})
+        clocks(jour, {14, 18})(student);
+    select(student);
+    calculate();
+    EXPECT_NEAR(value(220, Element::Nombre) + value(230, Element::Nombre), 4, 0.01);
 }
 
 // His model stops at noon.
@@ -885,17 +1059,18 @@ TEST_F(Shifts, AnAbsenceOfALongDayIsOneDay)
     lateDays(-1);
 }
 
-void countOvertimeOfTwoWeeks()
+void countOvertimeOfTwoWeeks(int groupe = 0)
 {
     const auto fiches = openFile<F_PARFOR_GHR_PHS>();
     PARFOR_PrepareCleGHRPHS(*fiches, 0);
     ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
+    fiches->GH_IndiceFiche = groupe;
     auto& heuresSup = fiches->GH_.GHR_ParametresHS_;
     heuresSup.NbSemaines = 2;
     heuresSup.Seuils_ = {heuresSup.Seuils_[1]};
     heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(70);
     heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(86);
-    ASSERT_TRUE(written(SMODIFIER(fiches)));
+    ASSERT_TRUE(written(groupe == 0 ? SMODIFIER(fiches) : SCREER(fiches)));
 }
 
 // Nobody generated his planning: only the week of the clocked day is stored.
@@ -925,6 +1100,98 @@ TEST_F(Shifts, OvertimeOfTwoWeeksCountsTheOneAsPlanned)
         select(matricule);
         EXPECT_EQ(value(200, Element::Nombre), 0) << arrivee;
     }
+}
+
+// In December. Two weeks of the team go together, of 40 hours and of 30; by day each has 35.
+class TeamOfTwoWeeks : public Shifts {
+protected:
+    TeamOfTwoWeeks()
+    {
+        const Horaire off, day{9, 16}, post{9, 19};
+        countOvertimeOfTwoWeeks(1);
+        hire(95, {off, post, post, post, post}, true);
+        hire(96, {off, post, post, post, off}, true);
+        hire(97, {day, day, day, day, day}, true);
+        const auto plannings = openFile<F_GHRTAB>();
+        PrepareCleTableEvenement(*plannings, TableTemps::Plannings, codeDuPlanning(95));
+        EXPECT_TRUE(found(SCHERCHER(plannings, 1)));
+        plannings->GT_ParametreHS = 1;
+        EXPECT_TRUE(written(SMODIFIER(plannings)));
+        std::vector<SemaineCalendrier> semaines;
+        for (const int lundi : {23, 37, 51, 65})
+            semaines.push_back({.debut = nov(lundi),
+                                .fin = nov(lundi + 6),
+                                .modele = 96,
+                                .saisie = true,
+                                .heures = 30});
+        EXPECT_TRUE(GHR_EnregistreCalendrier(openFile<F_GHRCAL>(),
+                                             {.modeleHebdomadaire = 95, .code = codeDuPlanning(95)},
+                                             semaines));
+    }
+
+    Geste follows(int modele, int depuis)
+    {
+        return [=, this](const QString& matricule) {
+            select(matricule);
+            ASSERT_TRUE(gardeSesSemainesAvant(fiche(), nov(depuis)));
+            fiche().FP_GHR_CodePAM = codeDuPlanning(modele);
+            save();
+        };
+    }
+
+    // Of the hours beyond the first threshold, once everybody is calculated.
+    double overtimeOf(const QString& matricule)
+    {
+        EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("supplémentaires")));
+        select(matricule);
+        return value(200, Element::Nombre);
+    }
+};
+
+TEST_F(TeamOfTwoWeeks, WhoLeavesItIsPaidByItsRulesUntilThen)
+{
+    runMonths(1);
+    for (const char* him : {"95", "96"})
+        edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(95); })(
+            him);
+    const Horaire post{9, 19};
+    clocks(32, post)("95");
+    follows(97, 44)("95");
+    EXPECT_EQ(overtimeOf("95"), 0) << "40 hours and 30";
+    clocks(33, {9, 21})("95");
+    EXPECT_EQ(overtimeOf("95"), 2);
+    // Twice, and taken back.
+    follows(95, 51)("95");
+    EXPECT_EQ(overtimeOf("95"), 2);
+    follows(97, 51)("95");
+    EXPECT_EQ(overtimeOf("95"), 2);
+    // Learnt in January: 38 hours and 30 are no overtime.
+    runMonths(1);
+    isAbsent("95", "0100", {nov(34), nov(34)}, 4.0);
+    EXPECT_EQ(overtimeOf("95"), -2);
+}
+
+// He has the first of its weeks, of 40 hours, and then works by day.
+TEST_F(TeamOfTwoWeeks, WhoLeavesItBetweenTheTwoIsToldTheOvertimeOfHisOwn)
+{
+    runMonths(1);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(95); })("95");
+    clocks(32, {9, 19})("95");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("D3121-28")));
+    follows(97, 37)("95");
+    EXPECT_THAT(remarksOfAll().toStdString(),
+                HasSubstr("Du 30/11/2026 au 06/12/2026, il n'a qu'une partie d'une période de 2"));
+    select("95");
+    EXPECT_EQ(value(200, Element::Nombre), 0);
+}
+
+// A Monday of 7 hours by day, then the four posts of the team.
+TEST_F(TeamOfTwoWeeks, WhoJoinsItIsPaidTheHoursOfBothPlannings)
+{
+    runMonths(1);
+    follows(95, 31)("97");
+    hasHisPlanning("97", {nov(31), nov(61)});
+    EXPECT_EQ(overtimeOf("97"), 7);
 }
 
 // Two weeks go together, and he came for the second: his salary pays its 40 hours as planned.
@@ -1045,17 +1312,22 @@ TEST_F(Shifts, PremiumsPaidBeyondADepartureAreAskedBackWithTheirNumber)
     }
 }
 
-// Articles R323-8 and R433-6 of the social security code: as if he had worked.
-TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysAndNightsForTheAllowances)
+// Articles R323-8, R433-6 and R436-1 of the social security code: as if he had worked, with a
+// twelfth of what is for a year.
+TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysNightsAndMealsForTheAllowances)
 {
     constexpr auto him = "98", colleague = "99";
+    constexpr double ofTheYear = 900;
     const Horaire off, late{15, 23};
-    for (const char* who : {him, colleague})
+    for (const char* who : {him, colleague}) {
         hire(QString(who).toInt(), {late, late, late, off, off, late, late}, false);
+        typed(604, Element::Base, 4)(who);
+        typed(310, Element::MontantSalarial, ofTheYear)(who);
+    }
     isAbsent(him, "0110", {nov(16), nov(22)}, std::nullopt);
     runMonths(1);
     const auto december = [](int jour) { return nov(30 + jour); };
-    std::vector<double> restored, ofTheMonth, allowances;
+    std::vector<double> restored, ofTheMonth, allowances, afterAnAccident;
     for (const char* who : {him, colleague}) {
         isAbsent(who, "0110", {december(14), december(27)}, std::nullopt);
         select(who);
@@ -1070,11 +1342,15 @@ TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysAndNightsForTheAllowances)
         accident.compute(true);
         const auto& zones = accident.image.AAT_;
         ofTheMonth.push_back(accident.paie() + zones.AAT_TabSalRef_[0].IndPrGrat +
-                             zones.AAT_TabPerRefNAcc_[0].MtBrut);
+                             zones.AAT_TabSalRef_[0].AvPourb + zones.AAT_TabPerRefNAcc_[0].MtBrut);
         ContexteEvaluation contexte(dossier);
-        allowances.push_back(indemnitesJournalieres(contexte, CauseDArret::Maladie, december(14),
-                                                    {december(17), december(27)})
-                                 .value_or(0));
+        const auto estimated = [&](CauseDArret cause) {
+            return indemnitesJournalieres(contexte, cause, december(14),
+                                          {december(17), december(26)})
+                .value_or(0);
+        };
+        allowances.push_back(estimated(CauseDArret::Maladie));
+        afterAnAccident.push_back(estimated(CauseDArret::AccidentDuTravail));
     }
     constexpr double roundings = 0.05; // of the price of an hour
     EXPECT_GT(restored[1], 2400 + 8 * 4 * 15);
@@ -1082,6 +1358,8 @@ TEST_F(Shifts, AMonthWithAnAbsenceCountsItsSundaysAndNightsForTheAllowances)
     EXPECT_NEAR(ofTheMonth[0], ofTheMonth[1], roundings);
     EXPECT_GT(allowances[0], 0);
     EXPECT_NEAR(allowances[0], allowances[1], roundings);
+    for (const double tenDays : afterAnAccident)
+        EXPECT_NEAR(tenDays, 10 * 0.6 * (ofTheMonth[1] + ofTheYear / 12) / 30.42, roundings);
 }
 
 // Article L3133-6, where the other holidays have half of it. In May 2026 there are four of them.
@@ -1127,6 +1405,38 @@ TEST_F(Shifts, ASundayThatTheTownGrantsIsPaidDouble)
         }
     }
     EXPECT_EQ(paidAt(50), 7 * 4);
+}
+
+TEST_F(Shifts, OvertimeThatIsGivenBackAsRestIsNamedUntilItsPayIsTyped)
+{
+    const Horaire day{9, 16};
+    hire(90, {day, day, day, day, day}, true);
+    clocks(17, {9, 18})("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));
+    typed(Cumul::ReposAcquis, 2.5)("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("lui rend 2,50 h en repos"));
+    typed(200, Element::Nombre, 0)("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));
+}
+
+// Early posts have one hour of it. The last night of the month ends in the next one.
+TEST_F(Shifts, AMealMayBeForPostsOfTheNightAlone)
+{
+    const Horaire off, early{5, 13}, night{21, 5};
+    hire(90, {night, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 21);
+    give("PAN_NUIT", 3);
+    hire(91, {night, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 5);
+    hire(92, {early, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 0);
+    runMonths(1);
+    isAbsent("91", "0100", {nov(16), nov(16)}, {});
+    isAbsent("92", "0100", {nov(16), nov(16)}, {});
+    select("91");
+    EXPECT_EQ(constant("PAN_NOMBRE"), 4 - 1);
+    select("92");
+    EXPECT_EQ(constant("PAN_NOMBRE"), 0);
 }
 
 TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)

@@ -23,6 +23,7 @@
 #include "core/payroll/periods/global_change.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "core/payroll/staff/employee_edit.h"
+#include "core/runtime/calendar.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -504,7 +505,7 @@ protected:
 };
 
 // The second two are of different years.
-INSTANTIATE_TEST_SUITE_P(Months, LateRaise, ::testing::Values(1, 12));
+INSTANTIATE_TEST_SUITE_P(Months, LateRaise, ::testing::Values(1, 4, 12));
 
 TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
 {
@@ -576,6 +577,36 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
         hirePaid(matricule, salaire);
         leavesOn(on(45))(matricule);
     }
+    const auto hasLeave = [](double gross) {
+        return edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Conges_.ResteAPrendre = 12;
+            saisie.fiche.FP_Conges_.AcquisPrecedent = 30;
+            saisie.fiche.FP_Conges_.CumulsBrutPrecedent = gross;
+        });
+    };
+    const std::pair<const char*, std::vector<Geste>> departures[] = {
+        {"leave of the year before", {hasLeave(24000)}},
+        {"leave at the price of a better year", {hasLeave(32000)}},
+        {"leave taken as well", {hasLeave(24000), away("0200", {on(33), on(37)})}},
+        {"leave taken as well, of a better year",
+         {hasLeave(32000), away("0200", {on(33), on(37)})}},
+        {"a premium", {typed(310, Element::MontantSalarial, 150)}},
+        {"an indemnity", {[&](const QString& matricule) {
+             closesAloneOn(matricule, on(15));
+             has({535})(matricule);
+             typed(535, Element::MontantSalarial, 4000)(matricule);
+         }}},
+        {"an illness", {away("0110", {on(19), on(37)})}},
+    };
+    for (const auto& [name, facts] : departures) {
+        for (const double salaire : {2200, 2000}) {
+            const QString matricule = QString::number(++numero);
+            hirePaid(matricule, salaire);
+            for (const Geste& fact : facts)
+                fact(matricule);
+            leavesOn(on(45))(matricule);
+        }
+    }
     runMonths(2);
     calculateAndPrint();
     const QStringList closed = closedPayslips();
@@ -595,8 +626,17 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
     for (const auto& [matricule, fact] : unknown) {
         select(matricule);
         const RappelDeSalaire rappel = lot.augmente(GenreSalaire::Mensuel).rappel;
-        EXPECT_EQ(rappel.inconnus, (std::vector<Periode>{{on(1), on(31)}}));
+        EXPECT_EQ(rappel.inconnus, (std::vector<Periode>{{on(1), DonneFinDeMois(on(1))}}));
         EXPECT_EQ(rappel.brut, 200);
+    }
+    for (const auto& [name, facts] : departures) {
+        const double inTime = grossOf(QString::number(++numero));
+        const double late = grossOf(QString::number(++numero));
+        const Augmentation due = lot.augmente(GenreSalaire::Mensuel);
+        EXPECT_TRUE(due.rappel.inconnus.empty()) << name;
+        constexpr double rounding = 0.015; // only amounts tell the price of a day of leave
+        EXPECT_NEAR(due.rappel.brut, inTime - late, rounding) << name;
+        EXPECT_EQ(due.rappel.indemnites, name == std::string("an indemnity") ? 4000 : 0);
     }
     const double inTime = grossOf(leavers[0].first), late = grossOf(leavers[1].first);
     const Augmentation leaver = lot.augmente(GenreSalaire::Mensuel);

@@ -146,7 +146,7 @@ TEST_F(Declarations, OfJanuaryHoldWhatItsPayslipsOweToTheCent)
     }
     const BilanDUCS bilan = DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1)));
     EXPECT_EQ(bilan.issue, BilanDUCS::Calculee);
-    EXPECT_EQ(bilan.declarations, 8);
+    EXPECT_EQ(bilan.declarations(), 8);
     Montants owed = payslips(month(1));
     Montants found = declared();
     ASSERT_GT(owed.size(), 30u);
@@ -168,7 +168,7 @@ TEST_F(Declarations, OfJanuaryHoldWhatItsPayslipsOweToTheCent)
 TEST_F(Declarations, AreRoundedAsEachFundAsksAndAreTheSameWhenRunTwice)
 {
     const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
-    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations(), 8);
 
     const F_DUCS1 urssaf = header(Angers, 1);
     const std::vector<F_DUCS2> lignes = lignesDUCS(urssaf);
@@ -190,7 +190,7 @@ TEST_F(Declarations, AreRoundedAsEachFundAsksAndAreTheSameWhenRunTwice)
 
     const Montants before = declared();
     const Int32 id = urssaf.IdDucs1;
-    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations(), 8);
     EXPECT_EQ(declared(), before);
     EXPECT_EQ(header(Angers, 1).IdDucs1, id);
 }
@@ -218,7 +218,7 @@ TEST_F(Declarations, OfAnEstablishmentJoinThoseOfTheOneThatDeposits)
     double apart = 0; // what was declared apart before is not declared twice
     for (const auto& [rupture, declarations] : cases) {
         january.rupture = rupture;
-        EXPECT_EQ(DUCS_E_LanceCalcul(january).declarations, declarations) << rupture;
+        EXPECT_EQ(DUCS_E_LanceCalcul(january).declarations(), declarations) << rupture;
         apart = apart == 0 ? total() : apart;
         EXPECT_NEAR(total(), apart, 0.05) << rupture;
     }
@@ -246,23 +246,23 @@ TEST_F(Declarations, ThatCorrectedDataNoLongerLeadsToAreRemoved)
     };
 
     for (const OptionsDUCS& options : {january, electronic}) {
-        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 8);
         const double due = toPay();
         changeCode("111A");
-        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 8);
         EXPECT_NEAR(toPay(), due, 0.001) << "another APE code";
         changeCode("454C");
 
         gather(RuptureDUCS::GroupeInterne);
-        ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0);
+        ASSERT_GT(DUCS_E_LanceCalcul(options).declarations(), 0);
         gather(RuptureDUCS::Etablissement);
-        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 8);
         EXPECT_NEAR(toPay(), due, 0.001) << "grouped no longer";
         EXPECT_EQ(all<F_DUCS1>().size(), 8u);
     }
     movePayslips(Angers);
     const BilanDUCS moved = DUCS_E_LanceCalcul(electronic);
-    EXPECT_EQ(std::ssize(all<F_DUCS1>()), moved.declarations) << "nobody was paid at Nantes";
+    EXPECT_EQ(std::ssize(all<F_DUCS1>()), moved.declarations()) << "nobody was paid at Nantes";
     EXPECT_EQ(moved.autres, QStringList());
 }
 
@@ -272,7 +272,7 @@ TEST_F(Declarations, ThatSomebodyChangedAreNamedAndStay)
     OptionsDUCS nil = january;
     nil.neant = true;
     DUCS_E_LanceCalcul(nil); // nobody has changed these
-    EXPECT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    EXPECT_EQ(DUCS_E_LanceCalcul(january).declarations(), 8);
     F_DUCS1 mine = header(Nantes, 4);
     mine.D1_GroupeInterne = "MIEN";
     ASSERT_TRUE(dupliqueDUCS(header(Nantes, 4), mine));
@@ -285,7 +285,7 @@ TEST_F(Declarations, ThatSomebodyChangedAreNamedAndStay)
 TEST_F(Declarations, ThatAreKeptTellWhatThePayslipsGiveInTheirPlace)
 {
     const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
-    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations(), 8);
     const double sent = header(Angers, 1).D1_MontantAPayer;
     ASSERT_TRUE(markTransmises({header(Angers, 1), header(Nantes, 4)}));
     const TablesDUCS tables;
@@ -309,7 +309,7 @@ TEST_F(Declarations, ThatAreKeptTellWhatThePayslipsGiveInTheirPlace)
         });
     };
     const BilanDUCS kept = run(false);
-    EXPECT_EQ(kept.declarations, 6);
+    EXPECT_EQ(kept.declarations(), 6);
     EXPECT_EQ(header(Angers, 1).D1_MontantAPayer, sent);
     ASSERT_EQ(asked.size(), 2);
     EXPECT_EQ(asked[1], "2, Mutuelle, janvier 2026");
@@ -337,11 +337,11 @@ TEST_F(Declarations, AnElectronicLineTellsThePartOfThePeriodThatWasPaid)
 {
     OptionsDUCS options = everything(GenreDUCS::Mois, month(1));
     options.edi = true;
-    ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0);
+    ASSERT_GT(DUCS_E_LanceCalcul(options).declarations(), 0);
     EXPECT_EQ(lignesDUCS(header(Angers, 1)).front().D2_DebutPeriode, 0);
     options.genre = GenreDUCS::Trimestre;
     options.periode = periodOfMonths(1, 2026, 3);
-    ASSERT_GT(DUCS_E_LanceCalcul(options).declarations, 0); // January alone is closed
+    ASSERT_GT(DUCS_E_LanceCalcul(options).declarations(), 0); // January alone is closed
     const F_DUCS2 part = lignesDUCS(header(Angers, 1, 1, 0)).front();
     EXPECT_EQ(part.D2_DebutPeriode, month(1).debut);
     EXPECT_EQ(part.D2_FinPeriode, month(1).fin);
@@ -379,7 +379,7 @@ TEST_F(Declarations, HoldAnAmountThatSomebodyTypedAsItStands)
     for (const bool edi : {false, true}) {
         OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
         january.edi = edi;
-        ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+        ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations(), 8);
         const double before = toPay();
         for (const int item : {2200, 2400}) {
             const auto paid = openFile<F_HCOT>();
@@ -393,7 +393,7 @@ TEST_F(Declarations, HoldAnAmountThatSomebodyTypedAsItStands)
                 break;
             }
         }
-        ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+        ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations(), 8);
         EXPECT_NEAR(toPay() - before, 200, 0.005) << edi;
     }
 }
@@ -402,7 +402,7 @@ TEST_F(Declarations, OfAMonthNameTheQuarterThatHoldsItAlready)
 {
     OptionsDUCS options = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));
     options.plage.premiereCaisse = 4;
-    ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
+    ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 2);
     options = everything(GenreDUCS::Mois, month(1));
     EXPECT_EQ(DUCS_E_LanceCalcul(options).dejaDeclarees,
               (QStringList{"1, Mutuelle", "2, Mutuelle"}));
@@ -413,7 +413,7 @@ TEST_F(Declarations, OfAQuarterDeductItsMonthsOrNameThem)
 {
     const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
     OptionsDUCS quarter = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));
-    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations(), 8);
     const double due = toPay();
     changeCode("111A");
     EXPECT_EQ(DUCS_E_LanceCalcul(quarter).autres, QStringList());
@@ -442,7 +442,7 @@ TEST_F(Declarations, OfAQuarterDeductItsMonthsOrNameThem)
 // Its payslips have all gone to the other site since.
 TEST_F(Declarations, OfAQuarterNameTheMonthOfASiteThatNobodyIsPaidAt)
 {
-    ASSERT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).declarations, 8);
+    ASSERT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).declarations(), 8);
     const auto places = openFile<F_HAFF>();
     for (F_HAFF& place : records(places, 1)) {
         place.ET_Etablissement = Angers;
@@ -500,7 +500,7 @@ TEST(AnnualDeclarations, PayEachAccidentRateOnItsOwnBases)
     }
     OptionsDUCS quarter = everything(GenreDUCS::Trimestre, periodOfMonths(1, 2026, 3));
     quarter.plage.derniereCaisse = 1;
-    ASSERT_EQ(DUCS_E_LanceCalcul(quarter).declarations, 2);
+    ASSERT_EQ(DUCS_E_LanceCalcul(quarter).declarations(), 2);
 
     std::map<double, double> bases;
     for (const QString& site : {Angers, Nantes}) {
@@ -527,7 +527,7 @@ TEST(AnnualDeclarations, RecapitulateTheElectronicOnesByRate)
     double due = 0;
     for (int mois = 1; mois <= 3; ++mois) {
         options.periode = month(mois);
-        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2) << mois;
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 2) << mois;
         due += header(Angers, 1, 1, mois).D1_MontantAPayer;
     }
     options.periode = periodOfMonths(1, 2026, 12);
@@ -537,7 +537,7 @@ TEST(AnnualDeclarations, RecapitulateTheElectronicOnesByRate)
                               .date = JourDepuisDate(1, 3, 2026),
                               .caisse = 1,
                               .code = "100A"};
-    ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
+    ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 2);
     const F_DUCS1 annual = header(Angers, 1, 0, 0);
     EXPECT_EQ(annual.D1_TypeDUCS, TypeDUCS::AnnuelleUrssaf);
     EXPECT_EQ(annual.D1_AcomptesVerses, due);
@@ -584,7 +584,7 @@ TEST(AnnualDeclarations, AreMadeWithDecemberForWhoeverWasLeft)
                 ASSERT_TRUE(written(SMODIFIER(lines)));
             }
         }
-        ASSERT_NE(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).declarations, 0);
+        ASSERT_NE(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).declarations(), 0);
         constexpr int enough = 15;
         for (int run = 0; run < enough; ++run)
             DUCS_E_LanceCalcul({.plage = PlageDUCS::entiere()});
@@ -614,11 +614,11 @@ TEST(AnnualDeclarations, AreAwaitedByAPurgeWhereThereAreSuch)
         options.genre = GenreDUCS::Mois;
         options.plage.premiereCaisse = options.plage.derniereCaisse = 1;
         options.periode = month(mois);
-        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 2);
         options.genre = GenreDUCS::Trimestre;
         options.plage.premiereCaisse = options.plage.derniereCaisse = 2;
         options.periode = periodOfMonths(mois, 2026, 3);
-        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 2);
     }
     const auto awaited = [] {
         std::set<int> funds;
@@ -630,7 +630,7 @@ TEST(AnnualDeclarations, AreAwaitedByAPurgeWhereThereAreSuch)
     options.recapitulatifUrssaf = true;
     options.plage = PlageDUCS::entiere();
     options.periode = periodOfMonths(1, 2026, 12);
-    ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2);
+    ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 2);
     EXPECT_EQ(awaited(), std::set<int>());
 }
 
@@ -642,13 +642,13 @@ TEST(AnnualDeclarations, AddUpToTheirPeriodsAndFollowWhoMoves)
     for (int mois = 1; mois <= 12; ++mois) {
         OptionsDUCS options = everything(GenreDUCS::Mois, month(mois));
         options.plage.derniereCaisse = 1;
-        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2) << mois;
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 2) << mois;
     }
     for (int trimestre = 0; trimestre < 4; ++trimestre) {
         OptionsDUCS options =
             everything(GenreDUCS::Trimestre, periodOfMonths(1 + 3 * trimestre, 2026, 3));
         options.plage.premiereCaisse = 2;
-        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 6) << trimestre;
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 6) << trimestre;
     }
 
     std::map<std::pair<QString, int>, double> periods;
@@ -721,7 +721,7 @@ TEST(AnnualDeclarations, HoldTheWholeYearOnceWhenAnAPECodeIsCorrected)
         OptionsDUCS options =
             everything(GenreDUCS::Trimestre, periodOfMonths(3 * trimestre - 2, 2026, 3));
         options.plage.premiereCaisse = 4;
-        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations, 2) << trimestre;
+        ASSERT_EQ(DUCS_E_LanceCalcul(options).declarations(), 2) << trimestre;
     };
     changeCode("111A");
     for (int trimestre = 1; trimestre <= 4; ++trimestre)
@@ -738,7 +738,7 @@ TEST(AnnualDeclarations, HoldTheWholeYearOnceWhenAnAPECodeIsCorrected)
 
 TEST_F(Declarations, PurgeAndDuplicate)
 {
-    ASSERT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).declarations, 8);
+    ASSERT_EQ(DUCS_E_LanceCalcul(everything(GenreDUCS::Mois, month(1))).declarations(), 8);
     const F_DUCS1 model = header(Angers, 1);
     F_DUCS1 copy = model;
     copy.D1_Mois = 2;
@@ -777,13 +777,13 @@ TEST_F(Declarations, PurgeAndDuplicate)
 TEST_F(Declarations, HoldEverybodyWhateverSelectionALastListWasPrintedFor)
 {
     const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
-    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations(), 8);
     const Montants whole = declared();
 
     SelectionGA& nobody = SELGA_AlloueSelection();
     nobody.nbConditions = 1;
     nobody.toutesConditions[0].champ = {1, 31, 1, TypeValeurGA::Chaine, 10};
-    EXPECT_EQ(DUCS_E_LanceCalcul(january).declarations, 8);
+    EXPECT_EQ(DUCS_E_LanceCalcul(january).declarations(), 8);
     SELGA_LibereSelection();
     EXPECT_EQ(declared(), whole);
 }
@@ -792,7 +792,7 @@ TEST_F(Declarations, AreWholeOrAsTheyWereWhenARunFails)
 {
     OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
     january.plage.premiereCaisse = january.plage.derniereCaisse = 3;
-    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 2);
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations(), 2);
     const Montants before = declared();
     const auto asBefore = [&] {
         EXPECT_EQ(declared(), before);
@@ -819,7 +819,7 @@ TEST_F(Declarations, SurviveAPurgeThatIsKilled)
 {
     OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
     january.plage.premiereCaisse = 3;
-    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations, 4);
+    ASSERT_EQ(DUCS_E_LanceCalcul(january).declarations(), 4);
     for (const F_DUCS1& model : all<F_DUCS1>()) {
         F_DUCS1 february = model;
         february.D1_Mois = 2;

@@ -96,7 +96,7 @@ protected:
                                   .genre = GenreDUCS::Mois,
                                   .periode = periodOfMonths(1, 2026, 1),
                                   .edi = true};
-        EXPECT_EQ(DUCS_E_LanceCalcul(options).declarations, 8);
+        EXPECT_EQ(DUCS_E_LanceCalcul(options).declarations(), 8);
     }
 
     bool generate() const

@@ -104,10 +104,10 @@ protected:
     void add(const QString& list, const Cells& cells) { file += importLine(list, cells); }
 
     // The model workbook of a list, as any of the three formats.
-    int runModel(const QString& list, const QString& suffix)
+    int runModel(const QString& list, const QString& title, const QString& suffix)
     {
         EXPECT_TRUE(installModelWorkbooks());
-        const QString model = productPath("imports/" + list + ".xlsx");
+        const QString model = productPath(modeleDeClasseur(title));
         const QString name = QDir::current().filePath("classeur." + suffix);
         EXPECT_EQ(QProcess::execute("ssconvert", {model, name}), 0);
         return runWorkbook(list, name);
@@ -2101,7 +2101,7 @@ TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)
 {
     std::vector<F_RENSSAL> first;
     for (const char* suffix : {"xlsx", "xls", "ods"}) {
-        ASSERT_EQ(runModel("SALARIES", suffix), 0) << said();
+        ASSERT_EQ(runModel("SALARIES", "Salariés", suffix), 0) << said();
         EXPECT_THAT(said(), HasSubstr("3 lignes lues"));
         EXPECT_EQ(report.size(), 1) << said();
         auto staff = all<F_RENSSAL>();
@@ -2118,7 +2118,7 @@ TEST_F(ImportDonnees, TheModelWorkbooksAreImportedAlikeFromEachFormat)
     EXPECT_EQ(cumulOnFile(Cumul::SalaireMensuel), 2450.5);
 
     hirePaid("0009", 2000);
-    EXPECT_EQ(runModel("VALEURS", "ods"), 0) << said();
+    EXPECT_EQ(runModel("VALEURS", "Valeurs des bulletins", "ods"), 0) << said();
     select("0009");
     ASSERT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 2450);

@@ -770,11 +770,10 @@ TEST_F(Takeover, TheModelWorkbooksShowAWholeMonth)
     company->fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 1, 2026);
     company->fiche().FP_Conges_.AcquisEnCours = 2.5;
     company->save();
-    importWorkbookFile("HR", productPath(modeleDeClasseur("HR", "Historique des rubriques")));
-    EXPECT_THAT(
-        importWorkbookFile("HC", productPath(modeleDeClasseur("HC", "Historique des cumuls")))
-            .toStdString(),
-        Not(HasSubstr("reprise")));
+    importWorkbookFile("HR", productPath(modeleDeClasseur("Historique des rubriques")));
+    EXPECT_THAT(importWorkbookFile("HC", productPath(modeleDeClasseur("Historique des cumuls")))
+                    .toStdString(),
+                Not(HasSubstr("reprise")));
     EXPECT_EQ(firstRemarks(), "");
     EXPECT_NEAR(payOf("0101")["cotisation patronale 7600"], -378.45, 0.1);
 }

@@ -57,6 +57,15 @@ Across across(const Sheet& sheet, const QString& label, int share = 0)
     return found;
 }
 
+// Where the total of the company stands, beside the last employees.
+qsizetype columnOfTotal(const Sheet& sheet)
+{
+    qsizetype column = -1;
+    for (const QStringList& cells : sheet)
+        column = std::max(column, cells.indexOf("Total"));
+    return column;
+}
+
 Amounts byEmployee(const Across& row)
 {
     Amounts sums;
@@ -100,13 +109,16 @@ TEST_F(Ledger, ABaseIsShownOnlyToWhomItPays)
 {
     enum { Number, Base, OfEmployee, OfEmployer, Columns };
     std::vector<QStringList> rows;
-    for (const QStringList& cells : sheetOf(*report(Rubriques))) {
+    const Sheet sheet = sheetOf(*report(Rubriques));
+    for (const QStringList& cells : sheet) {
         if (cells.mid(0, firstAmount).contains("Titres-restaurant"))
             rows.push_back(cells.mid(firstAmount));
     }
     ASSERT_GT(rows.size(), 1u);
-    const QStringList total = rows.back();
-    rows.pop_back();
+    const qsizetype ofTotal = columnOfTotal(sheet) - firstAmount;
+    ASSERT_GT(ofTotal, 0);
+    const QStringList total = rows.back().mid(ofTotal);
+    rows.back().resize(ofTotal);
     EXPECT_NE(cents(total[Number]), 0);
     EXPECT_EQ(cents(total[Base]), 0); // prices have no sum
     int shown = 0, others = 0;
@@ -282,8 +294,9 @@ TEST_F(Contributions, EveryReportGivesEachFundWhatThePayslipsDo)
     const Shares owed = owedForJanuary();
     const Sheet statement = sheetOf(*report(EtatDesCotisations));
     const auto totalOf = [&](int genre, const QString& fund) {
-        const Sheet rows = sheetOf(*report(genre)).rows("Total " + fund);
-        return rows.empty() ? QStringList(5) : rows.back();
+        const Sheet sheet = sheetOf(*report(genre));
+        const Sheet rows = sheet.rows("Total " + fund);
+        return rows.empty() ? QStringList(3) : rows.back().mid(columnOfTotal(sheet));
     };
     const Sheet slips = sheetOf(*report(Bordereau));
     Shares onSlips;
@@ -310,9 +323,9 @@ TEST_F(Contributions, EveryReportGivesEachFundWhatThePayslipsDo)
         const QStringList row = statement.row("Total " + name);
         EXPECT_EQ(std::pair(cents(row[7]), cents(row[8])), shares);
         const QStringList both = totalOf(CotisationsGlobales, name);
-        EXPECT_EQ(std::pair(cents(both[3]), cents(both[4])), shares);
-        EXPECT_EQ(cents(totalOf(CotisationsSalariales, name)[3]), shares.first);
-        EXPECT_EQ(cents(totalOf(CotisationsPatronales, name)[3]), shares.second);
+        EXPECT_EQ(std::pair(cents(both[1]), cents(both[2])), shares);
+        EXPECT_EQ(cents(totalOf(CotisationsSalariales, name)[1]), shares.first);
+        EXPECT_EQ(cents(totalOf(CotisationsPatronales, name)[1]), shares.second);
     }
     const QStringList all = statement.row("Total des caisses");
     EXPECT_EQ(cents(all[7]), sumOf(paidInJanuary(Cumul::CotisationsSalariales)));

@@ -5,7 +5,9 @@
 #include "core/datamodel/records/F_CRC0.h"
 #include "core/datamodel/records/F_CRC2.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -47,6 +49,13 @@ bool noteCorrection(int etape)
         return false;
     parametres->R0_.CRC[etape] = DECL_UT_Maintenant();
     return written(SMODIFIER(parametres));
+}
+
+// The number of one that was deleted since.
+QString caisseDe(int numero)
+{
+    const QString nom = nomDeLaCaisse(numero);
+    return nom.isEmpty() ? QString::number(numero) : nom;
 }
 
 class LigneSalarie : public Fiche<F_CRC> {
@@ -194,6 +203,8 @@ public:
         FSS_L_InitContexteListe({.fichier = ligne_, .mode = mode});
         FSS_L_DeclareRecherche(ligne_->SA_Matricule, ligne_->SA_NomPatronymique);
         bind("heure", heure_);
+        bind("caisse", nomDeCaisse_);
+        bind("etablissement", nomDEtablissement_);
         // A copy is a further stay of the same employee.
         onListCommand({Commande::Modifier, Commande::Dupliquer}, [this](OptionsFiche options) {
             options.serie = false;
@@ -226,7 +237,12 @@ public:
             (filtre_ != ParCaisse || ligne_->RS_NoCaisse == caisse_));
     }
 
-    void loadLigne() override { heure_ = heureDeModification(ligne_->RS_HeureDerniereModif); }
+    void loadLigne() override
+    {
+        heure_ = heureDeModification(ligne_->RS_HeureDerniereModif);
+        nomDeCaisse_ = caisseDe(ligne_->RS_NoCaisse);
+        nomDEtablissement_ = titreEtablissement(ligne_->ET_Etablissement);
+    }
 
     void ligneChoisie() override
     {
@@ -272,6 +288,8 @@ private:
     const File<F_CRC> ligne_ = files().add<F_CRC>();
     const SalariesCaches caches_ = salariesHorsDeVue();
     QString heure_;
+    QString nomDeCaisse_;
+    QString nomDEtablissement_;
     int filtre_ = Tout;
     ShortString<5> etablissement_;
     Int16 caisse_;
@@ -298,12 +316,14 @@ private:
 struct ListeLignesEtablissements : ContexteListe {
     File<F_CRC2> ligne = files().add<F_CRC2>();
     QString heure;
+    QString caisse;
 
     explicit ListeLignesEtablissements(ModeListe mode)
     {
         FSS_L_InitContexteListe({.fichier = ligne, .mode = mode});
         FSS_L_DeclareRecherche(ligne->ET_CodeEtab, ligne->RE_RaisonSocial);
         bind("heure", heure);
+        bind("caisse", caisse);
         onListCommand(Commande::Modifier, [](const OptionsFiche& options) {
             corrigeFiche<LigneEtablissement>(FicheSite, options);
         });
@@ -316,7 +336,11 @@ struct ListeLignesEtablissements : ContexteListe {
         });
     }
 
-    void loadLigne() override { heure = heureDeModification(ligne->RE_Heure_DerniereModif); }
+    void loadLigne() override
+    {
+        heure = heureDeModification(ligne->RE_Heure_DerniereModif);
+        caisse = caisseDe(ligne->RE_NoCaisse);
+    }
 
     bool hasSalaries() const
     {

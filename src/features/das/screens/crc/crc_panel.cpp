@@ -227,7 +227,7 @@ private:
             return ScreenAnswer::Stay;
         std::vector<LigneCompteRenduDAS> lignes;
         for (const RemarqueFichierDAS& each : fichier.remarques)
-            lignes.push_back({each.qui, each.texte, QString::number(each.gravite)});
+            lignes.push_back({each.qui, each.texte, libelleGravite(each.gravite)});
         showCompteRenduDAS(LibelleCodeC(Texte::CaisseEcrite)
                                .arg(path)
                                .arg(fichier.salaries)

@@ -201,8 +201,7 @@ private:
             return ScreenAnswer::Stay;
         std::vector<LigneCompteRenduDAS> lignes;
         for (const RemarqueFichierDAS& each : fichier.remarques)
-            lignes.push_back({each.qui, each.texte,
-                              each.gravite == 0 ? QString() : QString::number(each.gravite)});
+            lignes.push_back({each.qui, each.texte, libelleGravite(each.gravite)});
         showCompteRenduDAS(
             LibelleCodeC(Texte::Ecrit).arg(path).arg(fichier.salaries).arg(fichier.beneficiaires),
             std::move(lignes));

@@ -28,6 +28,12 @@ using AvanceDAS = std::function<bool(const F_SAL&, int total)>;
 bool acceptRemplacer(int annee);
 BilanDAS prepareDeclaration(const std::function<BilanDAS(const AvanceDAS&)>& prepare);
 
+// Blank for a mere remark.
+inline QString libelleGravite(int gravite)
+{
+    return gravite == 0 ? QString() : QString("%1 sur 3").arg(gravite);
+}
+
 struct LigneCompteRenduDAS {
     QString qui;
     QString texte;

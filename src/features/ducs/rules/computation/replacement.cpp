@@ -123,7 +123,7 @@ private:
             }
             const F_DUCS1 made = registre_.put(finish(due));
             noteRegroupees(made, made, registre_);
-            ++bilan_.declarations;
+            bilan_.faites.push_back(made);
         }
     }
 
@@ -169,7 +169,7 @@ private:
         const std::optional<F_DUCS1> annee = registre_.find(*plan.annee);
         if (!annee)
             return;
-        ++bilan_.declarations;
+        bilan_.faites.push_back(*annee);
         for (const DeclarationEntiere& periode : reste)
             noteRegroupees(periode.entete, *annee, registre_);
     }

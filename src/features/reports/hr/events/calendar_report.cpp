@@ -24,7 +24,7 @@ constexpr int typeAbsences = 2;
 constexpr int tableMois = 4;
 constexpr int messageTropLong = 5407;
 constexpr int gris = 0xDEDEDE;
-enum Champ { Jour = 804, EnTete, Presents = 807, Legende };
+enum Champ { Jour = 804, EnTete, Mois, Presents, Legende };
 constexpr int blocTotaux = 41;
 
 } // namespace
@@ -67,6 +67,11 @@ void TObjetCalendrier::EnregistreGestionnaires()
         if (day.mois % 2 == 0)
             IMPRESS_ColoreChamp(gris);
         call.value.setText(QString::number(day.jour));
+        return Answer::Yes;
+    });
+    onField(Mois, [this](FieldCall& call) {
+        const std::optional<std::size_t> rank = rangDe(call.field);
+        call.value.setText(rank ? moisAuDessusDe(int(*rank)) : QString());
         return Answer::Yes;
     });
     onField(Presents, [this](FieldCall& call) {
@@ -168,6 +173,18 @@ Answer TObjetCalendrier::explain(FieldCall& call)
     IMPRESS_ColoreChamp(aspect.fond, aspect.texte);
     call.value.setText(aspect.lettre.trimmed().isEmpty() ? titre : aspect.lettre + " : " + titre);
     return Answer::Yes;
+}
+
+// "Mars 2026", over the first of its days that has room for it.
+QString TObjetCalendrier::moisAuDessusDe(int rang) const
+{
+    constexpr int place = 5;
+    const DayNumber day = addDays(debut, rang);
+    const CalendarDate date = DateDepuisJour(day);
+    const int shown = daysBetween(day, std::min(fin.get(), DonneFinDeMois(day))) + 1;
+    if ((rang != 0 && date.jour != 1) || shown < place)
+        return {};
+    return QString("%1 %2").arg(LibelleCodeTable(tableMois, date.mois + 1)).arg(date.annee);
 }
 
 // "Février, mars 2026"

@@ -30,6 +30,7 @@ private:
     Answer draw(FieldCall& call);
     Answer explain(FieldCall& call);
     Answer choosePlanning(FieldCall& call);
+    QString moisAuDessusDe(int rang) const;
     QString mois() const;
 
     bool tousLesPlannings_ = true;

@@ -24,12 +24,20 @@ namespace ravo {
 namespace {
 
 constexpr int messageNature = 5406;
+constexpr int labelTotal = 109;
 constexpr int joursParSemaine = 7;
 
 QString titleOf(const F_GHR& nature)
 {
     return nature.NE_IntituleCourt.isEmpty() ? nature.NE_Intitule.text()
                                              : nature.NE_IntituleCourt.text();
+}
+
+// "Absence pour maladie (heures)" says how it is typed, too.
+QString withoutUnit(const QString& title)
+{
+    const qsizetype unit = title.endsWith(')') ? title.lastIndexOf(" (") : -1;
+    return unit > 0 ? title.left(unit) : title;
 }
 
 double valueOn(const std::map<QString, std::map<DayNumber, double>>& values, const QString& nature,
@@ -60,6 +68,7 @@ void TObjetEditionEvt::EnregistreGestionnaires()
     bind("pageParSalarie", pageParGroupe);
     bind("comparee", ligne_.comparee);
     bindComputed("absence", [this] { return ligne_.absence; });
+    bindComputed("libelleTotal", [this] { return libelleTotal(); });
     bindComputed("titreComparee", [this] {
         const F_GHR* own = nature(natureComparee_);
         return own ? titleOf(*own) : QString();
@@ -167,7 +176,7 @@ std::map<DayNumber, QString> TObjetEditionEvt::absencesDe(const F_SAL& salarie)
             continue;
         for (const DayNumber day : joursDe({std::max<DayNumber>(event.EV_PeriodeDebut, jours.debut),
                                             std::min<DayNumber>(event.EV_PeriodeFin, jours.fin)}))
-            names[day] = titleOf(*own);
+            names[day] = withoutUnit(titleOf(*own));
     }
     return names;
 }
@@ -280,6 +289,31 @@ QString TObjetEditionEvt::libelleDeGroupe(const LigneEvenement& ligne) const
 {
     return programText(u"EVTSEM").arg(
         semaineAffichee(debutDeSemaine(ligne.evenement.EV_PeriodeDebut)));
+}
+
+// The total of several employees is a line, under that of the last one.
+void TObjetEditionEvt::BlocsEtatDebut(Blocs& blocs)
+{
+    if (phase != Phase::Totaux)
+        TObjetEditionEvenements::BlocsEtatDebut(blocs);
+}
+
+void TObjetEditionEvt::BlocsFicheVariante(Blocs& blocs)
+{
+    if (phase == Phase::Totaux)
+        blocs.set(BlocEdition::Fiche);
+    else
+        TObjetEditionEvenements::BlocsFicheVariante(blocs);
+}
+
+QString TObjetEditionEvt::libelleTotal() const
+{
+    const QString total = LibelleCodeC(labelTotal);
+    if (phase != Phase::Totaux)
+        return total;
+    const Colonne& shown = colonnes.front();
+    return shown.genre == GenreColonne::Total ? programText(u"GATOTG")
+                                              : total + ' ' + shown.ligne.salarie.SA_Nom.text();
 }
 
 // --- The three reports

@@ -21,6 +21,8 @@ protected:
     std::vector<F_GHRSAL> evenementsDe(const F_SAL& salarie) override;
     std::vector<LigneEvenement> lignesDe(const F_SAL& salarie) override;
     QString libelleDeGroupe(const LigneEvenement& ligne) const override;
+    void BlocsEtatDebut(Blocs& blocs) override;
+    void BlocsFicheVariante(Blocs& blocs) override;
 
     // By nature, then by day. The value of several days is shared out among them.
     using ParJour = std::map<QString, std::map<DayNumber, double>>;
@@ -43,6 +45,7 @@ private:
     std::map<DayNumber, QString> absencesDe(const F_SAL& salarie);
     double somme(const ParJour& valeurs, int liste, DayNumber jour);
     std::vector<const F_GHR*> autresNatures();
+    QString libelleTotal() const;
 
     std::vector<const F_GHR*> colonnes_;
 };

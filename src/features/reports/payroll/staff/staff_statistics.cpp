@@ -105,6 +105,8 @@ public:
             rows.push_back(
                 {LigneStatistique::TitreSociete, programText(u"HORNIV").arg(horsNiveau_)});
         for (const auto& [part, size] : parties) {
+            if (part == Embauches && valueAt(counts_, {part, 0}) == everybody())
+                continue; // it says something of those who lack the date
             rows.push_back({LigneStatistique::Titre, codeTable(part).title});
             for (int rank = 0; rank < size; ++rank)
                 rows.push_back({LigneStatistique::Effectif, LibelleCodeTable(part, rank + 1),
@@ -206,30 +208,34 @@ private:
         }
     }
 
+    ParCategorie everybody() const
+    {
+        ParCategorie staff = valueAt(counts_, {Sexes, 0});
+        std::ranges::transform(staff, valueAt(counts_, {Sexes, 1}), staff.begin(), std::plus());
+        return staff;
+    }
+
     void addResults(std::vector<LigneStatistique>& rows) const
     {
-        const ParCategorie men = valueAt(counts_, {Sexes, 0});
-        const ParCategorie women = valueAt(counts_, {Sexes, 1});
-        const auto staff = [&](int category) { return men[category] + women[category]; };
+        const ParCategorie staff = everybody();
         const auto per = [](double sum, double number) { return number == 0 ? 0 : sum / number; };
-        const double upper = per(paid_[0] + paid_[1], staff(0) + staff(1));
-        const double lower = per(paid_[2] + paid_[3], staff(2) + staff(3));
-        const double everybody = staff(categories);
+        const double upper = per(paid_[0] + paid_[1], staff[0] + staff[1]);
+        const double lower = per(paid_[2] + paid_[3], staff[2] + staff[3]);
+        const double all = staff[categories];
         double highest = 0;
         int taken = 0;
         for (const double amount : gross_ | std::views::reverse) {
-            if (++taken > std::min<double>(plusHauts, everybody))
+            if (++taken > std::min<double>(plusHauts, all))
                 break;
             highest += amount;
         }
         rows.push_back({LigneStatistique::TitreSociete, codeTable(Resultats).title});
         constexpr int salariesATempsPartiel = 4;
         int code = 0;
-        for (const double result :
-             {upper, lower, per(upper, lower),
-              valueAt(counts_, {TempsDeTravail, tempsPartiel})[categories],
-              std::accumulate(gross_.begin(), gross_.end(), 0.0), hours_,
-              per(leaveLeft_, everybody), per(leaveEarned_, everybody), highest}) {
+        for (const double result : {upper, lower, per(upper, lower),
+                                    valueAt(counts_, {TempsDeTravail, tempsPartiel})[categories],
+                                    std::accumulate(gross_.begin(), gross_.end(), 0.0), hours_,
+                                    per(leaveLeft_, all), per(leaveEarned_, all), highest}) {
             ++code;
             rows.push_back({code == salariesATempsPartiel ? LigneStatistique::Nombre
                                                           : LigneStatistique::Resultat,
@@ -269,9 +275,7 @@ struct EditionStatistiques : TObjetEdition {
         }
         bind("anneesAvant", anneesAvant_);
         onValidate(anneesAvant_, [](FieldCall&) { return Answer::YesRedisplay; });
-        bindComputed("annee", [this] {
-            return QString::number(parametresPaie().PP_AnneeEnCours - anneesAvant_);
-        });
+        bindComputed("annee", [this] { return annee(); });
         // The payslips of a past year are closed.
         const auto missing = [this] { return anneesAvant_ == 0 ? nonCalcules() : QString(); };
         bindComputed("nonCalcules", missing);
@@ -286,6 +290,16 @@ struct EditionStatistiques : TObjetEdition {
     }
 
 private:
+    // "2026, jusqu'au 28/02/2026" until its last month.
+    QString annee() const
+    {
+        const QString annee = QString::number(parametresPaie().PP_AnneeEnCours - anneesAvant_);
+        const DayNumber jour = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+        return anneesAvant_ != 0 || DateDepuisJour(jour).mois == 12
+                   ? annee
+                   : programText(u"STAJUS").arg(annee, FormateDate(jour));
+    }
+
     std::array<QString, categories> titres_;
     Byte anneesAvant_ = Byte(anneesAvantADeclarer());
 };

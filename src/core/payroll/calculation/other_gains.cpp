@@ -1,0 +1,174 @@
+#include "core/payroll/calculation/other_gains.h"
+
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/item_totals.h"
+#include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/stays.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_shifts.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
+
+namespace ravo {
+namespace {
+
+// Of Declaration::Divers2
+constexpr int avantages = 17, primes = 18;
+
+double valeurDe(const LignePayee& ligne, Element element)
+{
+    return ligne.valeurs[std::size_t(element)];
+}
+
+Periode joursPayes(const BulletinPaye& bulletin)
+{
+    return {bulletin.affectation.HA_DebutPaiement, bulletin.affectation.HA_FinPaiement};
+}
+
+bool estUnMontant(const LignePayee& ligne)
+{
+    return valeurDe(ligne, Element::Nombre) == 0 && valeurDe(ligne, Element::TauxSalarial) == 0;
+}
+
+// Of the hours that he has in a month.
+double partDuMois(ContexteEvaluation& contexte, const Periode& jours)
+{
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
+    const HeuresPrevues prevues(contexte, mois);
+    const double duMois = prevues.somme(mois, HeuresPrevues::CommeLesAutresJours);
+    return duMois == 0 ? 0 : prevues.somme(jours, HeuresPrevues::CommeLesAutresJours) / duMois;
+}
+
+// The lines of that payslip that are declared so, with their sign.
+void pourChaqueLigne(ContexteEvaluation& contexte, const BulletinPaye& bulletin, int element,
+                     const std::function<void(const LignePayee& ligne, int sens)>& visit)
+{
+    for (const LignePayee& ligne : bulletin.lignes) {
+        const F_RUB* rubrique =
+            ligne.cotisation ? nullptr : contexte.donnees->rubrique(ligne.rubrique);
+        const int sens = rubrique ? sensDeclare(*rubrique, Declaration::Divers2, element) : 0;
+        if (sens != 0)
+            visit(ligne, sens);
+    }
+}
+
+// What that payslip gives for each day with a meal.
+double repasDUnJour(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
+{
+    const Periode payes = joursPayes(bulletin);
+    const PostesConnus connus =
+        bulletin.ouvert ? PostesConnus::Aujourdhui : PostesConnus::QuandPayes;
+    double valeur = 0;
+    int jours = 0;
+    pourChaqueLigne(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
+        const double nombre = valeurDe(ligne, Element::Nombre);
+        if (nombre <= 0)
+            return;
+        if (jours == 0)
+            jours = joursAvecRepas(contexte, payes, connus);
+        const double parJour = jours == 0 ? 0 : std::max(1.0, std::round(nombre / jours));
+        valeur += sens * parJour * valeurDe(ligne, Element::Base);
+    });
+    return valeur;
+}
+
+// Their base is the whole of a month.
+std::vector<const LignePayee*> primesDuSalaire(ContexteEvaluation& contexte,
+                                               const BulletinPaye& bulletin)
+{
+    std::vector<const LignePayee*> lignes;
+    for (const F_CST_RUBRIQUE& prime : contexte.donnees->rubriquesSommees("PRIME_BASE")) {
+        if (const LignePayee* ligne = bulletin.ligne(prime.CRB_CodeRubrique))
+            lignes.push_back(ligne);
+    }
+    return lignes;
+}
+
+AutresGains arrondis(AutresGains gains)
+{
+    return {ArrondiDecimales(2, gains.avantages), ArrondiDecimales(2, gains.primes)};
+}
+
+} // namespace
+
+AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
+{
+    const Periode payes = joursPayes(bulletin);
+    AutresGains perdus{.primes = majorationsPerdues(contexte, payes)};
+    const auto avant = joursAvantEmbauche(*contexte.fiche, payes.fin);
+    const double present = avant ? 1 - partDuMois(contexte, *avant) : 1;
+    for (const LignePayee* prime : primesDuSalaire(contexte, bulletin))
+        perdus.primes += std::max(0.0, valeurDe(*prime, Element::Base) * present -
+                                           valeurDe(*prime, Element::MontantSalarial));
+    int repas = 0;
+    for (const auto& [jour, part] : joursPerdus(contexte, payes)) {
+        constexpr double leavesAMeal = 0.5;
+        if (part >= leavesAMeal)
+            repas += joursAvecRepas(contexte, {jour, jour}, PostesConnus::CommePrevu);
+    }
+    if (repas > 0)
+        perdus.avantages = repas * repasDUnJour(contexte, bulletin);
+    return arrondis(perdus);
+}
+
+std::optional<Periode> joursAvantEmbauche(const F_RENSSAL& fiche, DayNumber mois)
+{
+    const Periode jours{DonneDebutDeMois(mois), DonneFinDeMois(mois)};
+    const std::vector<TPresenceSociete> stays = presencesDe(fiche, jours);
+    if (stays.size() != 1 || stays.front().DateDEmbauche <= jours.debut)
+        return std::nullopt;
+    return Periode{jours.debut, addDays(stays.front().DateDEmbauche, -1)};
+}
+
+AutresGains gainsDeCesJours(ContexteEvaluation& contexte, const BulletinPaye& bulletin,
+                            const Periode& jours, DayNumber contrat)
+{
+    const double part = partDuMois(contexte, jours);
+    const double parRepas = repasDUnJour(contexte, bulletin);
+    AutresGains gains;
+    for (const LignePayee* prime : primesDuSalaire(contexte, bulletin))
+        gains.primes += part * valeurDe(*prime, Element::Base);
+    pourChaqueLigne(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
+        if (valeurDe(ligne, Element::Nombre) == 0 && valeurDe(ligne, Element::TauxSalarial) != 0)
+            gains.avantages += sens * part * valeurDe(ligne, Element::Base);
+    });
+    F_RENSSAL present = *contexte.fiche;
+    auto& presence = present.FP_Societe_;
+    presence.DateDEmbauche = std::min(presence.DateDEmbauche.get(), jours.debut);
+    presence.DateDepart = 0;
+    const QScopedValueRollback employed(contexte.fiche, &present);
+    gains.primes += majorationsDesJours(contexte, jours, contrat);
+    if (parRepas != 0)
+        gains.avantages += parRepas * joursAvecRepas(contexte, jours, PostesConnus::CommePrevu);
+    return arrondis(gains);
+}
+
+AutresGains gainsDuMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin,
+                        DayNumber contrat)
+{
+    const Periode mois{DonneDebutDeMois(contrat), DonneFinDeMois(contrat)};
+    AutresGains gains = gainsDeCesJours(contexte, bulletin, mois, contrat);
+    double majorations = gains.primes;
+    for (const LignePayee* prime : primesDuSalaire(contexte, bulletin))
+        majorations -= valeurDe(*prime, Element::Base);
+    // Amounts are whole, and hours may have been typed that no planning has.
+    double parHeure = 0;
+    pourChaqueLigne(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
+        if (estUnMontant(ligne))
+            gains.avantages += sens * valeurDe(ligne, Element::MontantSalarial);
+    });
+    pourChaqueLigne(contexte, bulletin, primes, [&](const LignePayee& ligne, int sens) {
+        if (estUnMontant(ligne))
+            gains.primes += sens * valeurDe(ligne, Element::MontantSalarial);
+        else if (valeurDe(ligne, Element::Nombre) != 0)
+            parHeure += sens * valeurDe(ligne, Element::MontantSalarial);
+    });
+    gains.primes += std::max(0.0, parHeure - majorations);
+    return arrondis(gains);
+}
+
+} // namespace ravo

@@ -1,0 +1,38 @@
+// What a month brings beside the salary of its hours: benefits in kind, bonuses that follow the
+// salary, premiums for Sundays, public holidays and nights. Daily allowances, and the certificates
+// that they are worked out from, count a month as if he had been there for all of it (articles
+// R323-8 and R433-6 of the social security code).
+#pragma once
+
+#include "core/payroll/constants/paid_history.h"
+
+#include <optional>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+struct F_RENSSAL;
+
+struct AutresGains {
+    double avantages = 0;
+    double primes = 0;
+
+    double total() const { return avantages + primes; }
+};
+
+// What absences took of them from that payslip.
+AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinPaye& bulletin);
+
+// Those of these days by his planning, whether he was there or not: a payslip of that month tells
+// what a day brings him, and the contract of a day what an hour is worth.
+AutresGains gainsDeCesJours(ContexteEvaluation& contexte, const BulletinPaye& bulletin,
+                            const Periode& jours, DayNumber contrat);
+// Of the whole month of that day, with what was typed for it.
+AutresGains gainsDuMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin,
+                        DayNumber contrat);
+
+// His days before he came, in the month of that day; none when he was there from its start, or had
+// another stay in it.
+std::optional<Periode> joursAvantEmbauche(const F_RENSSAL& fiche, DayNumber mois);
+
+} // namespace ravo

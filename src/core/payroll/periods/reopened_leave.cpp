@@ -1,0 +1,130 @@
+#include "core/payroll/periods/reopened_leave.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/period_totals.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/payslips/closed_payslips.h"
+#include "core/runtime/calendar.h"
+
+namespace ravo {
+
+namespace {
+
+constexpr int mois = 12;
+constexpr double partDuBrut = 10; // a tenth of it is for the days of the year
+
+double congesParMois(DonneesDePaie& donnees)
+{
+    constexpr double legaux = 2.5;
+    const F_CST* conges = donnees.BSEL_D_LitConstante("CONGE1");
+    return conges && !conges->CT_Constante1.isCode() && conges->CT_Constante1.value() > 0
+               ? conges->CT_Constante1.value()
+               : legaux;
+}
+
+} // namespace
+
+CongesRouverts::CongesRouverts(SalarieEnPaie& salarie)
+    : salarie_(salarie), cloture_(salarie.donnees.moisClotureConges(salarie.fiche)),
+      annee_(debutAnneeConges(cloture_, SocieteCourante->DonnePAI().DonneMoisDePaie().debut))
+{
+}
+
+void CongesRouverts::rouvre(const F_HAFF& bulletin)
+{
+    auto& conges = salarie_.fiche.FP_Conges_;
+    F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(salarie_.cumuls, Cumul::BrutConges);
+    const auto duBulletin = [&](int cumul) {
+        return cumulDuBulletin(salarie_.donnees, bulletin, cumul);
+    };
+    const DayNumber annee = debutAnneeConges(cloture_, bulletin.HA_Date);
+    const bool isFormer = annee < annee_;
+    if (isFormer) {
+        conges.ResteAPrendre -= conges.AcquisPrecedent;
+        conges.AcquisEnCours = std::exchange(conges.AcquisPrecedent, 0.0);
+        if (brut)
+            brut->VB_.ValeurCum_.Annee = conges.CumulsBrutPrecedent;
+        conges.CumulsBrutPrecedent = 0;
+        annee_ = annee;
+        sansAnneeDAvant_ = true;
+    }
+    // Its year is over for the totals that follow the history.
+    const DayNumber ouverte =
+        debutAnneeConges(cloture_, SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
+    if (brut && annee < ouverte)
+        brut->VB_.ValeurCum_.Annee -= duBulletin(Cumul::BrutConges);
+    if (brut)
+        CSAL_X_Ecr_Cum_Sal(salarie_.cumuls, *brut);
+    const double ajoutes = duBulletin(Cumul::CongesSupplementaires);
+    const DayNumber depart = salarie_.fiche.FP_Societe_.DateDepart;
+    solde_ |= ajoutes < 0 && depart != 0 && depart <= bulletin.HA_FinPaiement;
+    conges.ResteAPrendre += duBulletin(Cumul::CongesPris) - ajoutes;
+    conges.AcquisEnCours -= duBulletin(Cumul::CongesAcquis);
+}
+
+void CongesRouverts::partageLesAnnees(const F_HAFF& premier)
+{
+    if (!solde_)
+        return;
+    auto& conges = salarie_.fiche.FP_Conges_;
+    const DayNumber debut = std::max(annee_, salarie_.fiche.FP_Societe_.DateDEmbauche.get());
+    double acquis = UTILGA_CumulCumulPeriode(
+        salarie_.donnees.owner(), *salarie_.salarie, Cumul::CongesAcquis,
+        {.periode = {debut, addDays(premier.HA_DebutPaiement, -1)}, .sansBulletinEnCours = true});
+    // Nobody told here what the months before had earned.
+    for (DayNumber jour = debut; jour < premierMoisPaye(); jour = AjouteMois(jour, 1))
+        acquis += congesParMois(salarie_.donnees);
+    conges.ResteAPrendre += conges.AcquisEnCours - acquis;
+    conges.AcquisEnCours = acquis;
+    sansAnneeDAvant_ = true;
+}
+
+void CongesRouverts::donneLeDixieme(double dixieme)
+{
+    auto& conges = salarie_.fiche.FP_Conges_;
+    conges.AcquisPrecedent = congesParMois(salarie_.donnees) * mois;
+    conges.CumulsBrutPrecedent = dixieme * partDuBrut * conges.AcquisPrecedent;
+}
+
+void CongesRouverts::augmenteLesBruts(const BrutsParJour& enPlus)
+{
+    F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(salarie_.cumuls, Cumul::BrutConges);
+    if (!brut)
+        return;
+    for (const auto& [jour, montant] : enPlus)
+        (jour >= annee_ ? brut->VB_.ValeurCum_.Annee
+                        : salarie_.fiche.FP_Conges_.CumulsBrutPrecedent) += montant;
+    CSAL_X_Ecr_Cum_Sal(salarie_.cumuls, *brut);
+}
+
+std::optional<double> dixiemeRetrouve(ContexteEvaluation& essai, std::optional<double> connu,
+                                      const CongesPayes& payes)
+{
+    const auto ligne = [&](int code, Element element) -> double {
+        const F_RUB* rubrique = essai.donnees->rubrique(code);
+        const LigneBulletin ligne(*essai.bulletin, *rubrique);
+        return ligne ? ligne.valeur(element).get() : 0;
+    };
+    const double pris = std::max(0.0, ligne(Rubrique::CongesPris, Element::Nombre));
+    const double restants = std::max(0.0, valueOrZero(essai, "CP_DEP_N1"));
+    const double desPris = payes.pris - ligne(Rubrique::CongesPris, Element::MontantSalarial);
+    const double desRestants =
+        payes.auDepart - ligne(Rubrique::CongesAuDepart, Element::MontantSalarial);
+    if (connu && pris + restants > 0)
+        return *connu + (desPris + desRestants) / (pris + restants);
+    if (pris > 0 && desPris > 0)
+        return payes.pris / pris;
+    // Without it they have the price of his salary.
+    return restants > 0 && desRestants > 0
+               ? std::optional(valueOrZero(essai, "CP_JOUR") + desRestants / restants)
+               : std::nullopt;
+}
+
+} // namespace ravo
