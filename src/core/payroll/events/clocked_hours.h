@@ -24,10 +24,6 @@ struct F_RENSSAL;
 
 // The second part of a night that has a break in it: its times are those of the morning after its
 // day (clocked_nights.h).
-namespace EtatEvenement {
-constexpr int FinDeNuit = 12;
-constexpr int DateeDuMatin = 13; // by its file
-}
 bool estFinDeNuit(const F_GHRSAL& evenement);
 // When it starts and ends, in minutes after the midnight of its first day. The end of a night may
 // come with the date of either of its days.
