@@ -509,6 +509,60 @@ TEST_F(KeptSalary, StaysWholeOverTheEndOfAMonthUnlessThePlanIsOlder)
     EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("était payé le mois dernier"));
 }
 
+// The lines of his first stoppage have stayed, and the next one may have another cause.
+TEST_F(KeptSalary, IsWholeAtEachLaterStoppageWhateverItsCause)
+{
+    const std::tuple<const char*, const char*, const char*> people[] = {{"0011", "0110", "0110"},
+                                                                        {"0012", "0110", "0120"},
+                                                                        {"0013", "0120", "0110"},
+                                                                        {"0014", "0110", "0125"}};
+    for (const auto& [who, first, next] : people) {
+        joins(who, whole);
+        isAbsent(who, first, {day(12), day(23)}, std::nullopt);
+    }
+    runMonths(1);
+    for (const auto& [who, first, next] : people)
+        isAbsent(who, next, {JourDepuisDate(9, 2, 2026), JourDepuisDate(20, 2, 2026)},
+                 std::nullopt);
+    EXPECT_EQ(remarksOfAll(), "");
+    for (const auto& [who, first, next] : people) {
+        select(who);
+        EXPECT_GT(value(410), 0) << who;
+        EXPECT_NEAR(value(kept), value(410), 0.01) << who;
+        EXPECT_GT(value(benefits), 0) << who;
+    }
+}
+
+// The allowances count it, so what the law keeps does too.
+TEST_F(KeptSalary, IsAsMuchWithAMonthlyBonusAsWithoutAny)
+{
+    constexpr int bonus = 300;
+    const std::pair<const char*, double> people[] = {{"0011", 2100}, {"0012", 1400}};
+    double gross = 0;
+    for (const auto& [who, salary] : people) {
+        hired(day(1), 5, salary)(who);
+        hasBeenThereFor(6, who);
+        typed(bonus, Element::Base, 2100 - salary)(who);
+    }
+    runMonths(1);
+    for (const auto& [who, salary] : people) {
+        enterPayslip(who, [](BulletinEnSaisie& b) {
+            for (const int item : inPart)
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+        isAbsent(who, "0120", {JourDepuisDate(9, 2, 2026), JourDepuisDate(20, 2, 2026)},
+                 std::nullopt);
+    }
+    calculateAll();
+    for (const auto& [who, salary] : people) {
+        select(who);
+        EXPECT_GT(value(kept), 0) << who;
+        EXPECT_GT(value(benefitsOfAPart), 0) << who;
+        gross = gross == 0 ? cumul(Cumul::Brut) : gross;
+        EXPECT_NEAR(cumul(Cumul::Brut), gross, 0.05) << who;
+    }
+}
+
 // The first plans to propose a salary knew the whole one alone: the allowances that go with a part
 // of it came with a typed one.
 TEST_F(KeptSalary, HasNoAllowancesOfAPartWhereAnOlderPlanProposesAll)

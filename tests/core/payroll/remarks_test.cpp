@@ -1484,12 +1484,13 @@ TEST_F(PayslipRemarks, ASalaryThatWasKeptWholeIsMissedAtTheNextStoppage)
         isAbsent(who, "0110", {day(6, 4), day(10, 4)}, std::nullopt);
     };
     isIll(inPart);
-    isIll(afterAnAccident);
     EXPECT_THAT(said(), Not(HasSubstr(missed)));
-    isIll(whole);
-    EXPECT_THAT(said(), HasSubstr(missed));
-    typed(keptSalary, amount, 0)(whole);
-    EXPECT_THAT(said(), Not(HasSubstr(missed)));
+    for (const char* who : {whole, afterAnAccident}) {
+        isIll(who);
+        EXPECT_THAT(said(), HasSubstr(missed));
+        typed(keptSalary, amount, 0)(who);
+        EXPECT_THAT(said(), Not(HasSubstr(missed)));
+    }
 }
 
 // He left, came back for a Saturday, and it is learnt once the month is closed.

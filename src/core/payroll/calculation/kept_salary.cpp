@@ -1,9 +1,11 @@
 #include "core/payroll/calculation/kept_salary.h"
 
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/salary_kept_before.h"
+#include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -290,18 +292,47 @@ private:
     std::map<DayNumber, double> parMois_;
 };
 
+bool hasLine(ContexteEvaluation& contexte, int item)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(item);
+    return rubrique && LigneBulletin(*contexte.bulletin, *rubrique).estActive();
+}
+
+// Monthly bonuses follow the salary, what is kept of it too: the allowances, which count them, are
+// compared with both. Their lines come after that of the kept salary, so what they pay isn't known.
+double primesParEuro(ContexteEvaluation& contexte)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const double salaire = valueOrZero(contexte, "ABS_SALAIR");
+    if (salaire <= 0)
+        return 0;
+    double primes = 0;
+    for (const F_CST_RUBRIQUE& each : donnees.rubriquesSommees("PRIME_BASE")) {
+        const F_RUB* rubrique = donnees.rubrique(each.CRB_CodeRubrique);
+        if (!rubrique || !hasLine(contexte, rubrique->RU_Rubrique))
+            continue;
+        const Operand& own = LigneBulletin(*contexte.bulletin, *rubrique).operande(Element::Base);
+        primes += CALCCST_CalculUneConstante(
+            contexte, own.isEntered()
+                          ? own
+                          : operandeParDefaut(donnees, contexte.fiche->FP_Salaire_.BulletinModele,
+                                              *rubrique, Element::Base));
+    }
+    return std::max(0.0, primes) * valueOrZero(contexte, "PART_OUVRE") / salaire;
+}
+
 // The allowances may pay more than what is due for some days, which takes nothing from the others.
 // Both are compared as a whole week has them: a few days may be all of rest.
 bool areAboveTheirAllowances(ContexteEvaluation& contexte, const JoursMaintenus& each,
-                             const PrixDesHeures& prix)
+                             const PrixDesHeures& prix, double primes)
 {
     constexpr double daysOfAYear = 365;
     const double contrat = contratDuJour(contexte, each.jours.debut).heures;
     const auto indemnites = indemnitesDe(contexte, each);
     if (contrat <= 0 || !indemnites || *indemnites <= 0)
         return true;
-    double salaire =
-        each.nombre() * each.part * prix(each.jours.debut) * contrat * monthsOfAYear / daysOfAYear;
+    double salaire = each.nombre() * each.part * prix(each.jours.debut) * contrat * monthsOfAYear /
+                     daysOfAYear * (1 + primes);
     for (const JourMaintenu& jour : std::views::values(each.parJour))
         salaire += jour.majorations;
     return salaire > *indemnites;
@@ -310,8 +341,9 @@ bool areAboveTheirAllowances(ContexteEvaluation& contexte, const JoursMaintenus&
 void removePaidByAllowances(ContexteEvaluation& contexte, std::vector<JoursMaintenus>& maintenus,
                             const PrixDesHeures& prix)
 {
+    const double primes = maintenus.empty() ? 0 : primesParEuro(contexte);
     std::erase_if(maintenus, [&](const JoursMaintenus& each) {
-        return !areAboveTheirAllowances(contexte, each, prix);
+        return !areAboveTheirAllowances(contexte, each, prix, primes);
     });
 }
 
@@ -412,6 +444,7 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
         }
     }
     maintien.salaire = ArrondiDecimales(contexte.decimales.montant, salaire);
+    maintien.primesParEuro = primesParEuro(contexte);
     if (perdu)
         maintien.indemnites = indemnitesDe(contexte, maintenus);
     return maintien;
@@ -453,12 +486,6 @@ namespace {
 MaintienLegal maintienDuBulletin(ContexteEvaluation& contexte)
 {
     return maintienLegal(contexte, {contexte.debutPeriode, contexte.finPeriode});
-}
-
-bool hasLine(ContexteEvaluation& contexte, int item)
-{
-    const F_RUB* rubrique = contexte.donnees->rubrique(item);
-    return rubrique && LigneBulletin(*contexte.bulletin, *rubrique).estActive();
 }
 
 // The payslip has the line of allowances that go with a part of the salary.

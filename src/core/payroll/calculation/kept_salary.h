@@ -38,8 +38,14 @@ struct MaintienLegal {
     bool enPartie = false; // he works some hours of these days: their allowances aren't counted
     bool desLePremierJour = false; // of the stoppage, as after an accident at work
 
-    // What the employer owes himself.
-    double complement() const { return salaire - indemnites.value_or(0); }
+    double primesParEuro = 0; // monthly bonuses, which their own line keeps as the salary is
+
+    // What the employer owes himself. Typed on the line of the salary, it brings its bonuses.
+    double complement() const
+    {
+        const double dues = salaire + (salaire - majorations) * primesParEuro;
+        return (dues - indemnites.value_or(0)) / (1 + primesParEuro);
+    }
 };
 
 // What the law has the employer pay of each day that these events withheld for stoppages, whose

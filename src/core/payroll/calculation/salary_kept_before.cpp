@@ -17,6 +17,7 @@
 #include "core/runtime/dates.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 #include <ranges>
 
@@ -207,23 +208,28 @@ Maintenu premierGardeDepuis(ContexteEvaluation& contexte, DayNumber jour)
     return Maintenu::Non;
 }
 
-// The start of his last stoppage of that cause, of whole days, before those that the payslip
-// withholds; 0 without any in the last year.
-DayNumber arretDAvant(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arrets,
-                      CauseDArret cause)
+// How much of a stoppage the open payslip withholds: one may go on from days that closed payslips
+// had, or be learnt now.
+enum class Retenu { Rien, LaSuite, Tout };
+
+Retenu retenuDe(const std::vector<F_GHRSAL>& retenus, const Periode& arret)
 {
-    const std::vector<F_GHRSAL> retenus = arretsDuBulletin(contexte);
-    const DayNumber debut = contexte.debutPeriode;
-    for (const ArretConnu& arret : arrets | std::views::reverse) {
-        const Periode& jours = arret.jours;
-        if (jours.fin != 0 && jours.fin < debut && jours.fin >= AjouteMois(debut, -12) &&
-            causeDeLArret(*contexte.donnees, arret.motif) == cause &&
-            std::ranges::none_of(
-                retenus, [&](const F_GHRSAL& e) { return contient(jours, e.EV_PeriodeDebut); }) &&
-            !travailleEnPartie(contexte, jours.debut))
-            return jours.debut;
+    DayNumber premier = DateSansFin;
+    for (const F_GHRSAL& e : retenus) {
+        if (valeurEvenement(e) >= 0 &&
+            contient({arret.debut, arret.fin == 0 ? DateSansFin : arret.fin}, e.EV_PeriodeDebut))
+            premier = std::min(premier, e.EV_PeriodeDebut.get());
     }
-    return 0;
+    return premier == DateSansFin  ? Retenu::Rien
+           : premier > arret.debut ? Retenu::LaSuite
+                                   : Retenu::Tout;
+}
+
+// The law has no salary kept after a birth: only what another one had tells what it has.
+bool estUneNaissance(ContexteEvaluation& contexte)
+{
+    return std::ranges::all_of(std::array{"H_MAL_ORD", "H_ACCIDENT", "H_TRAJET"},
+                               [&](const char* code) { return valueOrZero(contexte, code) <= 0; });
 }
 
 } // namespace
@@ -256,22 +262,31 @@ DayNumber dernierJourMaintenu(FileOwner& salarie, const BulletinPaye& paye)
 
 SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
 {
-    const CauseDArret cause = valueOrZero(contexte, "H_ACCIDENT") > 0
-                                  ? CauseDArret::AccidentDuTravail
-                              : valueOrZero(contexte, "H_MAL_ORD") > 0 ? CauseDArret::Maladie
-                                                                       : CauseDArret::Naissance;
-    const DayNumber debut = contexte.debutPeriode, veille = addDays(debut, -1);
-    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
-    const bool goesOn = std::ranges::any_of(arrets, [=](const ArretConnu& arret) {
-        return arret.jours.debut < debut && (arret.jours.fin == 0 || arret.jours.fin >= debut);
-    });
-    if (goesOn)
-        return {gardeEntre(contexte, {AjouteMois(debut, -1), veille})};
-    // A part is what the law asks for, which each stoppage has its own of.
-    const DayNumber autre = arretDAvant(contexte, arrets, cause);
-    if (autre == 0 || premierGardeDepuis(contexte, DonneDebutDeMois(autre)) != Maintenu::EnEntier)
-        return {};
-    return {Maintenu::EnEntier, autre};
+    const DayNumber debut = contexte.debutPeriode;
+    const std::vector<F_GHRSAL> retenus = arretsDuBulletin(contexte);
+    const bool ofABirth = estUneNaissance(contexte);
+    for (const ArretConnu& arret : arretsConnus(contexte.fichiers) | std::views::reverse) {
+        const Periode& jours = arret.jours;
+        const bool goesOn = jours.fin == 0 || jours.fin >= debut;
+        const Retenu ici = retenuDe(retenus, jours);
+        if (jours.debut >= debut || ici == Retenu::Tout)
+            continue;
+        if (goesOn)
+            return {gardeEntre(contexte, {AjouteMois(debut, -1), addDays(debut, -1)})};
+        if (jours.fin < AjouteMois(debut, -12))
+            break;
+        if (travailleEnPartie(contexte, jours.debut) ||
+            (ofABirth && causeDeLArret(*contexte.donnees, arret.motif) != CauseDArret::Naissance))
+            continue;
+        const Maintenu kept = premierGardeDepuis(contexte, DonneDebutDeMois(jours.debut));
+        if (ici == Retenu::LaSuite)
+            return {kept};
+        if (kept == Maintenu::EnEntier)
+            return {kept, jours.debut};
+        if (kept == Maintenu::EnPartie) // what the law asks for, which each stoppage has its own of
+            break;
+    }
+    return {};
 }
 
 namespace {

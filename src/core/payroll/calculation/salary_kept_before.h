@@ -27,8 +27,8 @@ struct SalaireDejaMaintenu {
     DayNumber autreArret = 0; // which it was for, unless it goes on
 };
 
-// What was kept last month of a stoppage that the open payslip goes on with, or before for another
-// one of the same cause.
+// What was kept last month of a stoppage that the open payslip goes on with, or else of the last
+// one before that anything was kept of, whatever its cause.
 SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte);
 
 struct MaintienRendu {

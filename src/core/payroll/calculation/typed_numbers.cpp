@@ -23,13 +23,6 @@ const F_CST* variableOf(DonneesDePaie& plan, const Operand& operande)
     return constante && isVariableDuMois(*constante) ? constante : nullptr;
 }
 
-const Operand& defaultOf(DonneesDePaie& plan, int modele, const F_RUB& rubrique, Element element)
-{
-    const DonneesDePaie::Modele* own = plan.modele(modele);
-    const Operand* ofModel = own ? operandeDeModele(own->lignes, rubrique, element) : nullptr;
-    return ofModel && ofModel->isEntered() ? *ofModel : operandeDeRubrique(rubrique, element);
-}
-
 // The first variable that the constant calculates with.
 const F_CST* variableBehind(DonneesDePaie& plan, const Operand& operande)
 {
@@ -47,6 +40,14 @@ const F_CST* variableBehind(DonneesDePaie& plan, const Operand& operande)
 
 } // namespace
 
+const Operand& operandeParDefaut(DonneesDePaie& plan, int modele, const F_RUB& rubrique,
+                                 Element element)
+{
+    const DonneesDePaie::Modele* own = plan.modele(modele);
+    const Operand* ofModel = own ? operandeDeModele(own->lignes, rubrique, element) : nullptr;
+    return ofModel && ofModel->isEntered() ? *ofModel : operandeDeRubrique(rubrique, element);
+}
+
 bool isVariableDuMois(const F_CST& constante)
 {
     const int options = constante.CT_Operande2;
@@ -60,7 +61,7 @@ VariableDuNombre variableDuNombre(DonneesDePaie& plan, Class_BulletinSalarie& bu
 {
     if (element != Element::Nombre)
         return {};
-    const Operand& parDefaut = defaultOf(plan, modele, rubrique, element);
+    const Operand& parDefaut = operandeParDefaut(plan, modele, rubrique, element);
     const F_CST* variable = variableOf(plan, parDefaut);
     if (!variable) {
         // Two lines share the extra hours of a part-timer, and their contract may say how.
@@ -73,7 +74,7 @@ VariableDuNombre variableDuNombre(DonneesDePaie& plan, Class_BulletinSalarie& bu
     const auto takesItToo = [&](const F_RUB* other) {
         return other->RU_Rubrique != rubrique.RU_Rubrique &&
                LigneBulletin(bulletin, *other).estActive() &&
-               variableOf(plan, defaultOf(plan, modele, *other, element)) == variable;
+               variableOf(plan, operandeParDefaut(plan, modele, *other, element)) == variable;
     };
     return {variable, std::ranges::any_of(plan.rubriquesActives(), takesItToo)};
 }

@@ -25,6 +25,10 @@ struct VariableDuNombre {
 // Typed for a payslip and evaluated before its items, whereas others are fed or worked out.
 bool isVariableDuMois(const F_CST& constante);
 
+// What an element has when nothing is typed on the payslip line: the model's, or else the item's.
+const Operand& operandeParDefaut(DonneesDePaie& plan, int modele, const F_RUB& rubrique,
+                                 Element element);
+
 VariableDuNombre variableDuNombre(DonneesDePaie& plan, Class_BulletinSalarie& bulletin, int modele,
                                   const F_RUB& rubrique, Element element);
 

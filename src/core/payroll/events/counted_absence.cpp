@@ -132,8 +132,14 @@ double Absence::nombreEntre(Periode jours) const
         e.CT_Nombre = selonSesDates;
         return valeurPour(contexte_, e, selonSesDates);
     };
-    if (isLeave() && selonSesDates.isCode() &&
-        std::abs(numberOf(siens) - nombre_) < NegligibleAbsence)
+    // The days off after it went with it, and a stoppage that was learnt since may have them.
+    const auto followsItsDates = [&] {
+        const double autres = nombre_ - numberOf(siens);
+        return std::abs(autres) < NegligibleAbsence ||
+               (autres > 0 &&
+                autres < daysBetween(siens.fin, jourDeReprise(contexte_, evenement_)));
+    };
+    if (isLeave() && selonSesDates.isCode() && followsItsDates())
         return nombre_ - numberOf({siens.debut, addDays(jours.debut, -1)}) -
                numberOf({addDays(jours.fin, 1), siens.fin});
     double nombre = 0;

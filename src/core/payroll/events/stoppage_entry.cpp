@@ -16,6 +16,7 @@
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/leave_during_stoppage.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -421,6 +422,11 @@ bool confirmeArret(FileOwner& salarie, const F_ArretDeTravail& arret, const Nomb
                               programText(u"TPSAQU")) != Reponse::Oui)
             return false;
     }
+    if (!arret.ARR_AvecRepriseATempsPartiel) {
+        const std::vector<F_GHRSAL> conges =
+            congesEntre(contexte, {arret.ARR_DateDeDebut, arret.ARR_DateDeFin});
+        siens.insert(siens.end(), conges.begin(), conges.end()); // they make way for it
+    }
     return confirmeLesAbsences(contexte, absences, siens);
 }
 
@@ -511,6 +517,9 @@ bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret, const Nomb
         return true;
     if (!createEvenementsArret(contexte, arret, nombres, paye == 0 ? 0 : addDays(paye, 1)) ||
         (paye == arret.ARR_DateDeFin && !finishAfterwards(contexte, arret)))
+        return false;
+    if (!arret.ARR_AvecRepriseATempsPartiel &&
+        !coupeLesConges(contexte, {arret.ARR_DateDeDebut, arret.ARR_DateDeFin}))
         return false;
     nommeLesDoutes(contexte, evenementsDeLArret(arret, evenements));
     return true;

@@ -11,8 +11,12 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 
 #include <cmath>
+#include <optional>
+#include <ranges>
 
 namespace ravo {
 
@@ -203,7 +207,8 @@ private:
             prises_[demie - demies_.debut] = some = true;
         }
         if (some)
-            nombrePris_ += nombreEntre(contexte_, payee, communes);
+            nombrePris_ += nombreEntre(
+                contexte_, payee.NE_CodeNature == dite_.NE_CodeNature ? payee : dite_, communes);
     }
 
     // The days off after a leave that was taken went with it.
@@ -246,24 +251,88 @@ private:
     double nombrePris_ = 0;
 };
 
-// A line that goes on beyond them is a prolongation, and corrects nothing.
-Periode joursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite, const F_GHRSAL& payee)
+// --- What a file corrects once closed payslips have counted it
+
+// The event that they counted first, which each correction names.
+int numeroCorrige(const F_GHRSAL& payee)
 {
-    const Demies siens = demiesDe(payee);
-    if (!siens.touche(demiesDe(dite)) || dite.EV_PeriodeFin > payee.EV_PeriodeFin)
-        return {};
-    const Periode jours = dite.EV_PeriodeFin < payee.EV_PeriodeFin
-                              ? Periode{addDays(dite.EV_PeriodeFin, 1), payee.EV_PeriodeFin}
-                              : Periode{payee.EV_PeriodeDebut, addDays(dite.EV_PeriodeDebut, -1)};
-    return jours.debut <= jours.fin && prochainJourTravaille(contexte, jours.debut) <= jours.fin
-               ? jours
-               : Periode();
+    return estUneCorrection(payee) ? payee.EV_NumeroDeLaFicheDOrigine.get() : payee.IdGHrSal.get();
 }
 
-// Of the days of this absence, which closed payslips have taken, the hours that it has beyond
-// theirs: he was away longer than they knew, or below 0 not as long.
-double heuresEncoreDues(ContexteEvaluation& contexte, const F_GHRSAL& dite,
-                        const std::vector<F_GHRSAL>& payees)
+// What such corrections add to this absence, or take from it.
+double dejaCorrige(ContexteEvaluation& contexte, const PartiesDAbsence& parties)
+{
+    double nombre = 0;
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                               {parties.front().EV_PeriodeDebut, parties.back().EV_PeriodeFin})) {
+        if (!isCancelled(e) && estUneCorrection(e) &&
+            std::ranges::any_of(parties, [&](const F_GHRSAL& partie) {
+                return partie.IdGHrSal == e.EV_NumeroDeLaFicheDOrigine;
+            }))
+            nombre += valeurEvenement(e);
+    }
+    return nombre;
+}
+
+F_GHRSAL correctionDe(const F_GHRSAL& dite, const F_GHRSAL& payee, Periode jours, double nombre)
+{
+    F_GHRSAL correction = dite;
+    if (jours != Periode{dite.EV_PeriodeDebut, dite.EV_PeriodeFin})
+        setDemies(correction, {2 * jours.debut, 2 * jours.fin + 1});
+    correction.CT_Nombre = Operand::ofValue(nombre, Operand::Entered);
+    correction.EV_NumeroDeLaFicheDOrigine = numeroCorrige(payee);
+    return correction;
+}
+
+// Its days that pass this, in a row, unless they were given back or are all off.
+std::vector<Periode> joursNonRendus(ContexteEvaluation& contexte, const F_GHRSAL& payee,
+                                    const std::function<bool(DayNumber)>& isWanted)
+{
+    const Periode siens{payee.EV_PeriodeDebut, payee.EV_PeriodeFin};
+    std::optional<std::vector<F_GHRSAL>> duTemps;
+    std::vector<Periode> jours;
+    for (const DayNumber jour : joursDe(siens)) {
+        if (!isWanted(jour))
+            continue;
+        if (!duTemps)
+            duTemps = evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                            contexte.salarie->SA_No_Salarie, siens);
+        if (estRendu(contexte, *duTemps, payee.NE_CodeNature, jour))
+            continue;
+        if (jours.empty() || addDays(jours.back().fin, 1) != jour)
+            jours.push_back({jour, jour});
+        jours.back().fin = jour;
+    }
+    std::erase_if(jours, [&](const Periode& each) {
+        return prochainJourTravaille(contexte, each.debut) > each.fin;
+    });
+    return jours;
+}
+
+// The days of an absence that its file no longer has, whichever of its lines told them. One that
+// goes on beyond them is a prolongation, and corrects nothing.
+std::vector<Periode> joursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite,
+                                 const F_GHRSAL& payee, std::span<const F_GHRSAL> voisines)
+{
+    const Periode siens{payee.EV_PeriodeDebut, payee.EV_PeriodeFin};
+    if (!demiesDe(payee).touche(demiesDe(dite)) || dite.EV_PeriodeFin > siens.fin)
+        return {};
+    const auto isTold = [&](DayNumber jour) {
+        const auto tellsIt = [=](const F_GHRSAL& e) {
+            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour);
+        };
+        return tellsIt(dite) || std::ranges::any_of(voisines, tellsIt);
+    };
+    return joursNonRendus(contexte, payee, std::not_fn(isTold));
+}
+
+// Of the days of this one, which closed payslips have counted, the number that it has beyond
+// theirs, or below 0 the one that it lacks.
+double nombreEncoreDu(ContexteEvaluation& contexte, const F_GHRSAL& dite,
+                      const std::vector<F_GHRSAL>& payees,
+                      const std::function<bool(const F_GHRSAL&)>& estAvant,
+                      std::span<const F_GHRSAL> voisines)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const F_GHR* nature = donnees.nature(dite.NE_CodeNature);
@@ -272,16 +341,24 @@ double heuresEncoreDues(ContexteEvaluation& contexte, const F_GHRSAL& dite,
                e.EV_PeriodeFin == dite.EV_PeriodeFin;
     };
     if (payees.empty() || !nature || nature->NE_ArretsDeTravail != 0 ||
-        !compteEnHeures(donnees, *nature) || !std::ranges::all_of(payees, isOfItsDays))
+        !std::ranges::all_of(payees, isOfItsDays))
         return 0;
-    double heures = nombreDe(contexte, dite);
+    // A leave that only says its days has what they counted then.
+    const bool asPaid = estUnConge(donnees, *nature) && dite.CT_Nombre.isCode() &&
+                        demiesDe(payees.front()) == demiesDe(dite);
+    double nombre = asPaid ? valeurEvenement(payees.front()) : nombreDe(contexte, dite);
+    for (const F_GHRSAL& voisine : voisines) {
+        if (isOfItsDays(voisine))
+            nombre += std::max(0.0, nombreDe(contexte, voisine));
+    }
     for (const F_GHRSAL& e :
          evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                                {dite.EV_PeriodeDebut, dite.EV_PeriodeFin})) {
-        if (isOfItsDays(e) && (valeurEvenement(e) < 0 || estPaye(contexte, e)))
-            heures -= valeurEvenement(e);
+        if (isOfItsDays(e) && !isCancelled(e) &&
+            (valeurEvenement(e) < 0 || estUneCorrection(e) || estPaye(contexte, e) || !estAvant(e)))
+            nombre -= valeurEvenement(e);
     }
-    return std::abs(heures) < negligible ? 0 : heures;
+    return std::abs(nombre) < negligible ? 0 : nombre;
 }
 
 void append(std::vector<F_GHRSAL>& to, const std::vector<F_GHRSAL>& evenements)
@@ -330,6 +407,43 @@ bool estPaye(ContexteEvaluation& contexte, const F_GHRSAL& partie)
     return isFrozen(partie, nature, *contexte.fiche) && isCounted(*contexte.donnees, partie);
 }
 
+std::vector<F_GHRSAL> resteDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence,
+                                      const std::vector<F_GHRSAL>& autres)
+{
+    std::vector<F_GHRSAL> parties = Reste(contexte, absence, autres).parts();
+    for (F_GHRSAL& partie : parties)
+        partie.EV_FlagsControl.set(EtatEvenement::Suite,
+                                   absence.EV_FlagsControl.test(EtatEvenement::Suite) &&
+                                       partie.EV_PeriodeDebut == absence.EV_PeriodeDebut);
+    return parties;
+}
+
+std::vector<F_GHRSAL> joursARendre(ContexteEvaluation& contexte, const F_GHRSAL& payee,
+                                   Periode jours)
+{
+    const F_GHR* nature = contexte.donnees->nature(payee.NE_CodeNature);
+    const Absence absence(contexte, payee);
+    std::vector<F_GHRSAL> rendus;
+    for (const Periode& each :
+         joursNonRendus(contexte, payee, [=](DayNumber jour) { return contient(jours, jour); })) {
+        const double nombre = ArrondiDecimales(2, absence.nombreEntre(each));
+        if (nombre <= 0)
+            continue;
+        F_GHRSAL& rendu = rendus.emplace_back(correctionDe(payee, payee, each, -nombre));
+        rendu.IdGHrSal = 0;
+        rendu.EV_DateCreation = 0;
+        rendu.EV_Valeur = 0;
+        rendu.EV_FlagsControl = {};
+        rendu.EV_DateValidite = validiteDuJour(nature, *contexte.fiche, each.fin);
+    }
+    return rendus;
+}
+
+bool estUneCorrection(const F_GHRSAL& evenement)
+{
+    return evenement.EV_TypeDeLaFicheDOrigine == 0 && evenement.EV_NumeroDeLaFicheDOrigine != 0;
+}
+
 bool ontDesHeuresCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
 {
     if (hasHoraires(a) && hasHoraires(b) && a.EV_PeriodeDebut == b.EV_PeriodeDebut)
@@ -338,7 +452,8 @@ bool ontDesHeuresCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
 }
 
 AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite,
-                              const std::function<bool(const F_GHRSAL&)>& estAvant)
+                              const std::function<bool(const F_GHRSAL&)>& estAvant,
+                              std::span<const F_GHRSAL> voisines)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const F_GHR* nature = donnees.nature(dite.NE_CodeNature);
@@ -356,11 +471,17 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
         const F_GHRSAL connue = absenceEntiere(donnees, parties);
         if (isAbsence ? !ontDesHeuresCommunes(connue, dite) : demiesDe(connue) != demiesDe(dite))
             continue;
+        // What an earlier file corrected counts with what it corrects, paid or not.
+        if (valeurEvenement(dite) >= 0 && estUneCorrection(parties.front())) {
+            append(payees, parties);
+            continue;
+        }
         const Partage partage = partageEntreLesBulletins(contexte, parties);
         const bool again =
-            ditLaMemeChose(contexte, connue, dite) ||
-            (!partage.ouvertes.empty() &&
-             ditLaMemeChose(contexte, absenceEntiere(donnees, partage.ouvertes), dite));
+            (ditLaMemeChose(contexte, connue, dite) ||
+             (!partage.ouvertes.empty() &&
+              ditLaMemeChose(contexte, absenceEntiere(donnees, partage.ouvertes), dite))) &&
+            (valeurEvenement(dite) < 0 || std::abs(dejaCorrige(contexte, parties)) < negligible);
         const bool neverCounted = partage.sansEffet.size() == parties.size();
         if (again && !(counts && neverCounted))
             return {.issue = AbsenceDite::DejaEnregistree, .connue = parties};
@@ -381,24 +502,40 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
     }
     reponse.reste = Reste(contexte, dite, payees).parts();
     if (reponse.reste.empty()) {
-        const double dues = heuresEncoreDues(contexte, dite, payees);
-        reponse.heuresEnTrop = std::max(0.0, -dues);
-        if (dues > 0) {
-            F_GHRSAL reste = dite;
-            reste.CT_Nombre = Operand::ofValue(dues, Operand::Entered);
+        const double du = nombreEncoreDu(contexte, dite, payees, estAvant, voisines);
+        if (du != 0) {
+            const F_GHRSAL correction =
+                correctionDe(dite, payees.front(), {dite.EV_PeriodeDebut, dite.EV_PeriodeFin}, du);
             if (reponse.remplacees.size() == 1 &&
-                ditLaMemeChose(contexte, reponse.remplacees.front(), reste))
+                ditLaMemeChose(contexte, reponse.remplacees.front(), correction))
                 return {.issue = AbsenceDite::DejaEnregistree, .connue = reponse.remplacees};
-            reponse.reste.push_back(reste);
+            (du > 0 ? reponse.reste : reponse.rendues).push_back(correction);
+        }
+    } else if (!payees.empty()) {
+        // Days that a file gave back, and another one tells again.
+        for (F_GHRSAL& part : reponse.reste) {
+            const auto isPaid = [&](const F_GHRSAL& payee) {
+                return contient({payee.EV_PeriodeDebut, payee.EV_PeriodeFin}, part.EV_PeriodeDebut);
+            };
+            if (const auto payee = std::ranges::find_if(payees, isPaid); payee != payees.end())
+                part.EV_NumeroDeLaFicheDOrigine = numeroCorrige(*payee);
         }
     }
+    for (const F_GHRSAL& payee : payees | std::views::filter(std::not_fn(estUneCorrection))) {
+        for (const Periode& jours : joursEnTrop(contexte, dite, payee, voisines)) {
+            // A day amid the others may be told for another reason than to correct them.
+            if (vientDUnArret(donnees, payee) || (payee.EV_PeriodeDebut != dite.EV_PeriodeDebut &&
+                                                  payee.EV_PeriodeFin != dite.EV_PeriodeFin))
+                reponse.enTrop = jours;
+            else
+                append(reponse.rendues, joursARendre(contexte, payee, jours));
+        }
+    }
+    for (F_GHRSAL& rendue : reponse.rendues)
+        rendue.EV_DateValidite = valideDu(rendue.EV_PeriodeFin);
     for (F_GHRSAL& part : reponse.reste)
         part.EV_DateValidite = valideDu(part.EV_PeriodeFin);
-    for (const F_GHRSAL& payee : payees) {
-        if (const Periode jours = joursEnTrop(contexte, dite, payee); jours.debut != 0)
-            reponse.enTrop = jours;
-    }
-    if (reponse.issue == AbsenceDite::AEntrer && reponse.reste.empty() &&
+    if (reponse.issue == AbsenceDite::AEntrer && reponse.reste.empty() && reponse.rendues.empty() &&
         reponse.remplacees.empty()) {
         reponse.issue = AbsenceDite::DejaPayee;
         reponse.connue = payees;

@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_GHRSAL.h"
 
 #include <functional>
+#include <span>
 #include <vector>
 
 namespace ravo {
@@ -27,16 +28,29 @@ struct AbsenceDite {
     std::vector<F_GHRSAL> sansEffet = {};
     // The one on file that decides, in its parts.
     std::vector<F_GHRSAL> connue = {};
-    // What closed payslips have withheld beyond it: these days are to be given back.
+    // What closed payslips have counted beyond it: the open one gives it back.
+    std::vector<F_GHRSAL> rendues = {};
+    // The same, which is to be said: a stoppage has its own record, or it isn't sure.
     Periode enTrop = {};
-    double heuresEnTrop = 0; // the same of its own days
 };
 
 // Without a date of validity, it counts from its last day, or on the open payslip when it is late.
 // Only what passes `estAvant` was there before: the lines of one file stand beside each other, as
-// do half-days, and what gives days back.
+// do half-days, and what gives days back. Those beside it may tell what it does not.
 AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite,
-                              const std::function<bool(const F_GHRSAL&)>& estAvant);
+                              const std::function<bool(const F_GHRSAL&)>& estAvant,
+                              std::span<const F_GHRSAL> voisines = {});
+
+// The parts of an absence that have no day of these others.
+std::vector<F_GHRSAL> resteDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence,
+                                      const std::vector<F_GHRSAL>& autres);
+// What gives back the days of a paid absence that are among these, unless it was given back since.
+std::vector<F_GHRSAL> joursARendre(ContexteEvaluation& contexte, const F_GHRSAL& payee,
+                                   Periode jours);
+
+// Whether a file that came corrected made it, of what closed payslips had counted.
+bool estUneCorrection(const F_GHRSAL& evenement);
+
 // Takes away what makes way for it. False when a write failed.
 [[nodiscard]] bool retireLesRemplacees(ContexteEvaluation& contexte, const AbsenceDite& dite);
 

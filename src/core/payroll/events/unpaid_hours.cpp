@@ -233,6 +233,16 @@ double nuitsFeriees(ContexteEvaluation& contexte, const SemaineTapee& semaine)
     return heures;
 }
 
+// The hours worked have those of his leave: an illness that was told beside it takes none of them.
+double partEnConge(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
+{
+    const Periode jours{jour, jour};
+    const auto absences =
+        absencesParJour(contexte, evenementsConnus(contexte, jours, connus), jours, connus);
+    const auto absence = absences.find(jour);
+    return absence == absences.end() ? 0 : std::clamp(absence->second.conge, 0.0, 1.0);
+}
+
 double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine)
 {
@@ -246,7 +256,9 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
         const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
         const auto absence = absences.find(jour);
         const double absent = absence == absences.end() ? 0 : absence->second.heures;
-        retenues += std::clamp(open - faites, 0.0, std::max(0.0, absent));
+        if (absent > 0)
+            retenues += std::clamp(
+                open * (1 - partEnConge(contexte, jour, semaine.connus)) - faites, 0.0, absent);
         // Hours that were taken back since leave nothing of the day.
         if (std::abs(faites) > NegligibleHours || commePrevu - absent > NegligibleHours)
             continue;
@@ -329,16 +341,15 @@ void add(HeuresAuDela& trouvees, Periode semaine, double heures)
                       semaine.fin};
 }
 
-} // namespace
-
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                                Periode range, PostesConnus connus)
+                                Periode range, PostesConnus connus, DayNumber connuesLe)
 {
     HeuresNonPayees trouvees;
     const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
         if (connus == PostesConnus::QuandPayes) {
-            const auto tardifs = std::ranges::stable_partition(
-                all, [&](const F_GHRSAL& e) { return isPaidEvent(contexte, e); });
+            const auto tardifs = std::ranges::stable_partition(all, [&](const F_GHRSAL& e) {
+                return e.EV_DateValidite <= connuesLe && isPaidEvent(contexte, e);
+            });
             all = Events(all.begin(), tardifs.begin());
         }
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
@@ -397,6 +408,20 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
     };
     forEachOvertimePeriod(contexte, groupe, range, visit);
     return trouvees;
+}
+
+} // namespace
+
+HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                Periode range, PostesConnus connus)
+{
+    return heuresNonPayees(contexte, groupe, range, connus, DernierJour);
+}
+
+HeuresNonPayees heuresNonPayeesAu(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                  Periode range, DayNumber jour)
+{
+    return heuresNonPayees(contexte, groupe, range, PostesConnus::QuandPayes, jour);
 }
 
 HeuresEnMoins heuresManquantesApprisesTard(ContexteEvaluation& contexte,

@@ -46,6 +46,10 @@ struct HeuresNonPayees {
 };
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range, PostesConnus connus = PostesConnus::Aujourdhui);
+// The same as the payslips up to that day knew the hours worked: later ones may have corrected
+// them.
+HeuresNonPayees heuresNonPayeesAu(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                  Periode range, DayNumber jour);
 
 // HeuresNonPayees::manquantes of the weeks that closed payslips have paid, as far as they learnt it
 // since.

@@ -251,7 +251,9 @@ private:
         std::map<DayNumber, Semaine> connues;
         const DayNumber dimanche = DonneDimancheDeLaSemaine(mois.fin);
         const DayNumber fin = dimanche == mois.fin ? dimanche : addDays(dimanche, -7);
-        for (const auto& [jours, heures] : worked({lundi, fin}, PostesConnus::QuandPayes).semaines)
+        for (const auto& [jours, heures] :
+             heuresNonPayeesAu(contexte_, groupe_, {lundi, fin}, entier.fin)
+                 .auDelaDuContrat.semaines)
             connues[jours.debut].avant = heures;
         for (const F_GHRSAL& e : dated(alors)) {
             if (e.EV_PeriodeDebut >= mois.debut)

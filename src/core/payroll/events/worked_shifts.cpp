@@ -192,7 +192,10 @@ private:
         };
         const auto correction = std::ranges::find_if(travail_, [&](const F_GHRSAL& autre) {
             return isTheSame(autre) && autre.EV_DateValidite > autre.EV_PeriodeFin &&
-                   hasTimes(autre);
+                   hasTimes(autre) && std::ranges::none_of(travail_, [&](const F_GHRSAL& later) {
+                       return later.EV_DateValidite > autre.EV_DateValidite && isTheSame(later) &&
+                              hasTimes(later);
+                   });
         });
         if (correction == travail_.end())
             return poste;

@@ -161,6 +161,61 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              month();
              typed("0100", {day(14, 1), day(14, 1)}, 4);
          }},
+        {"shorter, longer and shorter again, once it is paid",
+         [&] {
+             absence("0200;12/01/2026;15/01/2026;");
+             month();
+             absence("0200;12/01/2026;13/01/2026;");
+             absence("0200;12/01/2026;15/01/2026;");
+             absence("0200;12/01/2026;15/01/2026;");
+             absence("0200;12/01/2026;14/01/2026;");
+             absence("0200;12/01/2026;14/01/2026;");
+         },
+         [&] {
+             typed("0200", {day(12, 1), day(15, 1)});
+             month();
+             typed("0200", {day(15, 1), day(15, 1)}, -1);
+         }},
+        {"overtime of another number, once it is paid",
+         [&] {
+             absence("0300;14/01/2026;14/01/2026;3");
+             month();
+             absence("0300;14/01/2026;14/01/2026;4");
+             absence("0300;14/01/2026;14/01/2026;4");
+             month();
+             absence("0300;14/01/2026;14/01/2026;1");
+             absence("0300;14/01/2026;14/01/2026;1");
+         },
+         [&] {
+             typed("0300", {day(14, 1), day(14, 1)}, 3);
+             month();
+             typed("0300", {day(14, 1), day(14, 1)}, 1);
+             month();
+             typed("0300", {day(14, 1), day(14, 1)}, -3);
+         }},
+        {"a leave in which he was ill, whichever came first",
+         [&] {
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+             absence("0200;12/01/2026;23/01/2026;");
+         },
+         [&] {
+             absence("0200;12/01/2026;23/01/2026;");
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+             absence("0200;12/01/2026;23/01/2026;");
+         }},
+        {"a leave in which he was ill, learnt once it is paid",
+         [&] {
+             absence("0200;12/01/2026;23/01/2026;");
+             month();
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+             absence("0200;12/01/2026;23/01/2026;");
+         },
+         [&] {
+             typed("0200", {day(12, 1), day(23, 1)});
+             month();
+             typed("0200", {day(14, 1), day(15, 1)}, -2);
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+         }},
         {"a morning, then the afternoon",
          [&] {
              absence("0200;12/01/2026;12/01/2026;;;Oui");
@@ -226,16 +281,18 @@ TEST_F(ToldAgain, AnAbsenceThatBecomesAnotherOnceItIsPaidIsGivenBack)
         << "with the Saturday";
 }
 
-// The answer names the number that gives them back, and is content once they are.
+// The open payslip gives them back, once.
 TEST_F(ToldAgain, ADayThatWasHalfADayIsGivenBackInHours)
 {
     const auto again = [this] { return absence("0100;14/01/2026;14/01/2026;3"); };
-    const std::string missing = "-4,00 dans « Nombre »";
+    const std::string given = "a compté 4,00 de trop";
     absence("0100;14/01/2026;14/01/2026;");
     runMonths(1);
-    EXPECT_THAT(again(), HasSubstr(missing));
-    EXPECT_THAT(absence("0100;14/01/2026;14/01/2026;-4,00"), Not(HasSubstr("déjà")));
-    EXPECT_THAT(again(), Not(HasSubstr(missing)));
+    EXPECT_THAT(again(), HasSubstr(given));
+    EXPECT_THAT(again(), Not(HasSubstr(given)));
+    select("0001");
+    ASSERT_TRUE(calculate());
+    EXPECT_GT(cumul(Cumul::Brut), 3033.40 + 70);
 }
 
 TEST_F(ToldAgain, WhatSomebodyTypedIsHisToCorrect)

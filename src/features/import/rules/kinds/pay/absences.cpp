@@ -11,6 +11,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/leave_during_stoppage.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -120,22 +121,53 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
     if (evenement.NE_CodeNature == parametresTemps().NatureHTrav)
         return createEvenementSaisi(contexte, evenement, true);
     roundHoraires(contexte, evenement, *lu_.donnees.nature(evenement.NE_CodeNature));
+    const std::vector<F_GHRSAL> parties = congeHorsDesArrets(contexte, evenement);
+    const std::size_t before = saisis.size();
+    if (!std::ranges::all_of(parties, [&](const F_GHRSAL& partie) {
+            return enterAbsence(contexte, partie, voisinesDe(partie, parties), saisis);
+        }))
+        return false;
+    redits_.merge(reditsParLaLigne_);
+    reditsParLaLigne_.clear();
+    if (parties.empty() || saisis.size() != before)
+        nameJoursEnArret(evenement, parties);
+    return true;
+}
 
+// The days of a leave that these parts leave out.
+void AbsencesLues::nameJoursEnArret(const F_GHRSAL& conge, const std::vector<F_GHRSAL>& parties)
+{
+    Periode enArret;
+    for (const DayNumber jour : joursDe({conge.EV_PeriodeDebut, conge.EV_PeriodeFin})) {
+        if (std::ranges::none_of(parties, [=](const F_GHRSAL& partie) {
+                return contient({partie.EV_PeriodeDebut, partie.EV_PeriodeFin}, jour);
+            }))
+            enArret = {enArret.debut != 0 ? enArret.debut : jour, jour};
+    }
+    if (enArret.debut != 0)
+        lu_.journal.avertit(
+            programText(u"CALCAR").arg(FormateDate(enArret.debut), FormateDate(enArret.fin)));
+}
+
+bool AbsencesLues::enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& evenement,
+                                const std::vector<F_GHRSAL>& voisines,
+                                std::vector<F_GHRSAL>& saisis)
+{
+    JournalImportation& journal = lu_.journal;
     const AbsenceDite dite = confronteLAbsence(
-        contexte, evenement, [this](const F_GHRSAL& e) { return precedeLeFichier(e); });
+        contexte, evenement, [this](const F_GHRSAL& e) { return precedeLeFichier(e); }, voisines);
     if (dite.issue != AbsenceDite::AEntrer) {
         const auto& [premier, dernier] = std::pair(dite.connue.front(), dite.connue.back());
         for (const F_GHRSAL& partie : dite.connue) {
-            redits_.insert(partie.IdGHrSal);
+            reditsParLaLigne_.insert(partie.IdGHrSal);
             instants_.insert({partie.EV_DateCreation, partie.EV_HeureCreation});
         }
         repete_ |= dite.issue != AbsenceDite::Saisie;
         if (dite.issue == AbsenceDite::Saisie)
             journal.refuse(entre(AbsenceSaisie, premier, dernier));
-        else if (dite.heuresEnTrop > 0)
-            journal.avertit(programText(u"RAP974").arg(formatAmount(dite.heuresEnTrop, 2),
-                                                       FormateDate(premier.EV_PeriodeDebut),
-                                                       FormateDate(dernier.EV_PeriodeFin)));
+        else if (dite.enTrop.debut != 0)
+            journal.avertit(texteErreur(JoursEnTrop)
+                                .arg(FormateDate(dite.enTrop.debut), FormateDate(dite.enTrop.fin)));
         else
             journal.connait(dite.issue == AbsenceDite::DejaPayee
                                 ? entre(AbsencePayee, premier, dernier)
@@ -151,9 +183,26 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
     if (dite.enTrop.debut != 0)
         journal.avertit(texteErreur(JoursEnTrop)
                             .arg(FormateDate(dite.enTrop.debut), FormateDate(dite.enTrop.fin)));
-    return std::ranges::all_of(dite.reste, [&](const F_GHRSAL& part) {
+    const auto enters = [&](const F_GHRSAL& part) {
         return create(contexte, part, evenement.EV_DateValidite != 0, saisis);
+    };
+    return std::ranges::all_of(dite.reste, enters) && std::ranges::all_of(dite.rendues, enters);
+}
+
+// The other parts of its line, and the other lines of the file on the same nature.
+std::vector<F_GHRSAL> AbsencesLues::voisinesDe(const F_GHRSAL& evenement,
+                                               const std::vector<F_GHRSAL>& parties) const
+{
+    std::vector<F_GHRSAL> voisines;
+    std::ranges::copy_if(parties, std::back_inserter(voisines), [&](const F_GHRSAL& partie) {
+        return partie.EV_PeriodeDebut != evenement.EV_PeriodeDebut;
     });
+    for (const Ligne& lue : lignes_) {
+        if (lue.ligne != lu_.journal.ligne &&
+            lue.evenement.NE_CodeNature == evenement.NE_CodeNature)
+            voisines.push_back(lue.evenement);
+    }
+    return voisines;
 }
 
 bool AbsencesLues::edit(ContexteEvaluation& contexte, const F_GHRSAL& connu, F_GHRSAL evenement,
@@ -196,7 +245,12 @@ bool AbsencesLues::create(ContexteEvaluation& contexte, F_GHRSAL evenement, bool
         if (!estUneAbsence(lu_.donnees, evenement))
             lu_.journal.avertit(SansBulletinAVenir);
     } else if (isLate && !precedeLEmbauche(lu_.donnees, *contexte.fiche, evenement))
-        lu_.journal.avertit(programText(u"RAP972"));
+        lu_.journal.avertit(
+            estUneCorrection(evenement) && valeurEvenement(evenement) < 0
+                ? programText(u"RAP974").arg(formatAmount(-valeurEvenement(evenement), 2),
+                                             FormateDate(evenement.EV_PeriodeDebut),
+                                             FormateDate(evenement.EV_PeriodeFin))
+                : programText(u"RAP972"));
     evenement.EV_FlagsControl.set(EtatEvenement::Importe);
     if (!createEvenement(contexte, evenement))
         return false;

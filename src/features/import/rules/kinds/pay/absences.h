@@ -30,8 +30,14 @@ private:
     };
 
     bool precedeLeFichier(const F_GHRSAL& evenement) const;
+    std::vector<F_GHRSAL> voisinesDe(const F_GHRSAL& evenement,
+                                     const std::vector<F_GHRSAL>& parties) const;
     [[nodiscard]] bool enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
                              std::vector<F_GHRSAL>& saisis);
+    [[nodiscard]] bool enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& evenement,
+                                    const std::vector<F_GHRSAL>& voisines,
+                                    std::vector<F_GHRSAL>& saisis);
+    void nameJoursEnArret(const F_GHRSAL& conge, const std::vector<F_GHRSAL>& parties);
     [[nodiscard]] bool edit(ContexteEvaluation& contexte, const F_GHRSAL& connu, F_GHRSAL evenement,
                             std::vector<F_GHRSAL>& saisis);
     [[nodiscard]] bool create(ContexteEvaluation& contexte, F_GHRSAL evenement, bool isDated,
@@ -43,8 +49,9 @@ private:
     bool vientAvecLesRedits(const F_GHRSAL& evenement) const;
 
     SalarieLu& lu_;
-    int dernierAvant_ = -1; // the last event that was there before this import
-    std::set<int> redits_;  // those before it that a line of this file says again
+    int dernierAvant_ = -1;          // the last event that was there before this import
+    std::set<int> redits_;           // those before it that a line of this file says again
+    std::set<int> reditsParLaLigne_; // of which each part may say some days
     std::set<std::pair<DayNumber, int>> instants_; // when an import wrote these
     std::vector<Ligne> lignes_;
     std::map<QString, std::vector<Ligne>> lues_; // by employee, of the whole file

@@ -1,0 +1,102 @@
+#include "core/payroll/events/leave_during_stoppage.h"
+
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_split.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/known_stoppages.h"
+#include "core/payroll/events/recording.h"
+#include "core/payroll/events/told_absence.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
+
+#include <algorithm>
+
+namespace ravo {
+namespace {
+
+bool estUnCongePris(DonneesDePaie& donnees, const F_GHRSAL& e)
+{
+    const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+    return nature && estUnConge(donnees, *nature) && !isCancelled(e) && !isGenerated(e) &&
+           (valeurEvenement(e) > 0 || e.CT_Nombre.isCode());
+}
+
+void say(ContexteEvaluation& contexte, QStringView cle, Periode jours)
+{
+    contexte.report(programText(cle).arg(FormateDate(jours.debut), FormateDate(jours.fin)));
+}
+
+bool coupe(ContexteEvaluation& contexte, const F_GHRSAL& conge, Periode arret)
+{
+    const std::vector<F_GHRSAL> parties = congeHorsDesArrets(contexte, conge);
+    if (parties.size() == 1 && parties.front().EV_PeriodeDebut == conge.EV_PeriodeDebut &&
+        parties.front().EV_PeriodeFin == conge.EV_PeriodeFin)
+        return true;
+    say(contexte, u"CALCAR",
+        {std::max(arret.debut, conge.EV_PeriodeDebut.get()),
+         std::min(arret.fin, conge.EV_PeriodeFin.get())});
+    if (parties.empty())
+        return cancelEvenement(contexte, conge);
+    return editEvenementSaisi(contexte, conge, parties.front(), true) &&
+           std::all_of(parties.begin() + 1, parties.end(), [&](F_GHRSAL partie) {
+               partie.EV_FlagsControl.set(EtatEvenement::Valorise, false);
+               partie.EV_Valeur = 0;
+               return createEvenementSaisi(contexte, partie, false);
+           });
+}
+
+} // namespace
+
+std::vector<F_GHRSAL> congesEntre(ContexteEvaluation& contexte, Periode jours)
+{
+    std::vector<F_GHRSAL> conges = evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                         contexte.salarie->SA_No_Salarie, jours);
+    std::erase_if(conges, [&](const F_GHRSAL& e) { return !estUnCongePris(*contexte.donnees, e); });
+    return conges;
+}
+
+std::vector<F_GHRSAL> congeHorsDesArrets(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    if (!estUnCongePris(donnees, conge))
+        return {conge};
+    std::vector<F_GHRSAL> arrets =
+        evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {conge.EV_PeriodeDebut, conge.EV_PeriodeFin});
+    std::erase_if(arrets, [&](const F_GHRSAL& e) {
+        return isCancelled(e) || valeurEvenement(e) < 0 || !vientDUnArret(donnees, e) ||
+               travailleEnPartie(contexte, e.EV_PeriodeDebut);
+    });
+    return arrets.empty() ? std::vector{conge} : resteDeLAbsence(contexte, conge, arrets);
+}
+
+bool coupeLesConges(ContexteEvaluation& contexte, Periode arret)
+{
+    std::vector<F_GHRSAL> conges = congesEntre(contexte, arret);
+    if (conges.empty() || travailleEnPartie(contexte, arret.debut))
+        return true;
+    const auto payes = std::ranges::stable_partition(
+        conges, [&](const F_GHRSAL& e) { return !estPaye(contexte, e); });
+    for (const F_GHRSAL& paye : payes) {
+        for (const F_GHRSAL& rendu : joursARendre(contexte, paye, arret)) {
+            F_GHRSAL cree = rendu;
+            if (!createEvenement(contexte, cree))
+                return false;
+            say(contexte, u"CALCAP", {rendu.EV_PeriodeDebut, rendu.EV_PeriodeFin});
+        }
+    }
+    conges.erase(payes.begin(), conges.end());
+    for (const PartiesDAbsence& parties : rassembleLesParties(conges)) {
+        const F_GHRSAL entier =
+            absenceEntiere(*contexte.donnees, partiesOuvertes(contexte, parties.front()));
+        if (!coupe(contexte, entier, arret))
+            return false;
+    }
+    valueEvenementsSaisis(contexte);
+    return true;
+}
+
+} // namespace ravo

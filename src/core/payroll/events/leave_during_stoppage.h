@@ -1,0 +1,24 @@
+// Leave stops on the eve of a work stoppage and goes on after it, whichever of the two is told
+// first.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+
+#include <vector>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// The parts of a leave outside his stoppages: itself alone when it has no day of theirs.
+std::vector<F_GHRSAL> congeHorsDesArrets(ContexteEvaluation& contexte, const F_GHRSAL& conge);
+
+// His leave that has some of these days.
+std::vector<F_GHRSAL> congesEntre(ContexteEvaluation& contexte, Periode jours);
+
+// Takes the days of a stoppage, which is stored, off his leave: the open payslip gives back those
+// that closed ones have counted. Says so, and answers false when a write failed.
+[[nodiscard]] bool coupeLesConges(ContexteEvaluation& contexte, Periode arret);
+
+} // namespace ravo
