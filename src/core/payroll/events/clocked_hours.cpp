@@ -23,12 +23,11 @@ constexpr double negligible = 1e-6;
 class Journee {
 public:
     Journee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,
-            std::vector<F_GHRSAL>& saisis)
+            std::vector<F_GHRSAL>& saisis, VeillePointee veille)
         : contexte_(contexte), pointages_(pointages), saisis_(saisis),
           nature_(*contexte.donnees->nature(pointages.front().NE_CodeNature)),
           jour_(pointages.front().EV_PeriodeDebut),
-          stockees_(evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
-                                     contexte.salarie->SA_No_Salarie, nature_.NE_Code, jour_))
+          stockees_(heuresARemplacer(contexte, pointages, veille))
     {
         std::erase_if(stockees_, [&](const F_GHRSAL& e) {
             return !isGenerated(e) || isCancelled(e) ||
@@ -324,10 +323,24 @@ bool estLeMemePoste(const F_GHRSAL& a, const F_GHRSAL& b)
             (a.EV_HeureDebut < finEnMinutes(b) && b.EV_HeureDebut < finEnMinutes(a)));
 }
 
-bool enregistreLesPointages(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,
-                            std::vector<F_GHRSAL>& saisis)
+std::vector<F_GHRSAL> heuresARemplacer(ContexteEvaluation& contexte,
+                                       std::span<const F_GHRSAL> pointages, VeillePointee veille)
 {
-    return pointages.empty() || Journee(contexte, pointages, saisis).store();
+    const F_GHRSAL& premier = pointages.front();
+    std::vector<F_GHRSAL> connues =
+        evenementsDuJour(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                         premier.NE_CodeNature, premier.EV_PeriodeDebut);
+    if (veille == VeillePointee::Non && std::ranges::none_of(pointages, estDuMatin)) {
+        const std::vector<F_GHRSAL> nuits = partiesDeNuit(contexte, connues);
+        std::erase_if(connues, [&](const F_GHRSAL& e) { return finitLaNuitDAvant(e, nuits); });
+    }
+    return connues;
+}
+
+bool enregistreLesPointages(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,
+                            std::vector<F_GHRSAL>& saisis, VeillePointee veille)
+{
+    return pointages.empty() || Journee(contexte, pointages, saisis, veille).store();
 }
 
 } // namespace ravo

@@ -16,11 +16,19 @@ class HeuresPrevues;
 struct ContexteEvaluation;
 struct F_RENSSAL;
 
+// What a clock gives of a day, beside the day before or alone.
+enum class VeillePointee { Aussi, Non };
+
 // All of one nature and of the same dates. Adds to `saisis` what finishSaisie() is to see. False
 // when a write failed.
 [[nodiscard]] bool enregistreLesPointages(ContexteEvaluation& contexte,
                                           std::span<const F_GHRSAL> pointages,
-                                          std::vector<F_GHRSAL>& saisis);
+                                          std::vector<F_GHRSAL>& saisis,
+                                          VeillePointee veille = VeillePointee::Aussi);
+// The hours that these take the place of. The end of the night before stays when they tell nothing
+// of that night: an earlier file gave it.
+std::vector<F_GHRSAL> heuresARemplacer(ContexteEvaluation& contexte,
+                                       std::span<const F_GHRSAL> pointages, VeillePointee veille);
 
 // When it ends, in minutes after the midnight of its first day. The end of a night may come with
 // the date of either of its days.

@@ -496,6 +496,24 @@ double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)
     return connues ? 0 : heuresPeseesEnRetard(contexte, ponderation);
 }
 
+int postesAvec(ContexteEvaluation& contexte, int ponderation, double heures, Periode jours,
+               PostesConnus connus)
+{
+    constexpr double rounding = 0.01;
+    F_PARFOR_GHR_TCOEF fiche;
+    if (jours.debut == 0 || jours.fin < jours.debut || !Get_PARFOR(ponderation, fiche))
+        return 0;
+    const Ponderation poids(contexte, fiche, {jours.debut, addDays(jours.fin, 1)},
+                            Ponderation::DansLeurJour);
+    std::map<DayNumber, double> parPoste;
+    for (const Poste& poste : postesTravailles(contexte, jours, connus)) {
+        if (!poste.finDeLaVeille)
+            parPoste[poste.jour] += heuresPesees(contexte, std::vector{poste}, jours, poids);
+    }
+    return int(std::ranges::count_if(
+        parPoste, [=](const auto& poste) { return poste.second > heures - rounding; }));
+}
+
 double heuresDansLaJournee(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
 {
     const Periode jours{addDays(jour, -1), jour};

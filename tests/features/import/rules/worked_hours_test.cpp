@@ -389,6 +389,15 @@ TEST_F(WorkedHours, ANightClockedInTwoPartsHasAllItsHours)
     // The clock was corrected; or a few of its lines are.
     EXPECT_THAT(said(nights + last), testing::AllOf(isGone, testing::HasSubstr("(08/01/2026)")));
     EXPECT_THAT(said(part("05/01/2026", "20:00", "23:00") + last), Not(isGone));
+
+    // The next file begins with the evening after a night, whose end it doesn't have.
+    forgetAll<F_GHRSAL>();
+    said(nights);
+    const QByteArray next = part("07/01/2026", "20:00", "23:00");
+    EXPECT_THAT(said(next + part("08/01/2026", "01:00", "05:00")), Not(isGone));
+    EXPECT_EQ(constant("NUI_ICI"), 3 * 6);
+    said(part("06/01/2026", "20:00", "23:00") + next);
+    EXPECT_EQ(constant("NUI_ICI"), 3 * 6 - 4) << "that night was shorter";
 }
 
 TEST_F(WorkedHours, ADayWithoutItsArrivalOrItsDepartureIsNotCounted)

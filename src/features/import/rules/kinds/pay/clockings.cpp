@@ -64,12 +64,6 @@ bool estUnAutrePoste(const F_GHRSAL& a, const F_GHRSAL& b)
             2 * minutes * (a.CT_Nombre.value() + b.CT_Nombre.value()) < duree);
 }
 
-std::vector<F_GHRSAL> heuresDuJour(const ContexteEvaluation& contexte, const F_GHRSAL& pointage)
-{
-    return evenementsDuJour(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                            pointage.NE_CodeNature, pointage.EV_PeriodeDebut);
-}
-
 double sommeDe(const std::vector<F_GHRSAL>& evenements)
 {
     double heures = 0;
@@ -122,12 +116,19 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             lu_.journal.ligne = each.ligne;
             heures.push_back(each.heures);
         }
-        const std::vector<F_GHRSAL> connues = heuresDuJour(contexte, heures.front());
+        const auto& [matricule, nature, debut, fin] = journee;
+        const auto veille = journees_.lower_bound({matricule, nature, addDays(debut, -1), 0});
+        const VeillePointee telle =
+            veille != journees_.end() && std::get<0>(veille->first) == matricule &&
+                    std::get<1>(veille->first) == nature && std::get<2>(veille->first) < debut
+                ? VeillePointee::Aussi
+                : VeillePointee::Non;
+        const std::vector<F_GHRSAL> connues = heuresARemplacer(contexte, heures, telle);
         if (std::ranges::any_of(connues, estImporte))
             repetees_.insert(journee);
-        if (!enregistreLesPointages(contexte, heures, saisis))
+        if (!enregistreLesPointages(contexte, heures, saisis, telle))
             return false;
-        if (sommeDe(heuresDuJour(contexte, heures.front())) == sommeDe(connues))
+        if (sommeDe(heuresARemplacer(contexte, heures, telle)) == sommeDe(connues))
             return true;
         if (estHorsDuContrat(contexte, heures.front()))
             lu_.journal.avertit(ErreurImportation::HorsDuContrat);
