@@ -127,6 +127,9 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
         return shifts.bonuses.empty();
     case WayToTell::InTwoPayslips:
         return shifts.bonuses.empty() && !shifts.byTheHour;
+    case WayToTell::AsExtraHours:
+        return std::ranges::any_of(shifts.facts,
+                                   [&](const Fact& fact) { return extraHours(shifts, fact) > 0; });
     default:
         return true;
     }
@@ -143,7 +146,8 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::DatedByMorning, "in two parts, each with its date"},
                         {WayToTell::WithAMistake, "with a mistake"},
                         {WayToTell::InTwoPayslips, "in two payslips"},
-                        {WayToTell::PlannedWrong, "planned wrong at first"}};
+                        {WayToTell::PlannedWrong, "planned wrong at first"},
+                        {WayToTell::AsExtraHours, "as extra hours"}};
 
 // The first digits of their numbers are those of the seed.
 constexpr int livesOfASeed = 1000;

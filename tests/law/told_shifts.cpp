@@ -266,6 +266,9 @@ private:
             on(fact.days.debut,
                clocks(fact.days.debut, {fact.shift.start, (fact.shift.end + 90) % (24 * 60)}));
             late(fact, happens(fact));
+        } else if (const double hours = extraHours(shifts_, fact);
+                   way_ == WayToTell::AsExtraHours && hours > 0) {
+            on(fact.days.debut, isAway("0320", fact.days, hours));
         } else if (way_ == WayToTell::Late) {
             late(fact, happens(fact));
         } else {
@@ -300,6 +303,30 @@ class Reader : public test::RecordedInteraction {
 };
 
 } // namespace
+
+double extraHours(const Shifts& shifts, const Fact& fact)
+{
+    constexpr double fullTime = 151.67;
+    constexpr int night = 21 * 60;
+    const Post& post = posts[shifts.agreed.front().post];
+    const DayNumber day = fact.days.debut;
+    const Periode week{DonneLundiDeLaSemaine(day), DonneDimancheDeLaSemaine(day)};
+    const bool isWhole =
+        shifts.agreed.front().from <= week.debut && (shifts.left == 0 || shifts.left >= week.fin);
+    if (fact.nature != clocked || fact.shift.end > night || shifts.agreed.size() > 1 ||
+        post.hours >= fullTime || !isWhole ||
+        std::ranges::any_of(post.week, [](Shift shift) { return shift.end > night; }) ||
+        std::ranges::any_of(shifts.facts, [&](const Fact& other) {
+            return other.days.debut != day && other.days.debut <= week.fin &&
+                   week.debut <= other.days.fin;
+        }))
+        return 0;
+    for (int rank = 0; rank < int(post.week.size()); ++rank) {
+        if (plannedOn(shifts, addDays(week.debut, rank)) != post.week[rank])
+            return 0; // a public holiday that he has off
+    }
+    return fact.shift.hours() - plannedOn(shifts, day).hours();
+}
 
 std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening)
 {

@@ -17,12 +17,17 @@ enum class WayToTell {
     WithAMistake, // something didn't happen, and is taken back a month later
     InTwoPayslips,
     PlannedWrong, // each month is calculated with another planning first
+    AsExtraHours, // hours beyond his contract are entered as such, with their date
 };
 
 struct ToldShifts {
     Shifts shifts;
     WayToTell way = WayToTell::InTime;
 };
+
+// Those that a part-timer worked beyond his contract on that day, and nothing else in the week; 0
+// when they can't be told so. Without their times, they are those of the day's work.
+double extraHours(const Shifts& shifts, const Fact& fact);
 
 // All his payslips together.
 struct PaidShifts {

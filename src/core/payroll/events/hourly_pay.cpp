@@ -11,6 +11,8 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/dated_extra_hours.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
@@ -42,12 +44,29 @@ bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connu
            });
 }
 
+// By day, those that were entered as extra hours.
+std::map<DayNumber, double> heuresEnPlusDe(ContexteEvaluation& contexte, Periode jours,
+                                           PostesConnus connus)
+{
+    std::map<DayNumber, double> heures;
+    for (const F_GHRSAL& e :
+         heuresEnPlusDatees(*contexte.donnees, evenementsConnus(contexte, jours, connus))) {
+        if (contient(jours, e.EV_PeriodeDebut))
+            heures[e.EV_PeriodeDebut] += valeurEvenement(e);
+    }
+    return heures;
+}
+
+// Without these.
 double heuresDe(ContexteEvaluation& contexte, Periode jours,
                 PostesConnus connus = PostesConnus::Aujourdhui)
 {
     std::map<DayNumber, double> travaillees;
     for (const Poste& poste : postesTravailles(contexte, jours, connus))
         travaillees[poste.jour] += poste.heures;
+    for (const auto& [jour, heures] : heuresEnPlusDe(contexte, jours, connus))
+        travaillees[jour] -= heures;
+    std::erase_if(travaillees, [](const auto& jour) { return jour.second == 0; });
     const HeuresPrevues prevues(contexte, {jours.debut, addDays(jours.fin, 1)});
     double heures = 0;
     for (const DayNumber jour : joursDe(jours)) {
@@ -187,11 +206,17 @@ bool prendSesPointages(ContexteEvaluation& contexte)
 double heuresPointeesAPayer(ContexteEvaluation& contexte)
 {
     const auto compute = [&]() -> std::optional<double> {
+        const auto toutes = [&](Periode jours, PostesConnus connus) {
+            double heures = heuresDe(contexte, jours, connus);
+            for (const auto& [jour, enPlus] : heuresEnPlusDe(contexte, jours, connus))
+                heures += enPlus;
+            return heures;
+        };
         const Periode passes = joursDejaPayes(contexte);
-        double heures = heuresDe(contexte, joursDuBulletin(contexte));
+        double heures = toutes(joursDuBulletin(contexte), PostesConnus::Aujourdhui);
         if (sontPointes(contexte, passes, PostesConnus::QuandPayes))
             heures +=
-                heuresDe(contexte, passes) - heuresDe(contexte, passes, PostesConnus::QuandPayes);
+                toutes(passes, PostesConnus::Aujourdhui) - toutes(passes, PostesConnus::QuandPayes);
         return ArrondiDecimales(2, heures);
     };
     return contexte.garderResultats() ? contexte.donnees->cache.value("clocked hours", compute)

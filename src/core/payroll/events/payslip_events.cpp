@@ -14,6 +14,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/analytic_breakdown.h"
+#include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/hours_without_effect.h"
@@ -30,6 +31,7 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <set>
 
 namespace ravo {
 
@@ -334,6 +336,40 @@ void reportHeuresSupEnAbsence(ContexteEvaluation& contexte, const std::vector<F_
     }
 }
 
+// Hours that were entered as extra ones, on a day on which he is away: one of both isn't true. A
+// closed payslip may have paid them before the absence was known.
+void reportHeuresEnPlusEnAbsence(ContexteEvaluation& contexte,
+                                 const std::vector<F_GHRSAL>& evenements, Periode periode)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    std::set<DayNumber> nommes;
+    for (const F_GHRSAL& e : evenements) {
+        const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        const bool isEnPlus = nature &&
+                              nature->NE_TypeNombre == TypeNature::HeuresSupplementaires &&
+                              !e.EV_FlagsControl.test(EtatEvenement::Impose);
+        const bool isLateAbsence = jours.fin < periode.debut && estUneAbsence(donnees, e);
+        if (!contient(periode, e.EV_DateValidite) || isCancelled(e) || !(isEnPlus || isLateAbsence))
+            continue;
+        const std::vector<F_GHRSAL> alors =
+            evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+        const std::vector<F_GHRSAL> datees = heuresEnPlusDatees(donnees, alors);
+        const std::map<DayNumber, const F_GHR*> absent =
+            datees.empty() ? std::map<DayNumber, const F_GHR*>()
+                           : joursDAbsence(contexte, alors, jours);
+        for (const auto& [jour, absence] : absent) {
+            double heures = 0;
+            for (const F_GHRSAL& datee : datees)
+                heures += datee.EV_PeriodeDebut == jour ? valeurEvenement(datee) : 0;
+            if (heures > 0 && nommes.insert(jour).second)
+                contexte.report(programText(u"CAL74").arg(
+                    FormateDate(jour), CALCCST_FormateReel(0, 2, heures).trimmed(),
+                    absence->NE_Intitule.text()));
+        }
+    }
+}
+
 // Earlier versions recorded an event as a typed value.
 void retireDesValeursSaisies(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& ligne)
 {
@@ -432,6 +468,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
     nommeLesDoutes(contexte, absencesAVerifier(pris, evenements));
     reportHeuresSupPerimees(contexte, evenements, pris.directs().debut);
     reportHeuresSupEnAbsence(contexte, evenements, pris.directs());
+    reportHeuresEnPlusEnAbsence(contexte, evenements, pris.directs());
     reportHeuresSansEffet(contexte, evenements, pris.directs());
 
     const std::vector<Periode> conges = datesDesConges(contexte, pris, evenements);

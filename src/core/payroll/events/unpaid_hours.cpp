@@ -14,6 +14,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -331,6 +332,15 @@ JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevu
     return courts;
 }
 
+// Those that somebody entered as extra hours, beside what is known of their days.
+double sommeDesHeuresDatees(ContexteEvaluation& contexte, Events evenements)
+{
+    double heures = 0;
+    for (const F_GHRSAL& e : heuresEnPlusDatees(*contexte.donnees, evenements))
+        heures += valeurEvenement(e);
+    return heures;
+}
+
 void add(HeuresAuDela& trouvees, Periode semaine, double heures)
 {
     if (heures <= NegligibleHours)
@@ -359,7 +369,11 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
                    (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
         });
         const DeuxHoraires deux = worked ? deuxHoraires(contexte, *worked) : DeuxHoraires();
-        if (!isTyped && !deux.differents)
+        const double datees =
+            worked && estATempsPartiel(contratDuJour(contexte, worked->debut).heures)
+                ? sommeDesHeuresDatees(contexte, all)
+                : 0;
+        if (!isTyped && !deux.differents && datees <= 0)
             return;
         const double contrat = heuresDuContrat(contexte, heuresSup, *worked) *
                                partDeLaPeriode(contexte, heuresSup, *worked);
@@ -375,17 +389,17 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         if (deux.differents && sansMajoration > NegligibleHours &&
             auDela.sansMajoration.heures == 0)
             auDela.sansMajoration = {periode, sansMajoration};
-        if (!isTyped)
-            return;
         const double siennes = heuresDeSaSemaine(contexte, prevues, periode, contrat);
         const SemaineTapee semaine{periode, base, total, siennes, connus};
-        const double complementaires = auDelaDuContrat(prevues, semaine, legales);
+        const double complementaires = isTyped ? auDelaDuContrat(prevues, semaine, legales) : 0;
         add(trouvees.auDelaDuContrat, periode, complementaires);
         const bool entreDeux =
-            deux.differents && deux.tempsPartiels && contrat > legales - NegligibleHours;
-        if (total > legales - NegligibleHours && auDela.tempsPlein.debut == 0 &&
-            (complementaires > NegligibleHours || entreDeux))
+            isTyped && deux.differents && deux.tempsPartiels && contrat > legales - NegligibleHours;
+        if (total + datees > legales - NegligibleHours && auDela.tempsPlein.debut == 0 &&
+            (complementaires + datees > NegligibleHours || entreDeux))
             auDela.tempsPlein = periode;
+        if (!isTyped)
+            return;
         add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine));
         const Periode depuisLEmbauche{
             std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked->fin};

@@ -10,9 +10,12 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/late_hours.h"
+#include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
@@ -32,21 +35,28 @@ namespace {
 
 struct Semaine {
     Periode jours = {};
+    double contrat = 0;
     double dixieme = 0;
     double faites = 0; // typed or clocked, beyond the contract
     double avant = 0;  // of these, what closed payslips paid
-    double datees = 0; // entered as such, on this payslip
-    double dateesAvant = 0;
 
-    double payees() const { return std::max(avant, dateesAvant); }
-    // Who enters hours that the clock has too means the same ones.
+    // Entered as such. Who enters hours of a day that the clock has too means the same ones.
+    struct Datees {
+        double pointees = 0;
+        double autres = 0;
+    };
+    Datees ici = {}; // on this payslip
+    Datees dejaPayees = {};
+
+    double pointeesPayees() const { return std::max(avant, dejaPayees.pointees); }
+    double payees() const { return pointeesPayees() + dejaPayees.autres; }
     double sansDates() const
     {
         if (faites > avant)
-            return std::max(0.0, faites - payees() - std::max(0.0, datees));
-        return std::min(0.0, faites - avant - std::min(0.0, datees));
+            return std::max(0.0, faites - pointeesPayees() - std::max(0.0, ici.pointees));
+        return std::min(0.0, faites - avant - std::min(0.0, ici.pointees));
     }
-    double dues() const { return sansDates() + datees; }
+    double dues() const { return sansDates() + ici.pointees + ici.autres; }
     double auDelaDuDixieme() const
     {
         return std::max(0.0, payees() + dues() - dixieme) - std::max(0.0, payees() - dixieme);
@@ -70,8 +80,8 @@ public:
             return;
         groupe_ = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
         const DescripteurPeriodicite periodicite = periodiciteDe(groupe_.heuresSup);
-        parSemaine_ =
-            periodicite.periodicite == Periodicite::Semaine && periodicite.nbSemaines <= 1;
+        enSemaines_ = periodicite.periodicite == Periodicite::Semaine;
+        parSemaine_ = enSemaines_ && periodicite.nbSemaines <= 1;
         const QScopedValueRollback known(contexte.evaluees, {});
         readWork();
         readDated();
@@ -91,7 +101,7 @@ public:
         if (faites <= 0)
             return;
         Semaine& derniere = weekOf(semaine);
-        derniere.faites = std::min(faites, derniere.datees + autres);
+        derniere.faites = std::min(faites, derniere.ici.pointees + autres);
     }
 
     double somme(double (Semaine::*valeur)() const, DayNumber depuis = PremierJour) const
@@ -124,6 +134,17 @@ public:
         return jours;
     }
 
+    HeuresEnPlus::Semaine auDelaDuTiers() const
+    {
+        constexpr double negligible = 0.01;
+        for (const Semaine& semaine : std::views::values(semaines_)) {
+            const double heures = semaine.payees() + semaine.dues();
+            if (semaine.dues() > NegligibleHours && heures > semaine.contrat / 3 + negligible)
+                return {semaine.jours, heures, semaine.contrat};
+        }
+        return {};
+    }
+
 private:
     HeuresAuDela worked(Periode semaines, PostesConnus connus)
     {
@@ -135,8 +156,8 @@ private:
         Semaine& semaine = semaines_[jours.debut];
         if (semaine.jours.debut == 0) {
             semaine.jours = jours;
-            semaine.dixieme =
-                ArrondiDecimales(2, heuresDuContrat(contexte_, groupe_.heuresSup, jours) / 10);
+            semaine.contrat = heuresDuContrat(contexte_, groupe_.heuresSup, jours);
+            semaine.dixieme = ArrondiDecimales(2, semaine.contrat / 10);
         }
         return semaine;
     }
@@ -174,20 +195,34 @@ private:
         }
     }
 
-    // Those whose dates hold more than a week are a total.
+    // The weeks that have their tenth together.
+    Periode semainesDu(DayNumber jour) const
+    {
+        return periodeReglee(*contexte_.fiche, groupe_, jour).jours;
+    }
+
+    // Those whose dates hold more than that are a total.
     std::vector<F_GHRSAL> dated(std::vector<F_GHRSAL> evenements) const
     {
         std::erase_if(evenements, [&](const F_GHRSAL& e) {
             return isCancelled(e) || e.EV_PeriodeDebut == 0 ||
-                   semaineDu(e.EV_PeriodeDebut) != semaineDu(e.EV_PeriodeFin) ||
-                   !alimente(*contexte_.donnees, e, complementaires_->VB_Numero);
+                   !alimente(*contexte_.donnees, e, complementaires_->VB_Numero) ||
+                   semainesDu(e.EV_PeriodeDebut) != semainesDu(e.EV_PeriodeFin);
         });
         return evenements;
     }
 
+    void add(Semaine::Datees& datees, const F_GHRSAL& e, PostesConnus connus)
+    {
+        const std::vector<F_GHRSAL> alors =
+            evenementsConnus(contexte_, {e.EV_PeriodeDebut, e.EV_PeriodeFin}, connus);
+        (estDansLeTravailNote(*contexte_.donnees, alors, e) ? datees.pointees : datees.autres) +=
+            valeurEvenement(e);
+    }
+
     void readDated()
     {
-        if (!parSemaine_)
+        if (!enSemaines_)
             return;
         const auto fichier = contexte_.donnees->file<F_GHRSAL>();
         const int salarie = contexte_.salarie->SA_No_Salarie;
@@ -195,16 +230,22 @@ private:
         for (const F_GHRSAL& e :
              dated(evenementsValides(fichier, salarie, premierJourAPayer(*contexte_.fiche)))) {
             const Prise prise = pris.prise(e);
-            if (prise == Prise::Ici || prise == Prise::Enregistree)
-                weekOf(semaineDu(e.EV_PeriodeDebut)).datees += valeurEvenement(e);
+            if (prise != Prise::Ici && prise != Prise::Enregistree)
+                continue;
+            const Periode jours = semainesDu(e.EV_PeriodeDebut);
+            const bool isKnown = semaines_.contains(jours.debut);
+            Semaine& semaine = weekOf(jours);
+            if (!isKnown && jours.fin < jours_.debut)
+                semaine.faites = semaine.avant = worked(jours, PostesConnus::QuandPayes).heures;
+            add(semaine.ici, e, PostesConnus::Aujourdhui);
         }
         if (semaines_.empty())
             return;
         const Periode toutes{semaines_.begin()->first, semaines_.rbegin()->second.jours.fin};
         for (const F_GHRSAL& e : dated(evenementsDeLaPeriode(fichier, salarie, toutes))) {
-            const auto semaine = semaines_.find(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
+            const auto semaine = semaines_.find(semainesDu(e.EV_PeriodeDebut).debut);
             if (semaine != semaines_.end() && pris.prise(e) == Prise::DejaPayee)
-                semaine->second.dateesAvant += valeurEvenement(e);
+                add(semaine->second.dejaPayees, e, PostesConnus::Aujourdhui);
         }
     }
 
@@ -224,7 +265,7 @@ private:
                 restes[mois] = paidAsATotal({mois, std::min(DonneFinDeMois(mois), dernierPaye)});
             const double siennes = std::min(restes[mois], manquent);
             restes[mois] -= siennes;
-            semaine.avant = semaine.payees() + siennes;
+            semaine.avant = semaine.pointeesPayees() + siennes;
         }
     }
 
@@ -249,15 +290,16 @@ private:
             }))
             return 0;
         std::map<DayNumber, Semaine> connues;
-        const DayNumber dimanche = DonneDimancheDeLaSemaine(mois.fin);
-        const DayNumber fin = dimanche == mois.fin ? dimanche : addDays(dimanche, -7);
+        const Periode derniere = semainesDu(mois.fin);
+        const DayNumber fin = derniere.fin == mois.fin ? mois.fin : addDays(derniere.debut, -1);
         for (const auto& [jours, heures] :
-             heuresNonPayeesAu(contexte_, groupe_, {lundi, fin}, entier.fin)
+             heuresNonPayeesAu(contexte_, groupe_, {semainesDu(mois.debut).debut, fin}, entier.fin)
                  .auDelaDuContrat.semaines)
             connues[jours.debut].avant = heures;
         for (const F_GHRSAL& e : dated(alors)) {
             if (e.EV_PeriodeDebut >= mois.debut)
-                connues[DonneLundiDeLaSemaine(e.EV_PeriodeDebut)].dateesAvant += valeurEvenement(e);
+                add(connues[semainesDu(e.EV_PeriodeDebut).debut].dejaPayees, e,
+                    PostesConnus::QuandPayes);
         }
         for (const auto& [debut, semaine] : connues)
             reste -= semaine.payees();
@@ -268,7 +310,8 @@ private:
     const Periode jours_;
     const F_CUMSAL* const complementaires_;
     ParametresHeuresSup groupe_;
-    bool parSemaine_ = false;
+    bool enSemaines_ = false;
+    bool parSemaine_ = false; // each by itself
     std::map<DayNumber, Semaine> semaines_;
 };
 
@@ -286,7 +329,7 @@ HeuresEnPlus heuresEnPlus(ContexteEvaluation& contexte)
             std::clamp(complementaires->VB_.ValeurEvt - (dues - sansDates), 0.0, sansDates);
     return {ArrondiDecimales(2, dues),
             ArrondiDecimales(2, semaines.somme(&Semaine::auDelaDuDixieme)),
-            ArrondiDecimales(2, sansDates), semaines.jours()};
+            ArrondiDecimales(2, sansDates), semaines.jours(), semaines.auDelaDuTiers()};
 }
 
 HeuresParJour heuresPasseesEnPlus(ContexteEvaluation& contexte)

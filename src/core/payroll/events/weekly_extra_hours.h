@@ -14,6 +14,15 @@ struct HeuresEnPlus {
     double auDelaDuDixieme = 0; // of these, beyond the tenth of their week
     double sansDates = 0;       // of these, those that nobody entered as such
     Periode jours = {};         // from the first of these weeks to the last
+
+    // The first that has more than a third of its contract (article L3123-20), with those that
+    // other payslips paid of it.
+    struct Semaine {
+        Periode jours = {};
+        double heures = 0;
+        double contrat = 0;
+    };
+    Semaine auDelaDuTiers = {};
 };
 HeuresEnPlus heuresEnPlus(ContexteEvaluation& contexte);
 

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -528,12 +529,17 @@ bool aDesHeuresNotees(ContexteEvaluation& contexte, DayNumber jour)
     const std::vector<F_GHRSAL> evenements =
         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                               {addDays(jour, -1), jour});
-    return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        const DayNumber fin = addDays(e.EV_PeriodeDebut, (finEnMinutes(e) - 1) / MinutesInADay);
-        return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-               !isCancelled(e) && !estCommePrevu(e) && fin >= jour;
-    });
+    const auto isOfThatDay = [=](const F_GHRSAL& e) {
+        return addDays(e.EV_PeriodeDebut, (finEnMinutes(e) - 1) / MinutesInADay) >= jour;
+    };
+    return std::ranges::any_of(
+               evenements,
+               [&](const F_GHRSAL& e) {
+                   const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+                   return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+                          !isCancelled(e) && !estCommePrevu(e) && isOfThatDay(e);
+               }) ||
+           std::ranges::any_of(heuresEnPlusDatees(*contexte.donnees, evenements), isOfThatDay);
 }
 
 double heuresDuPremierMai(ContexteEvaluation& contexte)

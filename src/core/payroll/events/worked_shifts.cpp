@@ -8,6 +8,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
@@ -60,6 +61,7 @@ public:
         if (jours.fin < contexte.fiche->FP_Societe_.DateDEmbauche)
             anciensSejours_ = presencesDe(*contexte.fiche, jours);
         absences_ = absencesParJour(contexte, travail_, jours, connus);
+        enPlus_ = heuresEnPlusDatees(*contexte.donnees, travail_);
         std::erase_if(travail_, [&](const F_GHRSAL& e) {
             const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
             return !nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
@@ -80,7 +82,13 @@ public:
             std::ranges::any_of(anciensSejours_, [=](const TPresenceSociete& presence) {
                 return estPresent(presence, jour);
             });
-        if ((!employe && !revenu) || absent.conge >= 1)
+        if (!employe && !revenu)
+            return;
+        for (const F_GHRSAL& e : enPlus_) {
+            if (e.EV_PeriodeDebut == jour)
+                postes.push_back(posteDe(e, jour));
+        }
+        if (absent.conge >= 1)
             return;
 
         std::vector<Poste> siens;
@@ -222,6 +230,7 @@ private:
     const HeuresPrevues prevues_;
     std::vector<TPresenceSociete> anciensSejours_;
     std::vector<F_GHRSAL> travail_;
+    std::vector<F_GHRSAL> enPlus_; // beside it
     std::map<DayNumber, AbsenceDuJour> absences_;
     bool seulsPointages_ = false;
 };

@@ -74,8 +74,9 @@ double heuresPrevuesDuMois(const BulletinCalcule& bulletin)
     return HeuresPrevues(bulletin.contexte, mois).somme(mois, HeuresPrevues::CommeLesAutresJours);
 }
 
-// A part-timer's stay under a third of his contract, and under the legal hours.
-void remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
+// A part-timer's stay under a third of his contract, and under the legal hours. Answers whether
+// they do.
+bool remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
 {
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
@@ -84,12 +85,15 @@ void remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
     const double tiers = contrat / 3;
     if (contrat <= 0 || jusquAuTempsPlein <= 0 ||
         heures < std::min(tiers + negligible, jusquAuTempsPlein))
-        return;
+        return true;
     const double duMoisMoyen = heures / std::max(1.0, heuresPrevuesDuMois(bulletin) / contrat);
     if (duMoisMoyen >= jusquAuTempsPlein)
         bulletin.say(u"CALHCL", formatAmount(heures), formatAmount(contrat));
     else if (duMoisMoyen > tiers + negligible)
         bulletin.say(u"CALHCT", formatAmount(heures), formatAmount(contrat));
+    else
+        return true;
+    return false;
 }
 
 // The first rate is that of eight hours in a week (article L3121-36), of which his contract may
@@ -302,16 +306,21 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const double desMoisPasses =
         passees ? passees->VB_.ValeurCum_.Mois + passees->VB_.ValeurCum_.Intermediaire : 0;
     remarkWeekOfTwoContracts(bulletin, semaines.sansMajoration);
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const HeuresEnPlus dues = estATempsPartiel(contrat) ? heuresEnPlus(contexte) : HeuresEnPlus();
+    const auto& [jours, heuresDesJours, contratDesJours] = dues.auDelaDuTiers;
     if (semaines.tempsPlein.debut != 0)
         bulletin.say(u"CALHCW", FormateDate(semaines.tempsPlein.debut),
                      FormateDate(semaines.tempsPlein.fin),
                      payees.Intermediaire > 0
                          ? programText(u"CALHCY").arg(formatAmount(payees.Intermediaire))
                          : QString());
-    else if (payees.Intermediaire > 0)
-        remarkTooManyExtraHours(bulletin, payees.Mois + payees.Intermediaire - desMoisPasses);
-    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
-    const HeuresEnPlus dues = estATempsPartiel(contrat) ? heuresEnPlus(contexte) : HeuresEnPlus();
+    else if (payees.Intermediaire > 0 &&
+             remarkTooManyExtraHours(bulletin,
+                                     payees.Mois + payees.Intermediaire - desMoisPasses) &&
+             jours.debut != 0 && valueOf(contexte, "HC_SEMAINE").value_or(0) != 0)
+        bulletin.say(u"CALHCX", FormateDate(jours.debut), FormateDate(jours.fin),
+                     formatAmount(heuresDesJours), formatAmount(contratDesJours));
     const double reste = dues.heures - payees.Intermediaire;
     if (reste > negligible)
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(dues.jours.debut),
@@ -349,6 +358,51 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
         bulletin.say(u"CALHCP", formatAmount(trop));
 }
 
+double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel)
+{
+    const LigneBulletin ligne(*bulletin.contexte.bulletin, rappel);
+    return ligne ? ligne.valeur(Element::MontantSalarial) +
+                       ligne.totaux(Element::MontantSalarial)->mois
+                 : 0;
+}
+
+// Beyond the hours of an amendment for some weeks, all have the second rate (article L3123-22).
+// Nobody says when it ends: it was one once he has his former hours again.
+void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
+{
+    constexpr double rounding = 0.01;
+    constexpr int months = 12;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const DayNumber veille = addDays(bulletin.periode.debut, -1);
+    const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    if (!estATempsPartiel(contrat) || !rappel ||
+        contratDuJour(contexte, veille).heures <= contrat + rounding)
+        return;
+    const double taux = valueOf(contexte, "TX_HC25").value_or(125);
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {AjouteMois(DonneDebutDeMois(veille), -months), veille});
+    double du = 0;
+    for (const BulletinPaye& bulletinPaye : paie.bulletins() | std::views::reverse) {
+        const auto heures = bulletinPaye.cumuls.find(Cumul::HoraireContrat);
+        if (heures == bulletinPaye.cumuls.end() || heures->second == 0)
+            continue;
+        if (heures->second <= contrat + rounding) {
+            du = ArrondiDecimales(contexte.decimales.montant, du);
+            if (heures->second >= contrat - rounding && du > 0 &&
+                payeEnRappel(bulletin, *rappel) < du)
+                bulletin.say(u"CALHCR", FormateDate(veille),
+                             formatAmount(du, contexte.decimales.montant),
+                             rappel->RU_Intitule.text());
+            return;
+        }
+        const LignePayee* ligne = bulletinPaye.ligne(Rubrique::HeuresCompl10);
+        const double paye = ligne ? ligne->colonne(int(Element::TauxSalarial)) : 0;
+        if (paye > 0 && paye < taux)
+            du += ligne->colonne(int(Element::MontantSalarial)) * (taux / paye - 1);
+    }
+}
+
 // The hours of a public holiday are not to be made up for (L3133-2): whoever works them on the
 // other days is owed them. No run pays them below the legal hours, but a line of the payslip does
 // where the plan has it. Who is paid by the hour types all his hours.
@@ -366,10 +420,7 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
     const double price = valueOf(contexte, "HSC_PRIX")
                              .value_or(CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
     const double due = ArrondiDecimales(decimals, semaines.heures * price);
-    const LigneBulletin ligne(*contexte.bulletin, *rappel);
-    const double paid = ligne ? ligne.valeur(Element::MontantSalarial) +
-                                    ligne.totaux(Element::MontantSalarial)->mois
-                              : 0;
+    const double paid = payeEnRappel(bulletin, *rappel);
     if (paid < due)
         bulletin.say(u"CALHPL", formatAmount(semaines.heures), FormateDate(semaines.jours.debut),
                      FormateDate(semaines.jours.fin), formatAmount(due - paid, decimals),
@@ -532,6 +583,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
         manquantes.jours.insert(manquantes.jours.begin(), tard.jours.begin(), tard.jours.end());
     }
     remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
+    remarkExtraHoursOfAnAmendment(bulletin);
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
     remarkFewerHours(bulletin, semaines.manquantes);
     remarkKindOfExtraHours(bulletin);

@@ -132,6 +132,14 @@ protected:
         };
     }
 
+    // As extra hours, with their date.
+    static Geste dated(int jour, double heures)
+    {
+        return [=](const QString& matricule) {
+            isAbsent(matricule, "0320", {nov(jour), nov(jour)}, heures);
+        };
+    }
+
     Compte counted()
     {
         return {int(constant("DIM_NOMBRE")), int(constant("FER_NOMBRE")),
@@ -920,11 +928,6 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
 // told, and whenever.
 TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
 {
-    const auto dated = [](int jour, double heures) -> Geste {
-        return [=](const QString& matricule) {
-            isAbsent(matricule, "0320", {nov(jour), nov(jour)}, heures);
-        };
-    };
     const auto total = [](double heures) { return typed(92, heures); };
     const Geste onThe17th = works(17, 9), onThe30th = works(30, 10);
     const struct {
@@ -934,13 +937,15 @@ TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
         {"clocked", {onThe17th, onThe30th}, {}},
         {"dated", {dated(17, 5), dated(30, 6)}, {}},
         {"both", {onThe17th, onThe30th, dated(17, 5), dated(30, 6)}, {}},
+        {"clocked, and dated on another day", {works(17, 6), dated(19, 3), onThe30th}, {}},
+        {"clocked, then dated late on another day", {works(17, 6), onThe30th}, {dated(19, 3)}},
         {"clocked, and typed in November", {onThe17th, onThe30th, total(14)}, {}},
         {"clocked late", {}, {onThe17th, onThe30th}},
         {"dated late", {}, {dated(17, 5), dated(30, 6)}},
         {"dated, then clocked late", {dated(17, 5)}, {onThe17th, onThe30th}},
         {"clocked by halves", {works(17, 6)}, {onThe17th, onThe30th}},
-        {"clocked too much", {works(17, 11), onThe30th}, {onThe17th}},
-        {"the same, and nothing else late", {works(17, 11), dated(30, 6)}, {onThe17th}},
+        {"clocked too much", {works(17, 10), onThe30th}, {onThe17th}},
+        {"the same, and nothing else late", {works(17, 10), dated(30, 6)}, {onThe17th}},
     };
     const Horaire morning{9, 13};
     std::vector<std::array<double, 2>> paid(std::size(ways) + 1);
@@ -980,6 +985,136 @@ TEST_F(Shifts, ExtraHoursHaveTheTenthOfTheirWeekHoweverTheyAreTold)
         EXPECT_NEAR(paid[rang][1], 8, 0.001) << ways[rang].way;
     }
     EXPECT_NEAR(paid.back()[0] + paid.back()[1], 14, 0.001);
+}
+
+// On Sunday the 8th and on the 11th, which is a public holiday.
+TEST_F(Shifts, ExtraHoursHaveThePremiumsOfTheirDayHoweverTheyAreTold)
+{
+    const Horaire morning{9, 13}, extra{9, 12};
+    const QString pointees = "230", datees = "231", both = "232", late = "233";
+    std::map<QString, std::vector<double>> paid;
+    for (const QString& matricule : {pointees, datees, both, late}) {
+        hire(matricule.toInt(), {morning, morning, morning, morning, morning}, false);
+        hoursAre(86.67, 1200)(matricule);
+        paid[matricule].resize(5);
+    }
+    for (const int jour : {8, 11}) {
+        for (const QString& matricule : {pointees, both})
+            clocks(jour, extra)(matricule);
+        for (const QString& matricule : {datees, both})
+            dated(jour, 3)(matricule);
+    }
+    for (const int month : {11, 12}) {
+        calculateAll();
+        for (auto& [matricule, sums] : paid) {
+            select(matricule);
+            int rank = 0;
+            for (const int line : {306, 307, 308, 8650, meals})
+                sums[rank++] += value(line, Element::Nombre);
+        }
+        if (month == 12)
+            break;
+        runMonths(1);
+        for (const int jour : {8, 11})
+            dated(jour, 3)(late);
+    }
+    EXPECT_EQ(paid[pointees][0], 3);
+    EXPECT_EQ(paid[pointees][1], 3);
+    for (const QString& matricule : {datees, both, late})
+        EXPECT_EQ(paid[matricule], paid[pointees]) << matricule.toStdString();
+}
+
+void countOvertimeOfTwoWeeks(int groupe = 0)
+{
+    const auto fiches = openFile<F_PARFOR_GHR_PHS>();
+    PARFOR_PrepareCleGHRPHS(*fiches, 0);
+    ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
+    fiches->GH_IndiceFiche = groupe;
+    auto& heuresSup = fiches->GH_.GHR_ParametresHS_;
+    heuresSup.NbSemaines = 2;
+    heuresSup.Seuils_ = {heuresSup.Seuils_[1]};
+    heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(70);
+    heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(86);
+    ASSERT_TRUE(written(groupe == 0 ? SMODIFIER(fiches) : SCREER(fiches)));
+}
+
+// Twenty hours a week; the 17th and the 24th are of the same two weeks.
+TEST_F(Shifts, DatedExtraHoursHaveTheTenthOfTheWeeksThatGoTogether)
+{
+    countOvertimeOfTwoWeeks();
+    const Horaire morning{9, 13};
+    hire(240, {morning, morning, morning, morning, morning}, false);
+    hoursAre(86.67, 1200)("240");
+    dated(17, 3)("240");
+    dated(24, 3)("240");
+    calculateAll();
+    select("240");
+    EXPECT_NEAR(value(220, Element::Nombre), 4, 0.001);
+    EXPECT_NEAR(value(230, Element::Nombre), 2, 0.001);
+}
+
+TEST_F(Shifts, DatedExtraHoursBeyondTheLawOrOnADayOfAbsenceAreNamed)
+{
+    const Horaire morning{9, 13}, day{9, 15};
+    const auto away = [](const char* nature, int first, int last) -> Geste {
+        return [=](const QString& matricule) {
+            isAbsent(matricule, nature, {nov(first), nov(last)}, {});
+        };
+    };
+    const struct {
+        Horaire horaire;
+        double hours;
+        std::vector<Geste> gestes;
+        const char* remark; // none for an empty one
+    } cases[] = {
+        {day, 130, {dated(17, 3), dated(19, 2)}, "temps plein"},
+        {day, 130, {dated(17, 3), dated(19, 1)}, ""},
+        {morning, 86.67, {dated(17, 4), dated(18, 5)}, "le tiers"},
+        {morning, 86.67, {works(17, 8), works(18, 9)}, "le tiers"},
+        {morning, 86.67, {dated(17, 4), dated(24, 5)}, ""},
+        {morning, 86.67, {away("0110", 16, 18), dated(17, 2)}, "absent le 17/11/2026"},
+        {morning, 86.67, {away("0200", 16, 20), dated(17, 2)}, "absent le 17/11/2026"},
+        {morning, 86.67, {away("0100", 16, 16), dated(17, 2)}, ""},
+    };
+    for (int numero = 110; const auto& [horaire, hours, gestes, remark] : cases) {
+        const QString him = QString::number(numero++);
+        hire(him.toInt(), {horaire, horaire, horaire, horaire, horaire}, false);
+        hoursAre(hours, 1800)(him);
+        for (const Geste& geste : gestes)
+            geste(him);
+    }
+    const QStringList remarks = remarksOfAll().split('\n');
+    qsizetype rank = 0;
+    for (const auto& each : cases) {
+        if (*each.remark != 0) {
+            EXPECT_THAT(remarks.value(rank++).toStdString(), HasSubstr(each.remark)) << rank;
+        }
+    }
+    EXPECT_EQ(remarks.size(), rank) << remarks.join('\n').toStdString();
+}
+
+// In December alone he has 25 hours a week.
+TEST_F(Shifts, ExtraHoursBeyondAnAmendmentAreNamedOnceItHasEnded)
+{
+    const Horaire morning{9, 13};
+    const QString him = "130", raised = "131";
+    for (const QString& matricule : {him, raised}) {
+        hire(matricule.toInt(), {morning, morning, morning, morning, morning}, false);
+        hoursAre(86.67, 1200)(matricule);
+    }
+    runMonths(1);
+    for (const QString& matricule : {him, raised}) {
+        hoursAre(108.33, 1500)(matricule);
+        dated(40, 2)(matricule);
+    }
+    runMonths(1);
+    hoursAre(86.67, 1200)(him);
+    const auto named = [this] {
+        return remarksOfAll().split('\n').filter("L3123-22").join('\n').toStdString();
+    };
+    EXPECT_THAT(named(), HasSubstr("ajoutez 4,16 sur")); // 2 x 13,85 x 15 %
+    typed(110, Element::MontantSalarial, 4.16)(him);
+    EXPECT_EQ(named(), "");
 }
 
 // Three hours more on the 4th, three on the 12th, of whose week each payslip has a part, and three
@@ -1057,20 +1192,6 @@ TEST_F(Shifts, AnAbsenceOfALongDayIsOneDay)
     runMonths(1);
     isAbsent("96", "0100", {nov(16), nov(16)}, -12.0);
     lateDays(-1);
-}
-
-void countOvertimeOfTwoWeeks(int groupe = 0)
-{
-    const auto fiches = openFile<F_PARFOR_GHR_PHS>();
-    PARFOR_PrepareCleGHRPHS(*fiches, 0);
-    ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
-    fiches->GH_IndiceFiche = groupe;
-    auto& heuresSup = fiches->GH_.GHR_ParametresHS_;
-    heuresSup.NbSemaines = 2;
-    heuresSup.Seuils_ = {heuresSup.Seuils_[1]};
-    heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(70);
-    heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(86);
-    ASSERT_TRUE(written(groupe == 0 ? SMODIFIER(fiches) : SCREER(fiches)));
 }
 
 // Nobody generated his planning: only the week of the clocked day is stored.
