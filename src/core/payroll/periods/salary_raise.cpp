@@ -2,11 +2,13 @@
 
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/given_values.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -118,7 +120,26 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
         result.rappel = rappel();
         result.rappelSaisi = result.rappel.brut != 0 && saisitRappel(result.rappel.brut);
     }
+    if (genre == GenreSalaire::Mensuel)
+        result.primes = primesDuSalaire(before);
     return store(*cumul, after, genre) ? result : Augmentation{Augmentation::Echec};
+}
+
+std::vector<Augmentation::Prime> AugmentationDesSalaires::primesDuSalaire(double salaire)
+{
+    std::vector<Augmentation::Prime> primes;
+    for (const F_CST_RUBRIQUE& prime : donnees_->rubriquesSommees("PRIME_BASE")) {
+        const F_RUB* rubrique = donnees_->rubrique(prime.CRB_CodeRubrique);
+        const LigneBulletin ligne(salarie_.bulletin, rubrique ? *rubrique : F_RUB());
+        if (!rubrique || !ligne || !ligne.operande(Element::Base).isTyped() || salaire <= 0)
+            continue;
+        const double montant = ligne.operande(Element::Base).value();
+        const int part = int(std::round(montant / salaire * 100));
+        constexpr double aCent = 0.0101; // rounded one way or the other
+        if (part > 0 && std::abs(salaire * part / 100 - montant) < aCent)
+            primes.push_back({rubrique->RU_Intitule.text(), montant, part});
+    }
+    return primes;
 }
 
 // With what is typed there already.
