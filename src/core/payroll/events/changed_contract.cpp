@@ -9,7 +9,6 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -115,34 +114,39 @@ void ponderePaieDuContrat(ContexteEvaluation& contexte, std::initializer_list<in
         CALCCST_EcritValeurCumul(contexte, numero, moyenne);
 }
 
-double horaireDuJour(ContexteEvaluation& contexte, DayNumber jour)
+ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
 {
     constexpr double rounding = 0.01;
-    const ContratDuJour contrat = contratDuJour(contexte, jour);
-    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const std::vector<AncienContrat> anciens =
-        anciensContrats(contexte, {std::max(contrat.jours.debut, mois.debut),
-                                   std::min(contrat.jours.fin, mois.fin)});
+    const ContratDuJour paye = contratDuJour(contexte, jour);
+    const Periode jours{std::max(paye.jours.debut, DonneDebutDeMois(jour)),
+                        std::min(paye.jours.fin, DonneFinDeMois(jour))};
+    const std::vector<AncienContrat> anciens = anciensContrats(contexte, jours);
     if (anciens.empty())
-        return contrat.heures;
-    const auto heuresDe = [&](const ValeursSalaire& valeurs) {
-        return CALCCST_CalculUneConstante(contexte, valeurs.HoraireBase);
+        return paye;
+    const auto agreed = [&](Periode siens, const ValeursSalaire& valeurs) {
+        const auto valueOf = [&](const Operand& operande) {
+            return CALCCST_CalculUneConstante(contexte, operande);
+        };
+        return ContratDuJour{siens, valueOf(valeurs.HoraireBase), valueOf(valeurs.SalaireBase),
+                             valueOf(valeurs.SalaireHoraire)};
     };
     for (const AncienContrat& ancien : anciens) {
         if (contient(ancien.jours, jour))
-            return heuresDe(ancien.valeurs.salaire);
+            return agreed(ancien.jours, ancien.valeurs.salaire);
     }
-    // A payslip that knew of no change has paid the former hours, and one that is closed the mean.
-    const double anciennes = heuresDe(anciens.front().valeurs.salaire);
-    if (jour > contexte.fiche->FP_Salaire_.DateDeCloture ||
-        std::abs(contrat.heures - anciennes) < rounding)
-        return contrat.heures;
+    const Periode derniers{addDays(anciens.front().jours.fin, 1), paye.jours.fin};
+    const ContratDuJour avant = agreed(derniers, anciens.front().valeurs.salaire);
+    // A payslip that knew of no change has paid the former contract, and another one the mean.
+    const bool wasUnknown = std::abs(paye.heures - avant.heures) < rounding &&
+                            std::abs(paye.salaire - avant.salaire) < rounding;
+    if (jour > contexte.fiche->FP_Salaire_.DateDeCloture || wasUnknown)
+        return {derniers, paye.heures, paye.salaire, paye.tauxHoraire};
     ValeursSalaire valeurs =
         readValeursDuContrat(*contexte.cumuls, contexte.fiche->FP_Salaire_.Type).salaire;
     F_RENSSAL fiche = *contexte.fiche;
     HST_RestaureALaDate(contexte.fichiers, fiche, addDays(jour, -1),
                         EnsembleHistoriques().set(TypeHistorique::Salaire), &valeurs);
-    return heuresDe(valeurs);
+    return agreed(derniers, valeurs);
 }
 
 } // namespace ravo

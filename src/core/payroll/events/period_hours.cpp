@@ -43,7 +43,7 @@ double heuresDesDeuxContrats(ContexteEvaluation& contexte, Periode jours, int se
         const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
         somme += heures;
         if (heures > 0)
-            parSemaine += heures * heuresParSemaine(horaireDuJour(contexte, jour));
+            parSemaine += heures * heuresParSemaine(contratConvenu(contexte, jour).heures);
     }
     return somme <= 0 ? 0 : std::max(somme, semaines * parSemaine / somme);
 }
@@ -75,10 +75,10 @@ double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
                        Periode jours)
 {
     const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
-    const double heures = horaireDuJour(contexte, jours.fin);
+    const double heures = contratConvenu(contexte, jours.fin).heures;
     const int semaines = std::max(periodicite.nbSemaines, 1);
     if (periodicite.periodicite == Periodicite::Semaine)
-        return horaireDuJour(contexte, jours.debut) == heures
+        return contratConvenu(contexte, jours.debut).heures == heures
                    ? heuresParSemaine(heures) * semaines
                    : heuresDesDeuxContrats(contexte, jours, semaines);
     return periodicite.periodicite == Periodicite::Mois ? heures : 0;

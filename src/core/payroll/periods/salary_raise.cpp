@@ -12,6 +12,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/given_values.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -174,9 +175,12 @@ double AugmentationDesSalaires::ofLastPayslip(int cumul) const
 // histories may have it. For other hours, a monthly salary is another one at the same price.
 double AugmentationDesSalaires::beforeThisMonth(GenreSalaire genre) const
 {
-    if (const double paye = ofLastPayslip(cumulDuSalaire(salarie_.fiche.FP_Salaire_.Type));
-        paye != 0) {
-        const double avant = ofLastPayslip(Cumul::HoraireContrat);
+    if (ofLastPayslip(cumulDuSalaire(salarie_.fiche.FP_Salaire_.Type)) != 0) {
+        ContexteEvaluation contexte(fichiers_, nullptr, donnees_);
+        const ContratDuJour dernier =
+            contratConvenu(contexte, salarie_.fiche.FP_Salaire_.DateDeCloture);
+        const double paye = genre == GenreSalaire::Horaire ? dernier.tauxHoraire : dernier.salaire;
+        const double avant = dernier.heures;
         const F_CUMSAL* contrat = CSAL_X_Lire_Cum_sal(salarie_.cumuls, Cumul::HoraireContrat);
         const double heures =
             contrat && !contrat->VB_.ElementCum.isCode() ? contrat->VB_.ElementCum.value() : 0;
