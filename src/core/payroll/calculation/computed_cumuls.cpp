@@ -12,6 +12,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
@@ -324,6 +325,7 @@ void computeSalary(ContexteCalcul& contexte)
     const double hours = valueOf(contexte, Cumul::HeuresPeriode);
     if (type == HourlyPay) {
         CALCUL_CalculeCumul(contexte, Cumul::SalaireHoraire);
+        ponderePaieDuContrat(contexte, {Cumul::SalaireHoraire});
         writeAndJournal(contexte, Cumul::SalairePeriode,
                         hours * valueOf(contexte, Cumul::SalaireHoraire));
         return;
@@ -378,6 +380,8 @@ void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte)
     CALCUL_CalculeCumulsDeClasse(contexte, Moment::Debut);
     evaluate(contexte, {Cumul::SalaireMensuel, Cumul::HoraireContrat, Cumul::HoraireHebdomadaire,
                         Cumul::PeriodesPayees});
+    ponderePaieDuContrat(
+        contexte, {Cumul::SalaireMensuel, Cumul::HoraireContrat, Cumul::HoraireHebdomadaire});
     computeHours(contexte);
     evaluate(contexte, {Cumul::CongesAcquis});
     completeTypedLeave(contexte);

@@ -61,7 +61,7 @@ SuiviSituation::SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne,
                                Class_CumulSalarie* cumuls)
     : owner_(owner), ancienne_(ancienne), nouvelle_(nouvelle), anciennesValeurs_(anciennesValeurs),
       nouvellesValeurs_(nouveauSalaire(nouvelle, anciennesValeurs, cumuls)),
-      avecPasse_(ancienne.FP_Salaire_.DateDeCloture != 0 || comesBack())
+      avecPasse_(ancienne.FP_Salaire_.DateDeCloture != 0 || comesBack() || newSalaryFrom() != 0)
 {
     if (avecPasse_)
         propose();
@@ -164,6 +164,24 @@ bool SuiviSituation::correctsLeaver() const
            !comesBack() && !sommeilChange_ && !changesHisLaterPay();
 }
 
+DayNumber SuiviSituation::newSalaryFrom() const
+{
+    const auto& presence = ancienne_.FP_Societe_;
+    const DayNumber entree = nouvelle_.FP_Affectation_.DateEntree;
+    const DayNumber cloture = ancienne_.FP_Salaire_.DateDeCloture;
+    const DayNumber debut =
+        cloture != 0 ? addDays(cloture, 1) : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const bool wasPaid =
+        anciennesValeurs_.SalaireBase != Operand() || anciennesValeurs_.SalaireHoraire != Operand();
+    return wasPaid && anciennesValeurs_ != nouvellesValeurs_ && presence.DateDEmbauche != 0 &&
+                   presence.DateDEmbauche == nouvelle_.FP_Societe_.DateDEmbauche &&
+                   entree != ancienne_.FP_Affectation_.DateEntree &&
+                   entree > std::max(debut, presence.DateDEmbauche.get()) &&
+                   entree <= finDuProchainBulletin(&ancienne_)
+               ? entree
+               : DayNumber(0);
+}
+
 DayNumber SuiviSituation::prisDePoste() const
 {
     const auto& avant = ancienne_.FP_Affectation_;
@@ -211,7 +229,7 @@ void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
     annonce_ = day > fin ? day : DayNumber(0);
     jourSaisi_ = day > nouvelle_.FP_Societe_.DateDEmbauche && annonce_ == 0 && !paidOtherwise
                      ? day
-                     : prisDePoste();
+                     : std::max(prisDePoste(), newSalaryFrom());
 }
 
 bool SuiviSituation::dateImposee() const
@@ -233,7 +251,13 @@ bool SuiviSituation::coupeLeBulletin() const
 {
     const auto& paie = nouvelle_.FP_Salaire_;
     return detectes[TypeHistorique::Salaire] && paie.DebutPeriodePaie != 0 &&
-           dateEffet >= paie.DebutPeriodePaie && dateEffet < paie.FinPeriodePaie;
+           dateEffet >= paie.DebutPeriodePaie && dateEffet < paie.FinPeriodePaie &&
+           dateEffet != DonneDebutDeMois(dateEffet);
+}
+
+bool SuiviSituation::changeDeType() const
+{
+    return ancienne_.FP_Salaire_.Type != nouvelle_.FP_Salaire_.Type;
 }
 
 bool SuiviSituation::precedeLaCloture() const

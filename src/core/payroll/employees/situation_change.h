@@ -37,8 +37,10 @@ public:
     // An entry or a departure has its own date.
     bool dateImposee() const;
     bool activiteModifiable() const;
-    // The open payslip, which knows one salary only, then pays its first days at the new one.
+    // The open payslip pays its first days at the former salary, unless another type of salary
+    // takes its place: then it pays all of them at the new one.
     bool coupeLeBulletin() const;
+    bool changeDeType() const;
 
     // His last payslip is closed, and he stays gone: nothing changes for him any more, so what is
     // typed was so all along.
@@ -81,6 +83,9 @@ private:
     bool comesBack() const;
     bool partChange() const;
     bool changesHisLaterPay() const;
+    // The first day of his new post, when this edit gives it with another salary and the next
+    // payslip pays days before it; otherwise 0.
+    DayNumber newSalaryFrom() const;
     // The first day of the post that this edit gives him, or corrects, when it does nothing else.
     DayNumber prisDePoste() const;
     // The day that he typed for what this edit changes: his establishment, his contract or his

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -42,7 +43,7 @@ double heuresDesDeuxContrats(ContexteEvaluation& contexte, Periode jours, int se
         const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
         somme += heures;
         if (heures > 0)
-            parSemaine += heures * heuresParSemaine(contratDuJour(contexte, jour).heures);
+            parSemaine += heures * heuresParSemaine(contratConvenu(contexte, jour).heures);
     }
     return somme <= 0 ? 0 : std::max(somme, semaines * parSemaine / somme);
 }
@@ -74,10 +75,10 @@ double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
                        Periode jours)
 {
     const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
-    const double heures = contratDuJour(contexte, jours.fin).heures;
+    const double heures = contratConvenu(contexte, jours.fin).heures;
     const int semaines = std::max(periodicite.nbSemaines, 1);
     if (periodicite.periodicite == Periodicite::Semaine)
-        return contratDuJour(contexte, jours.debut).heures == heures
+        return contratConvenu(contexte, jours.debut).heures == heures
                    ? heuresParSemaine(heures) * semaines
                    : heuresDesDeuxContrats(contexte, jours, semaines);
     return periodicite.periodicite == Periodicite::Mois ? heures : 0;

@@ -13,6 +13,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/event_run.h"
@@ -188,8 +189,8 @@ struct DeuxHoraires {
 DeuxHoraires deuxHoraires(ContexteEvaluation& contexte, const Periode& semaine)
 {
     constexpr double rounding = 0.01;
-    const double premier = contratDuJour(contexte, semaine.debut).heures;
-    const double dernier = contratDuJour(contexte, semaine.fin).heures;
+    const double premier = contratConvenu(contexte, semaine.debut).heures;
+    const double dernier = contratConvenu(contexte, semaine.fin).heures;
     return {premier != dernier && std::max(premier, dernier) <= Loi::heuresParMois + rounding,
             estATempsPartiel(premier) && estATempsPartiel(dernier)};
 }

@@ -2,14 +2,17 @@
 
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/given_values.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -118,7 +121,26 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
         result.rappel = rappel();
         result.rappelSaisi = result.rappel.brut != 0 && saisitRappel(result.rappel.brut);
     }
+    if (genre == GenreSalaire::Mensuel)
+        result.primes = primesDuSalaire(before);
     return store(*cumul, after, genre) ? result : Augmentation{Augmentation::Echec};
+}
+
+std::vector<Augmentation::Prime> AugmentationDesSalaires::primesDuSalaire(double salaire)
+{
+    std::vector<Augmentation::Prime> primes;
+    for (const F_CST_RUBRIQUE& prime : donnees_->rubriquesSommees("PRIME_BASE")) {
+        const F_RUB* rubrique = donnees_->rubrique(prime.CRB_CodeRubrique);
+        const LigneBulletin ligne(salarie_.bulletin, rubrique ? *rubrique : F_RUB());
+        if (!rubrique || !ligne || !ligne.operande(Element::Base).isTyped() || salaire <= 0)
+            continue;
+        const double montant = ligne.operande(Element::Base).value();
+        const int part = int(std::round(montant / salaire * 100));
+        constexpr double aCent = 0.0101; // rounded one way or the other
+        if (part > 0 && std::abs(salaire * part / 100 - montant) < aCent)
+            primes.push_back({rubrique->RU_Intitule.text(), montant, part});
+    }
+    return primes;
 }
 
 // With what is typed there already.
@@ -153,9 +175,12 @@ double AugmentationDesSalaires::ofLastPayslip(int cumul) const
 // histories may have it. For other hours, a monthly salary is another one at the same price.
 double AugmentationDesSalaires::beforeThisMonth(GenreSalaire genre) const
 {
-    if (const double paye = ofLastPayslip(cumulDuSalaire(salarie_.fiche.FP_Salaire_.Type));
-        paye != 0) {
-        const double avant = ofLastPayslip(Cumul::HoraireContrat);
+    if (ofLastPayslip(cumulDuSalaire(salarie_.fiche.FP_Salaire_.Type)) != 0) {
+        ContexteEvaluation contexte(fichiers_, nullptr, donnees_);
+        const ContratDuJour dernier =
+            contratConvenu(contexte, salarie_.fiche.FP_Salaire_.DateDeCloture);
+        const double paye = genre == GenreSalaire::Horaire ? dernier.tauxHoraire : dernier.salaire;
+        const double avant = dernier.heures;
         const F_CUMSAL* contrat = CSAL_X_Lire_Cum_sal(salarie_.cumuls, Cumul::HoraireContrat);
         const double heures =
             contrat && !contrat->VB_.ElementCum.isCode() ? contrat->VB_.ElementCum.value() : 0;

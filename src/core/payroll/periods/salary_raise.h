@@ -48,6 +48,15 @@ struct Augmentation {
     std::optional<double> avantLaPremiere = {};
     RappelDeSalaire rappel = {};
     bool rappelSaisi = false; // on the open payslip, if there is one with room for it
+
+    // Amounts that were typed on his payslip as a whole percentage of his former salary, such as a
+    // premium for seniority or for weekends: they stay as they are.
+    struct Prime {
+        QString intitule;
+        double montant = 0;
+        int part = 0; // in %
+    };
+    std::vector<Prime> primes = {};
 };
 
 class AugmentationDesSalaires : public ChangementDuPersonnel {
@@ -65,6 +74,7 @@ private:
     double beforeThisMonth(GenreSalaire genre) const;
     double ofLastPayslip(int cumul) const;
     bool saisitRappel(double rappel);
+    std::vector<Augmentation::Prime> primesDuSalaire(double salaire);
     bool store(F_CUMSAL& cumul, double value, GenreSalaire genre);
 
     FileOwner& fichiers_;

@@ -1,6 +1,7 @@
 #include "core/payroll/remarks/payslip_remark.h"
 
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/histories/histories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
@@ -8,7 +9,9 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -176,6 +179,73 @@ void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exonera
                  formatAmount(valeurDe(bulletin, exoneration, montant) + urssaf),
                  formatAmount(valeurDe(bulletin, *retraite, montant) + complementaire),
                  retraite->RU_Intitule.text());
+}
+
+namespace {
+
+// What closed payslips would have paid more since that day, had they known the new salary.
+double owedSince(const BulletinCalcule& bulletin, DayNumber depuis, double avant, double apres)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const int salaire = cumulDuSalaire(bulletin.fiche().FP_Salaire_.Type);
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {depuis, addDays(bulletin.periode.debut, -1)});
+    double owed = 0;
+    for (const BulletinPaye& paye : paie.bulletins()) {
+        const Periode jours = joursPayes(bulletin, paye);
+        if (isRepris(paye.affectation) || jours.fin < depuis || cumulDe(paye, salaire) != avant)
+            continue;
+        double part = 1;
+        if (jours.debut < depuis) {
+            const HeuresPrevues prevues(contexte, jours);
+            const auto hours = [&](Periode each) {
+                return prevues.somme(each, HeuresPrevues::CommeLesAutresJours);
+            };
+            part = hours(jours) == 0 ? 0 : hours({depuis, jours.fin}) / hours(jours);
+        }
+        owed += cumulDe(paye, Cumul::SalairePeriode) * (apres / avant - 1) * part;
+    }
+    return owed;
+}
+
+} // namespace
+
+// A raise or an amendment that was learnt once its first month was closed. Whoever raises many
+// salaries may have these arrears worked out. It is for the first payslip that has the new salary.
+void remarkLateSalary(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    const int salaire = cumulDuSalaire(fiche.FP_Salaire_.Type);
+    const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    if (cloture == 0 || salaire == 0 || !rappel)
+        return;
+    const DayNumber date =
+        HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, fiche, addDays(cloture, -1));
+    if (date <= fiche.FP_Societe_.DateDEmbauche)
+        return;
+    const auto valueAt = [&](DayNumber jour) {
+        ValeursDuContrat valeurs = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type);
+        F_RENSSAL alors = fiche;
+        HST_RestaureALaDate(contexte.fichiers, alors, addDays(jour, -1),
+                            EnsembleHistoriques().set(TypeHistorique::Salaire), &valeurs.salaire);
+        const Operand& value = *valeurs.operande(salaire);
+        return alors.FP_Salaire_.Type == fiche.FP_Salaire_.Type && !value.isCode() ? value.value()
+                                                                                   : 0;
+    };
+    const double avant = valueAt(date), apres = valueAt(addDays(date, 1));
+    const ContratDuJour paye = contratDuJour(contexte, cloture);
+    if (avant <= 0 || apres <= 0 || avant == apres ||
+        (salaire == Cumul::SalaireHoraire ? paye.tauxHoraire : paye.salaire) != avant)
+        return;
+    const DayNumber depuis = date == DonneDebutDeMois(date) ? date : addDays(date, 1);
+    const int decimals = contexte.decimales.montant;
+    const double owed = ArrondiDecimales(decimals, owedSince(bulletin, depuis, avant, apres));
+    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+    if (owed != 0 && !(ligne && ligne.operande(Element::MontantSalarial).isEntered()))
+        bulletin.say(u"CALSLT", FormateDate(depuis), formatAmount(avant), formatAmount(apres),
+                     formatAmount(owed, decimals), rappel->RU_Intitule.text());
 }
 
 } // namespace ravo

@@ -89,6 +89,7 @@ bool wasClosedWith(const BulletinCalcule& bulletin, const F_RUB& rubrique, DayNu
 void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage);
 void remarkFormerEmployee(const BulletinCalcule& bulletin, const F_RUB& chomage);
 void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exoneration);
+void remarkLateSalary(const BulletinCalcule& bulletin);
 
 // What an hour is worth: wage_remarks.cpp
 void remarkApprenticeship(const BulletinCalcule& bulletin);

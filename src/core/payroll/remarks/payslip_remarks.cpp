@@ -532,6 +532,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkPendingAdvance,
                               remarkApprenticeship,
                               remarkOfficer,
+                              remarkLateSalary,
                               remarkNoSalary,
                               remarkDailyWage,
                               remarkMinimumWage,

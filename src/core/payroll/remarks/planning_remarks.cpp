@@ -192,7 +192,8 @@ void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
     const F_RENSSAL& fiche = bulletin.fiche();
     if (fiche.FP_Salaire_.Type == TypeSalaire::Horaire || valueOrZero(contexte, "JRS_SON_PL") == 0)
         return;
-    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    // That of the last day: it may have changed within the month.
+    const double contrat = contratDuJour(contexte, bulletin.periode.fin).heures;
     const double duMois = valueOrZero(contexte, "H_DU_MOIS");
     const bool plus = estATempsPartiel(contrat) && duMois > contrat * usualMonth &&
                       valueOrZero(contexte, "H_COMPL") == 0;

@@ -57,7 +57,8 @@ public:
         bindGroup(groupe, [this](int numero) {
             if (numero == Remarque) {
                 remarque_ = suivi_.coupeLeBulletin()
-                                ? programText(u"HSTCOU").arg(FormateDate(suivi_.dateEffet))
+                                ? programText(suivi_.changeDeType() ? u"HSTCOU" : u"HSTDEU")
+                                      .arg(FormateDate(suivi_.dateEffet))
                             : suivi_.precedeLaCloture() ? programText(u"HSTPAS")
                             : suivi_.annonce() != 0
                                 ? programText(u"HSTANN").arg(FormateDate(suivi_.annonce()))

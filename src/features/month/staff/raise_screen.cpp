@@ -140,6 +140,11 @@ private:
         if (result.issue == Augmentation::Verrouille || (!printed && !remark.isEmpty()))
             retiens(remark);
         retiensLeRappel(result);
+        for (const auto& [intitule, montant, part] : result.primes) {
+            const double suivie = ArrondiDecimales(2, result.nouveau * part / 100);
+            retiens(programText(u"AUGPRI").arg(intitule, formatAmount(montant),
+                                               QString::number(part), formatAmount(suivie)));
+        }
     }
 
     void retiensLeRappel(const Augmentation& result)

@@ -370,6 +370,23 @@ TEST_F(Shifts, APartTimerWhoChangesHoursInMidWeekMayWorkAFullOne)
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("font ensemble")));
 }
 
+TEST_F(Shifts, HoursBeforeAnAmendmentAreExtraBeyondTheFormerContract)
+{
+    const Horaire day{9, 14};
+    constexpr int extraHours = 92;
+    hire(81, {day, day, day, day, day}, true);
+    hoursAre(108.33, 1500)("81");
+    clocks(3, {9, 16})("81");
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Affectation_.DateEntree = nov(16);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(130, Operand::Entered);
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(1800, Operand::Entered);
+    })("81");
+    calculateAll();
+    select("81");
+    EXPECT_EQ(cumul(extraHours), 2);
+}
+
 // The last day of his week had some by mistake, all of them at the higher premium.
 TEST_F(Shifts, AsManyExtraHoursTakenBackAsPaidKeepTheirOwnPrices)
 {

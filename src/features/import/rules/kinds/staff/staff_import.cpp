@@ -249,8 +249,12 @@ bool ImportSalaries::write()
     }
     noteBulletin();
     const bool hired = saisie_.creation();
-    if (SuiviSituation* situation = saisie_.situation())
+    if (SuiviSituation* situation = saisie_.situation()) {
         dateSaSituation(*situation);
+        if (situation->precedeLaCloture())
+            journal_.note(LigneImportation::Avertissement, programText(u"IMDRAP").arg(FormateDate(
+                                                               addDays(situation->dateEffet, 1))));
+    }
     const DayNumber planning = debutDuPlanning();
     if ((planning != 0 && !gardeSesSemainesAvant(saisie_.lue, planning)) ||
         !createCompteAuxiliaire() || !saisie_.write()) {

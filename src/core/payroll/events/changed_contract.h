@@ -1,0 +1,18 @@
+// A salary, or the hours of a contract, that change within the days of one payslip: it pays each
+// part at its own, as two payslips would, and each week has the hours agreed for it.
+#pragma once
+
+#include "core/payroll/events/planned_hours.h"
+
+#include <initializer_list>
+
+namespace ravo {
+
+// Gives these cumuls of the contract, which hold today's values, those that the payslip comes to:
+// each salary that he had counts for the planned hours of its days, which his history tells.
+void ponderePaieDuContrat(ContexteEvaluation& contexte, std::initializer_list<int> cumuls);
+
+// What was agreed with him for that day: that of its payslip, unless it changed within it.
+ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour);
+
+} // namespace ravo
