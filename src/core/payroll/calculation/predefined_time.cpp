@@ -11,12 +11,14 @@
 #include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/calculation/yearly_days.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/history_sums.h"
@@ -37,6 +39,7 @@
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -160,6 +163,8 @@ enum SubTempsDeTravail {
     PreavisDu,               // preavisDuBulletin()
     MoisRepris,              // moisRepris(), of a year that ends CT_Operande2 months from now
     MajorationsMaintenues,   // majorationsMaintenues()
+    PreavisSansConges = 110, // estInapteParAccident()
+    ReposSansRepas,          // restDaysWithoutMeal()
 };
 
 // From the weekly model of the event's first day.
@@ -290,6 +295,16 @@ double firstMealsLearntLate(ContexteEvaluation& contexte)
     const bool known =
         joursAvecRepas(contexte, joursDejaPayes(contexte), PostesConnus::QuandPayes) != 0;
     return known ? 0 : mealsLearntLate(contexte);
+}
+
+// Days of rest are typed in hours, without their dates. His clock has left some of them out by
+// itself.
+double restDaysWithoutMeal(ContexteEvaluation& contexte)
+{
+    constexpr double hoursOfADay = 7;
+    const double days = valueOrZero(contexte, "RC_PRIS") / hoursOfADay;
+    return days <= 0 ? days
+                     : std::max(0.0, days - joursSansPointage(contexte, joursDuBulletin(contexte)));
 }
 
 double workedTime(const DemandePredefinie& demande)
@@ -506,6 +521,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
     case MoisRepris:            return monthsPaidElsewhere(demande);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
+    case PreavisSansConges:     return estInapteParAccident(demande.fiche);
+    case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);
     case IndemnitesArrets:
     case IndemnitesReclassees:
     case IndemnitesDuMaintien:  return dailyAllowances(demande);
