@@ -2290,6 +2290,26 @@ TEST_F(CompanyRemarks, ALoanThatNobodyReleasedIsNamedOnceItIsDue)
     EXPECT_EQ(pretsADebloquer(day(28, 2)), "");
 }
 
+// An office in the week, and twelve hours at weekends, for one employer.
+TEST_F(CompanyRemarks, TheOvertimeOfTwoRecordsTogetherIsNamedUntilItIsPaid)
+{
+    constexpr auto second = "0002";
+    constexpr int rappel = 110;
+    hired(day(1))(second);
+    hoursAre(52, 700)(second);
+    const auto named = [&] {
+        calculateAll();
+        return deuxEmplois(donneesDePaie(owner())).toStdString();
+    };
+    EXPECT_EQ(named(), "");
+    for (const char* matricule : {him, second})
+        edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Secu_.Numero = "1681272997148"; })(
+            matricule);
+    EXPECT_THAT(named(), HasSubstr("heures au-delà de 35"));
+    typed(rappel, amount, 500)(second);
+    EXPECT_EQ(named(), "");
+}
+
 // Until a further payslip pays it.
 TEST_F(CompanyRemarks, TheLeaveOfADepartureThatIsLearntLateIsNamed)
 {
