@@ -486,7 +486,7 @@ public:
 
         // A month has 26 working days on average. Leave replaces the salary and the premium, but
         // who is paid by the hour has no hours on leave, and keeps his premium. Days that are
-        // learnt late have the price, and the hours, of the payslip that pays them.
+        // learnt late have the salary of their month, and the hours of the payslip that pays them.
         splitLeave(month, leaveYearOf(of), learnt);
         const Terms& terms = termsOf(contract, of);
         const double premium = premiumIn(life, monthOf(hired_), of) / 26;
@@ -496,7 +496,13 @@ public:
         const double part = contract.byTheHour ? partWorked(of) : 1;
         const double salary =
             (contract.byTheHour ? part * paidFor(terms, terms.hours) : terms.pay) / 26;
-        const double replaced = contract.byTheHour ? 0 : salary + premium;
+        double change = 0;
+        for (Month each = monthOf(contract.hired); const Brought& brought : learnt)
+            change += std::max(0.0, brought.leaveDays) *
+                      (termsOf(contract, each++).pay - terms.pay) / 26;
+        const double replaced = contract.byTheHour   ? 0
+                                : all.leaveDays == 0 ? salary + premium
+                                                     : salary + premium + change / all.leaveDays;
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
                                          (contract.byTheHour ? salary : replaced) +

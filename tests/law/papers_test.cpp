@@ -357,14 +357,15 @@ void lookAtStays(DossierSalarie& dossier, std::vector<Said>& said)
         paid += paie.cumul(Cumul::Brut, payslip) -
                 (bonus ? bonus->valeurs[std::size_t(Element::MontantSalarial)] : 0);
     }
+    double certifiedGross = line.MtBrut + line.IndPrGrat + line.AvPourb;
     if (const BulletinDeDocument* first = ofHisFirstDays(reference.AAT_Debut, reference.AAT_Fin)) {
+        certifiedGross = line.MtBrut; // the others are those of a whole month
         const double monthly = paie.cumul(Cumul::SalaireMensuel, *first);
         paid = monthly != 0 ? monthly
                             : paie.cumul(Cumul::HoraireContrat, *first) *
                                   paie.cumul(Cumul::SalaireHoraire, *first);
     }
-    said.push_back(
-        {"the certificate of an accident", line.MtBrut + line.IndPrGrat + line.AvPourb, paid});
+    said.push_back({"the certificate of an accident", certifiedGross, paid});
 }
 
 void certify(Papers& papers)

@@ -109,6 +109,14 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
     switch (way) {
     case WayToTell::AsPlanned:
         return shifts.agreed.size() == 1;
+    case WayToTell::DatedByNight:
+    case WayToTell::DatedByMorning:
+        // Who comes after midnight has that morning's date, or that of his night.
+        return shifts.agreed.size() == 1 && shifts.bonuses.empty() &&
+               std::ranges::none_of(shifts.facts, [](const Fact& fact) {
+                   constexpr int endOfNight = 6 * 60;
+                   return fact.shift != off && fact.shift.start < endOfNight;
+               });
     case WayToTell::PlannedWrong:
         return shifts.agreed.size() == 1 &&
                std::ranges::none_of(shifts.facts, [=](const Fact& fact) {
@@ -131,6 +139,8 @@ struct Way {
 constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::Corrected, "corrected"},
                         {WayToTell::AsPlanned, "clocked as planned"},
+                        {WayToTell::DatedByNight, "in two parts dated by their night"},
+                        {WayToTell::DatedByMorning, "in two parts, each with its date"},
                         {WayToTell::WithAMistake, "with a mistake"},
                         {WayToTell::InTwoPayslips, "in two payslips"},
                         {WayToTell::PlannedWrong, "planned wrong at first"}};

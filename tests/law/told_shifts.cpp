@@ -6,9 +6,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/company_calendar.h"
-#include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
@@ -62,20 +60,7 @@ void createPlanning(int number, const Post& post)
 
 Geste clocks(DayNumber day, Shift shift)
 {
-    return [=](const QString& matricule) {
-        test::onTime(matricule, [=](ContexteEvaluation& contexte) {
-            F_GHRSAL hours;
-            hours.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
-            giveNatureTo(hours, *contexte.donnees->nature(ShortString<4>(clocked)));
-            hours.EV_PeriodeDebut = hours.EV_PeriodeFin = hours.EV_DateValidite = day;
-            hours.EV_HeureDebut = Int16(shift.start);
-            hours.EV_HeureFin = Int16(shift.end);
-            hours.CT_Nombre = Operand::ofValue(shift.hours(), Operand::Entered);
-            std::vector<F_GHRSAL> entered;
-            return enregistreLesPointages(contexte, std::span(&hours, 1), entered) &&
-                   finishSaisie(contexte, entered);
-        });
-    };
+    return test::clocked({{day, shift.start, shift.end}});
 }
 
 // In the weekly grid.
@@ -132,6 +117,8 @@ public:
             endPayslipBefore(day);
         if (way_ == WayToTell::AsPlanned)
             clockPlannedDays();
+        if (hasNightsInTwo())
+            bringFiles();
         if (way_ == WayToTell::WithAMistake) {
             on(shifts_.mistake.days.debut, happens(shifts_.mistake));
             late(shifts_.mistake, takesBack(shifts_.mistake));
@@ -237,8 +224,44 @@ private:
         }
     }
 
+    bool hasNightsInTwo() const
+    {
+        return way_ == WayToTell::DatedByNight || way_ == WayToTell::DatedByMorning;
+    }
+
+    Shift clockedOn(DayNumber day) const
+    {
+        const auto fact = std::ranges::find_if(shifts_.facts, [=](const Fact& each) {
+            return each.days.debut <= day && day <= each.days.fin;
+        });
+        return fact == shifts_.facts.end() ? plannedOn(shifts_, day) : fact->shift;
+    }
+
+    // Of his last month all is in one file.
+    void bringFiles()
+    {
+        constexpr int partsAt = 60;
+        const DayNumber last = std::min(end_, addDays(opening_.firstDay(monthsWithFacts + 1), -1));
+        std::map<int, std::vector<test::ClockedLine>> files;
+        for (DayNumber day = start_; day <= last; day = addDays(day, 1)) {
+            const Shift shift = clockedOn(day);
+            if (shift == off)
+                continue;
+            const bool inTwo = shift.end < shift.start && shift.end > partsAt;
+            files[opening_.monthOf(day)].push_back({day, shift.start, inTwo ? partsAt : shift.end});
+            const DayNumber date = way_ == WayToTell::DatedByMorning ? addDays(day, 1) : day;
+            if (inTwo)
+                files[std::min(opening_.monthOf(date), opening_.monthOf(end_))].push_back(
+                    {date, partsAt, shift.end});
+        }
+        for (const auto& [month, lines] : files)
+            on(std::min(end_, addDays(opening_.firstDay(month + 1), -1)), test::clocked(lines));
+    }
+
     void tell(const Fact& fact)
     {
+        if (hasNightsInTwo() && fact.nature == clocked)
+            return;
         if (way_ == WayToTell::Corrected && fact.nature == clocked) {
             on(fact.days.debut,
                clocks(fact.days.debut, {fact.shift.start, (fact.shift.end + 90) % (24 * 60)}));

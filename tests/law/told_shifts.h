@@ -12,6 +12,8 @@ enum class WayToTell {
     Late,         // each fact a month later
     Corrected,    // clocked hours are wrong at first, and put right a month later
     AsPlanned,    // the days that went as planned are clocked too
+    DatedByNight, // so they are, by a file a month, with nights in two parts of one date
+    DatedByMorning,
     WithAMistake, // something didn't happen, and is taken back a month later
     InTwoPayslips,
     PlannedWrong, // each month is calculated with another planning first

@@ -443,6 +443,13 @@ TEST_F(Payments, AClosedNetIsNotTakenBackTwiceNorPaidAgainInAnotherWay)
 {
     closeAlone("0001", 15);
     closeAlone("0004", 15);
+    user.command("Saisie des bulletins");
+    user.selectRow("0004");
+    user.press(Qt::Key_Return);
+    user.click("Terminer");      // of the assistant
+    fillCell(user, 0, 5, "300"); // what his second payslip pays
+    user.click("Enregistrer");
+    close();
     calculateFebruary();
     const auto cumuls = openFile<F_HCUM>();
     PrepareCleHistoConstante(*cumuls, 4, Cumul::NetAPayer, JourDepuisDate(15, 2, 2026), 0);

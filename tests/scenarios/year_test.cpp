@@ -301,8 +301,10 @@ private:
     {
         user.command("Livre de paie");
         const QString ledger = print();
-        EXPECT_EQ(amountAfter(ledger.mid(ledger.lastIndexOf("Total brut")), "Total brut"),
-                  pay.gross);
+        // The total stands beside the last employees.
+        EXPECT_EQ(
+            amountAfter(ledger.mid(ledger.lastIndexOf("Total brut")), R"(Total brut[^\n]*,\d\d)"),
+            pay.gross);
 
         user.command("Journal comptable");
         const QString journal = print();

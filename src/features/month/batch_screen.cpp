@@ -81,7 +81,8 @@ void EcranDeLot::conclut(QStringList lignes, bool toujours)
 {
     lignes << horsNiveau();
     lignes.removeAll({});
-    for (const QString& ligne : lignes)
+    // The box may cut a long list.
+    for (const QString& ligne : lignes + details())
         compteRendu.conclusion(ligne);
     if (compteRendu && !toujours && signalements_.empty() && !EstModeTraitementLot())
         return;

@@ -1,5 +1,7 @@
 // The salary that is kept during a stoppage: payslip entry proposes what the stoppage withheld, to
 // whoever adds its item or types the benefits that come with it.
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HBNS.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -560,6 +562,25 @@ TEST_F(KeptSalary, SaysOnceWhatItsPayslipCannotWithhold)
     EXPECT_EQ(calculate().anomalies.size(), 1);
     EXPECT_GT(value(net), 0);
     EXPECT_EQ(printed.filter("retient ce mois").size(), 1) << printed.join('\n').toStdString();
+}
+
+// The days of the law are counted over twelve months, whoever paid them.
+TEST_F(KeptSalary, AsksForAStoppageThatAnotherProgramPaid)
+{
+    hasBeenThereFor(3);
+    adds(kept);
+    select(him);
+    const DayNumber paidOn = JourDepuisDate(30, 11, 2025);
+    const auto payslips = openFile<F_HAFF>();
+    const auto lines = openFile<F_HBNS>();
+    PrepareCleHistoAffectation(*payslips, fiche().SA_No_Salarie, paidOn, 0);
+    PrepareCleHistoRubrique(*lines, fiche().SA_No_Salarie, kept, paidOn, 0);
+    lines->HB_Montant = 800;
+    ASSERT_TRUE(written(SCREER(payslips)) && written(SCREER(lines)));
+    const auto asks = [&] { return remarksOfAll().contains("bulletin repris du 30/11/2025"); };
+    EXPECT_TRUE(asks());
+    stops(him, "0110", {JourDepuisDate(3, 11, 2025), JourDepuisDate(28, 11, 2025)});
+    EXPECT_FALSE(asks());
 }
 
 // A company may have given the items numbers of its own.

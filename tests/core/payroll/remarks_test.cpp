@@ -1846,6 +1846,22 @@ TEST_F(PayslipRemarks, ABonusAfterADepartureTakesNoLeaveBack)
     EXPECT_EQ(said(), "");
 }
 
+// What two months of notice would have paid: it is no pay for them (article L1226-14).
+TEST_F(PayslipRemarks, WhoIsUnfitAfterAnAccidentHasANoticeWithoutItsLeave)
+{
+    constexpr int notice = 530, leaveOfTheNotice = 525;
+    hired(JourDepuisDate(1, 1, 2020))(him);
+    for (const bool accident : {true, false}) {
+        leavesOn(day(31), accident ? "INA" : "LIC")(him);
+        if (!accident)
+            typed(notice, amount, 5000)(him);
+        calculateAll();
+        select(him);
+        EXPECT_EQ(value(notice), 5000);
+        EXPECT_EQ(value(leaveOfTheNotice), accident ? 0 : 500);
+    }
+}
+
 // One that a late departure asked for pays his leave, and no other follows; nor does any follow an
 // empty one. She was paid for days after hers, which nobody has taken back yet.
 TEST_F(PayslipRemarks, AFurtherPayslipThatSettlesADepartureIsTheLast)

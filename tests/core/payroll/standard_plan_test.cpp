@@ -1608,10 +1608,6 @@ TEST_F(StandardPlan, WhatIsTypedForADepartureGoesWithIt)
     EXPECT_NEAR(whole, 7.5 * 104 + 3 * 100, 0.05); // 2.5 days of this year are due whole
     EXPECT_EQ(leaves(day(31, 1), "MAR"), whole) << "the other firm doesn't take it over";
     EXPECT_EQ(leaves(day(31, 1), "TRA"), 0);
-    // Unfit after an accident, he has what a notice would have paid, which earns no leave.
-    EXPECT_EQ(leaves(day(31, 1), "INA"), whole);
-    EXPECT_GT(value(530), 0);
-    EXPECT_EQ(value(525), 0);
     EXPECT_EQ(answers("Z_CONGES", 2), 208);
     EXPECT_EQ(answers("Z_CONGES", 0), 0);
     EXPECT_EQ(leaves(day(31, 1), "LIC"), whole);

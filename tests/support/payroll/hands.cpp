@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/dated_figures.h"
@@ -9,13 +10,17 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/clocked_nights.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/runtime/calendar.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
+#include <map>
 
 namespace ravo::test {
 
@@ -90,12 +95,43 @@ void isAbsent(const QString& matricule, const char* nature, Periode jours,
     });
 }
 
+bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& lines)
+{
+    std::vector<F_GHRSAL> all;
+    for (const auto& [day, start, end] : lines) {
+        F_GHRSAL& hours = all.emplace_back();
+        giveNatureTo(hours, *contexte.donnees->nature(ShortString<4>("1000")));
+        hours.EV_PeriodeDebut = hours.EV_PeriodeFin = hours.EV_DateValidite = day;
+        hours.EV_HeureDebut = Int16(start);
+        hours.EV_HeureFin = Int16(end);
+        hours.CT_Nombre = Operand::ofValue(DureeEnHeures(start, end), Operand::Entered);
+    }
+    rattacheLesFinsDeNuit(contexte, all);
+    std::map<DayNumber, std::vector<F_GHRSAL>> days;
+    for (const F_GHRSAL& hours : all)
+        days[hours.EV_PeriodeDebut].push_back(hours);
+    std::vector<F_GHRSAL> entered;
+    return std::ranges::all_of(days,
+                               [&](const auto& day) {
+                                   return enregistreLesPointages(contexte, day.second, entered);
+                               }) &&
+           finishSaisie(contexte, entered);
+}
+
 F_RUB itemOf(int code)
 {
     const auto rubriques = openFile<F_RUB>();
     PrepareCleRubrique(*rubriques, code);
     EXPECT_TRUE(found(SCHERCHER(rubriques, 2)));
     return *rubriques;
+}
+
+Geste clocked(const std::vector<ClockedLine>& lines)
+{
+    return [=](const QString& matricule) {
+        onTime(matricule,
+               [&](ContexteEvaluation& contexte) { return bringsClock(contexte, lines); });
+    };
 }
 
 Geste hired(DayNumber date, std::optional<double> impot, double salaire)

@@ -14,6 +14,13 @@ void onTime(const QString& matricule, const TravailDeTemps& work);
 // By default for as much as its nature says.
 void isAbsent(const QString& matricule, const char* nature, Periode jours,
               std::optional<double> nombre, bool demiJournee = false);
+// On a time clock, in minutes after midnight; one that ends before it starts goes on the next day.
+struct ClockedLine {
+    DayNumber day;
+    int start, end;
+};
+// All that a file has of him.
+bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& lines);
 // Calculated in payslip entry, printed, and closed alone: on the last day of its period for 0, or
 // earlier.
 void closesAloneOn(const QString& matricule, DayNumber date);
@@ -31,6 +38,7 @@ using Geste = std::function<void(const QString& matricule)>;
 Geste hired(DayNumber date, std::optional<double> impot = 5, double salaire = 2500);
 Geste edited(const std::function<void(SaisieSalarie&)>& change);
 Geste hireDateIs(DayNumber date);
+Geste clocked(const std::vector<ClockedLine>& lines);
 // 0 takes it back.
 Geste leavesOn(DayNumber date, const char* motif = "DEM");
 Geste furtherPayslip(bool open);

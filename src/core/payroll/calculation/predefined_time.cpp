@@ -163,6 +163,11 @@ enum SubTempsDeTravail {
     PreavisDu,               // preavisDuBulletin()
     MoisRepris,              // moisRepris(), of a year that ends CT_Operande2 months from now
     MajorationsMaintenues,   // majorationsMaintenues()
+    EcartDesCongesPasses,    // ecartDesCongesPasses()
+    PostesDeNuit,            // postesAvec() the hours of PAN_NUIT, by the weighting table
+                             // CT_Operande2
+    PostesDeNuitEnRetard,    // and what was learnt since of those that others have paid
+    PremiersPostesDeNuit,    // the same, if the payslips of these months knew of none
     PreavisSansConges = 110, // estInapteParAccident()
     ReposSansRepas,          // restDaysWithoutMeal()
 };
@@ -307,6 +312,22 @@ double restDaysWithoutMeal(ContexteEvaluation& contexte)
                      : std::max(0.0, days - joursSansPointage(contexte, joursDuBulletin(contexte)));
 }
 
+double nightPosts(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    const double heures = valueOrZero(contexte, "PAN_NUIT");
+    const auto posts = [&](Periode jours, PostesConnus connus) {
+        return postesAvec(contexte, demande.second, heures, jours, connus);
+    };
+    if (demande.sub == PostesDeNuit)
+        return posts(joursDuBulletin(contexte), PostesConnus::Aujourdhui);
+    if (demande.sub == PremiersPostesDeNuit &&
+        posts(joursDejaPayes(contexte), PostesConnus::QuandPayes) != 0)
+        return 0;
+    const Periode tard = joursApprisTard(contexte);
+    return posts(tard, PostesConnus::Aujourdhui) - posts(tard, PostesConnus::QuandPayes);
+}
+
 double workedTime(const DemandePredefinie& demande)
 {
     ContexteEvaluation& contexte = demande.contexte;
@@ -328,6 +349,10 @@ double workedTime(const DemandePredefinie& demande)
             return ecartDesJoursRetenus(contexte);
         case AbsencesPayees:
             return absencesPayees(contexte);
+        case PostesDeNuit:
+        case PostesDeNuitEnRetard:
+        case PremiersPostesDeNuit:
+            return nightPosts(demande);
         default:
             return mealsLearntLate(contexte);
         }
@@ -519,6 +544,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case MaintienPropose:       return maintienPropose(demande.contexte);
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
     case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
+    case EcartDesCongesPasses:  return ecartDesCongesPasses(demande.contexte);
     case MoisRepris:            return monthsPaidElsewhere(demande);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);
@@ -537,6 +563,9 @@ double workingTimeValue(const DemandePredefinie& demande)
     case AuDelaDuPlanning:
     case AuDelaDuContrat:
     case AbsencesPayees:
+    case PostesDeNuit:
+    case PostesDeNuitEnRetard:
+    case PremiersPostesDeNuit:
     case EcartDesJoursRetenus:  return workedTime(demande);
     case PremierMoisCorrige:
         return demande.date(joursDejaPayes(demande.contexte).debut);

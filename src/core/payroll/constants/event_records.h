@@ -47,6 +47,8 @@ constexpr int Importe = 8;       // hours worked are then those of a time clock,
 constexpr int JourConfirme = 9;  // its day went as planned
 constexpr int DeLaGrille = 10;   // generated from the planning, or typed in the weekly grid
 constexpr int ADeclarer = 11;    // it makes a period of the annual declaration
+constexpr int FinDeNuit = 12;    // clocked after the midnight of its day (clocked_nights.h)
+constexpr int DateeDuMatin = 13; // such hours had the date of that morning in their file
 constexpr int Suite = 14;        // what an earlier payslip left of the absence before it
 constexpr int Incomplet = 15;    // a line of an input grid that still lacks something
 } // namespace EtatEvenement

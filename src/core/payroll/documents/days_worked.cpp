@@ -46,7 +46,7 @@ int joursEnPlus(ContexteEvaluation& contexte, const Periode& jours)
             dites.insert(e.EV_PeriodeDebut);
     }
     for (const Poste& poste : postesTravailles(contexte, jours)) {
-        if (!poste.finDeLaVeille && poste.heures > 0)
+        if (poste.heures > 0)
             travailles.insert(poste.jour);
     }
     const HeuresPrevues prevues(contexte, jours);

@@ -89,7 +89,13 @@ std::vector<MouvementDePersonnel> MouvementsDuPersonnel::mouvementsDe(F_SAL sala
                                                                       const Periode& periode)
 {
     LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Fiche);
-    const F_RENSSAL personne = *apart_.add<F_RENSSAL>();
+    return mouvementsDe(salarie, F_RENSSAL(*apart_.add<F_RENSSAL>()), periode);
+}
+
+std::vector<MouvementDePersonnel> MouvementsDuPersonnel::mouvementsDe(const F_SAL& salarie,
+                                                                      const F_RENSSAL& personne,
+                                                                      const Periode& periode)
+{
     std::vector<MouvementDePersonnel> moves;
     for (const TPresenceSociete& presence : presencesDe(personne, periode)) {
         const F_RENSSAL sejour = sejourDu(personne, presence.DateDEmbauche);
@@ -166,25 +172,62 @@ ComptesParEtablissement MouvementsDuPersonnel::comptesDeTous(const Periode& peri
     return comptes;
 }
 
+std::optional<QString> MouvementsDuPersonnel::placeAuSoir(const F_SAL& salarie,
+                                                          const F_RENSSAL& fiche, DayNumber jour)
+{
+    // Whoever leaves that day is no longer there.
+    const std::vector<TPresenceSociete> presences = presencesDe(fiche, {jour, jour});
+    if (presences.empty() || presences.back().DateDepart == jour)
+        return std::nullopt;
+    const F_RENSSAL personne = ficheAuJour(fiche, jour);
+    if (!isDeclared(personne))
+        return std::nullopt;
+    F_SAL then = salarie;
+    then.ET_Etablissement = personne.FP_Etab_.Code;
+    return placeLe(jour, then).ET_Etablissement.text();
+}
+
 ComptesParEtablissement MouvementsDuPersonnel::presentsAuSoir(DayNumber jour)
 {
     ComptesParEtablissement presents;
     for (const F_SAL& salarie : records(apart_.add<F_SAL>(), 1)) {
         LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Fiche);
-        const F_RENSSAL& fiche = *apart_.add<F_RENSSAL>();
-        // Whoever leaves that day is no longer there.
-        const std::vector<TPresenceSociete> presences = presencesDe(fiche, {jour, jour});
-        if (presences.empty() || presences.back().DateDepart == jour)
-            continue;
-        const F_RENSSAL personne = ficheAuJour(fiche, jour);
-        if (!isDeclared(personne))
-            continue;
-        F_SAL then = salarie;
-        then.ET_Etablissement = personne.FP_Etab_.Code;
-        ComptesDePersonnel& place = presents[placeLe(jour, then).ET_Etablissement];
-        ++(salarie.SA_Civilite ? place.femmes : place.hommes);
+        const F_RENSSAL fiche = *apart_.add<F_RENSSAL>();
+        if (const auto place = placeAuSoir(salarie, fiche, jour))
+            ++(salarie.SA_Civilite ? presents[*place].femmes : presents[*place].hommes);
     }
     return presents;
+}
+
+std::vector<ComptesParEtablissement> MouvementsDuPersonnel::effectifsDesMois(DayNumber premier,
+                                                                             int mois)
+{
+    const auto daysOf = [=](int rank) {
+        const DayNumber first = AjouteMois(premier, rank);
+        return Periode{first, DonneFinDeMois(first)};
+    };
+    ComptesParEtablissement there;
+    std::vector<ComptesParEtablissement> months(mois);
+    for (const F_SAL& salarie : records(apart_.add<F_SAL>(), 1)) {
+        LIRE_SAL(apart_, salarie.SA_No_Salarie, LireSal::Fiche);
+        const F_RENSSAL fiche = *apart_.add<F_RENSSAL>();
+        if (const auto place = placeAuSoir(salarie, fiche, addDays(premier, -1)))
+            ++(salarie.SA_Civilite ? there[*place].femmes : there[*place].hommes);
+        if (mouvementsDe(salarie, fiche, {premier, daysOf(mois - 1).fin}).empty())
+            continue;
+        for (int rank = 0; rank < mois; ++rank) {
+            for (const MouvementDePersonnel& move : mouvementsDe(salarie, fiche, daysOf(rank)))
+                count(months[rank], move);
+        }
+    }
+    for (ComptesParEtablissement& month : months) {
+        for (const auto& [place, before] : there) {
+            month[place].hommes += before.hommes;
+            month[place].femmes += before.femmes;
+        }
+        there = month;
+    }
+    return months;
 }
 
 } // namespace ravo

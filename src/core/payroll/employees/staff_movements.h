@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_SAL.h"
 
 #include <map>
+#include <optional>
 #include <vector>
 
 namespace ravo {
@@ -41,6 +42,8 @@ public:
     // His moves of the period. Whoever came back has those of each of his stays.
     std::vector<MouvementDePersonnel> mouvementsDe(F_SAL salarie, const Periode& periode);
     ComptesParEtablissement comptesDeTous(const Periode& periode);
+    // Whom they have when each of these months ends, and the moves of that month.
+    std::vector<ComptesParEtablissement> effectifsDesMois(DayNumber premier, int mois);
     // Whom each establishment has when that day ends.
     ComptesParEtablissement presentsAuSoir(DayNumber jour);
 
@@ -54,6 +57,11 @@ private:
         DayNumber arrivee;
     };
 
+    std::vector<MouvementDePersonnel> mouvementsDe(const F_SAL& salarie, const F_RENSSAL& personne,
+                                                   const Periode& periode);
+    // Where he is when that day ends, if he is one of the staff.
+    std::optional<QString> placeAuSoir(const F_SAL& salarie, const F_RENSSAL& fiche,
+                                       DayNumber jour);
     F_SAL placeLe(DayNumber jour, F_SAL salarie);
     std::vector<Sejour> sejoursDe(const F_SAL& salarie, const F_RENSSAL& personne, DayNumber fin);
     std::vector<MouvementDePersonnel>

@@ -1,12 +1,15 @@
 #include "core/payroll/events/absence_prices.h"
 
+#include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/bad_weather.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -283,6 +286,55 @@ double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement)
     const double all = joursDeLAbsence(contexte, evenement);
     evenement.EV_PeriodeFin = std::min(jours.fin, addDays(mois, -1));
     return all == 0 ? 0 : joursDeLAbsence(contexte, evenement) / all;
+}
+
+double ecartDesCongesPasses(ContexteEvaluation& contexte)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode);
+    if (cloture == 0 || fiche.FP_Salaire_.Type == TypeSalaire::Horaire)
+        return 0;
+    const EvenementsPris pris(donnees, fiche, contexte.finPeriode);
+    double ecart = 0;
+    for (F_GHRSAL e : evenementsValides(donnees.file<F_GHRSAL>(), fiche.SA_No_Salarie,
+                                        addDays(cloture, 1), contexte.finPeriode)) {
+        const Periode jours = joursComptes(e);
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        if (jours.debut == 0 || jours.debut >= mois || !nature || !estUnConge(donnees, *nature))
+            continue;
+        const Prise prise = pris.prise(e);
+        if (prise != Prise::Ici && prise != Prise::Enregistree)
+            continue;
+        e.EV_PeriodeDebut = jours.debut;
+        e.EV_PeriodeFin = jours.fin;
+        const double salaire = contratDuJour(contexte, contexte.finPeriode).salaire;
+        const double nombre = std::abs(valeurEvenement(e));
+        // It takes the days off before the one on which he comes back.
+        const DayNumber veille =
+            addDays(prochainJourTravaille(contexte, addDays(jours.fin, 1)), -1);
+        const auto joursJusquAu = [&](DayNumber fin) {
+            const int apres =
+                fin >= jours.fin
+                    ? 0
+                    : daysBetween(fin, veille) -
+                          TFSSDates::NombreJoursDeLaSemaine(Dimanche, addDays(fin, 1), veille);
+            return std::max(0.0, nombre - apres);
+        };
+        double avant = 0;
+        for (DayNumber debut = jours.debut; debut <= jours.fin && debut < mois;) {
+            const ContratDuJour alors = contratDuJour(contexte, debut);
+            const DayNumber fin =
+                std::min(jours.fin, std::clamp(alors.jours.fin, debut, DonneFinDeMois(debut)));
+            const double jusquAlors = joursJusquAu(fin);
+            ecart +=
+                std::copysign(jusquAlors - avant, valeurEvenement(e)) * (alors.salaire - salaire);
+            avant = jusquAlors;
+            debut = addDays(fin, 1);
+        }
+    }
+    return ecart;
 }
 
 } // namespace ravo

@@ -31,6 +31,9 @@ double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul);
 // The salary that such hours cost. Those of whoever is paid by the hour stay hours: the plan says
 // what they would have brought him.
 double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul);
+// Of the days of leave of earlier months that the payslip takes, or gives back, by how much the
+// monthly salary was more than it is now: the sum over these days.
+double ecartDesCongesPasses(ContexteEvaluation& contexte);
 // The part of an event's calendar days that is in those months.
 double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement);
 

@@ -13,12 +13,20 @@
 #include "core/runtime/dates.h"
 
 #include <cmath>
+#include <functional>
 
 namespace ravo {
 
 namespace {
 
 constexpr double negligible = 1e-6;
+constexpr int minutesInADay = 24 * 60;
+
+void prendLaFin(F_GHRSAL& evenement, const F_GHRSAL& autre)
+{
+    for (const int flag : {EtatEvenement::FinDeNuit, EtatEvenement::DateeDuMatin})
+        evenement.EV_FlagsControl.set(flag, autre.EV_FlagsControl.test(flag));
+}
 
 class Journee {
 public:
@@ -34,10 +42,20 @@ public:
             return !isGenerated(e) || isCancelled(e) ||
                    dernierJourDuPoste(e) != dernierJourDuPoste(pointages.front());
         });
+        // The file of another month had the start of this night; without one it counts as planned,
+        // with its end.
+        if (std::ranges::all_of(pointages, estFinDeNuit)) {
+            commePrevu_ = std::ranges::none_of(stockees_, [](const F_GHRSAL& e) {
+                return e.EV_FlagsControl.test(EtatEvenement::Importe);
+            });
+            std::erase_if(stockees_, std::not_fn(estFinDeNuit));
+        }
     }
 
     bool store()
     {
+        if (commePrevu_)
+            return true;
         return jour_ < premierJourOuvert(&nature_, *contexte_.fiche) ? correct() : replace();
     }
 
@@ -45,8 +63,13 @@ private:
     bool replace()
     {
         for (const F_GHRSAL& pointage : pointages_) {
-            auto connue = std::ranges::find_if(
-                stockees_, [&](const F_GHRSAL& e) { return estDuMemeChantier(e, pointage); });
+            const auto like = [&](bool (&isLike)(const F_GHRSAL&, const F_GHRSAL&)) {
+                return std::ranges::find_if(stockees_,
+                                            [&](const F_GHRSAL& e) { return isLike(e, pointage); });
+            };
+            auto connue = like(estLeMemePoste);
+            if (connue == stockees_.end())
+                connue = like(estDuMemeChantier);
             if (connue == stockees_.end())
                 connue = stockees_.begin();
             if (connue == stockees_.end()) {
@@ -61,6 +84,7 @@ private:
             saisie.EV_PeriodeFin = connue->EV_PeriodeFin; // the same day's, or the same night's
             saisie.EV_FlagsControl = connue->EV_FlagsControl;
             saisie.EV_FlagsControl.set(EtatEvenement::Importe);
+            prendLaFin(saisie, pointage);
             saisie.EV_Valeur = connue->EV_Valeur;
             saisie.EV_DateCreation = connue->EV_DateCreation;
             saisie.EV_HeureCreation = connue->EV_HeureCreation;
@@ -125,6 +149,7 @@ private:
             ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
             ouverte->EV_HeureDebut = poste.EV_HeureDebut;
             ouverte->EV_HeureFin = poste.EV_HeureFin;
+            prendLaFin(*ouverte, poste);
             ouverte->EV_FlagsControl.set(EtatEvenement::CompteEnHeuresSup, false);
             valoriseA(contexte_, nature_, *ouverte, valeur);
         }
@@ -148,7 +173,9 @@ private:
         if (pointage.EV_DateValidite != jour_)
             pointage.CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
         roundHoraires(contexte_, pointage, nature_);
+        const F_GHRSAL telle = pointage;
         pointage.EV_FlagsControl = {};
+        prendLaFin(pointage, telle);
         for (const int flag :
              {EtatEvenement::DeLaGrille, EtatEvenement::Importe, EtatEvenement::Valorise})
             pointage.EV_FlagsControl.set(flag);
@@ -168,14 +195,27 @@ private:
     const F_GHR& nature_;
     const DayNumber jour_;
     std::vector<F_GHRSAL> stockees_;
+    bool commePrevu_ = false;
 };
 
 } // namespace
 
+bool estFinDeNuit(const F_GHRSAL& evenement)
+{
+    return evenement.EV_FlagsControl.test(EtatEvenement::FinDeNuit) &&
+           evenement.EV_HeureDebut < evenement.EV_HeureFin;
+}
+
+int debutEnMinutes(const F_GHRSAL& evenement)
+{
+    return evenement.EV_HeureDebut + (estFinDeNuit(evenement) ? minutesInADay : 0);
+}
+
 int finEnMinutes(const F_GHRSAL& evenement)
 {
-    constexpr int minutesInADay = 24 * 60;
-    const int jours = daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin);
+    const int jours = estFinDeNuit(evenement)
+                          ? 1
+                          : daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin);
     const int fin = evenement.EV_HeureFin + jours * minutesInADay;
     return fin <= evenement.EV_HeureDebut ? fin + minutesInADay : fin;
 }
@@ -187,45 +227,6 @@ DayNumber dernierJourDuPoste(const F_GHRSAL& evenement)
     return nuit ? evenement.EV_PeriodeDebut : evenement.EV_PeriodeFin;
 }
 
-namespace {
-
-bool estDuMatin(const F_GHRSAL& evenement)
-{
-    constexpr int endOfNight = 6 * 60;
-    return evenement.EV_HeureDebut < endOfNight &&
-           evenement.EV_HeureFin > evenement.EV_HeureDebut &&
-           evenement.EV_PeriodeFin == evenement.EV_PeriodeDebut;
-}
-
-// Whether these hours of the morning after that day are the second part of its night.
-bool commenceLaNuitDe(const F_GHRSAL& debut, DayNumber jour, const F_GHRSAL& matin)
-{
-    constexpr int minutesInADay = 24 * 60, longestBreak = 3 * 60;
-    // A planned night that he didn't work has no end on the clock.
-    if (debut.EV_PeriodeDebut != jour || debut.NE_CodeNature != matin.NE_CodeNature ||
-        (estCommePrevu(debut) && !estCommePrevu(matin)) ||
-        debut.EV_HeureDebut == debut.EV_HeureFin || dernierJourDuPoste(debut) != jour)
-        return false;
-    const int pause = matin.EV_HeureDebut + minutesInADay - finEnMinutes(debut);
-    return pause >= 0 && pause <= longestBreak;
-}
-
-// He came out of no other night in that morning.
-bool finitLaNuitDuJour(const F_GHRSAL& evenement, std::span<const F_GHRSAL> nuits)
-{
-    constexpr int midnight = 24 * 60;
-    const DayNumber jour = evenement.EV_PeriodeDebut;
-    return estDuMatin(evenement) &&
-           std::ranges::any_of(nuits,
-                               [&](const F_GHRSAL& debut) {
-                                   return commenceLaNuitDe(debut, jour, evenement) &&
-                                          finEnMinutes(debut) >= midnight;
-                               }) &&
-           !finitLaNuitDAvant(evenement, nuits);
-}
-
-} // namespace
-
 bool semainePointee(std::span<const F_GHRSAL> travail, const HeuresPrevues& prevues, DayNumber jour)
 {
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
@@ -235,59 +236,10 @@ bool semainePointee(std::span<const F_GHRSAL> travail, const HeuresPrevues& prev
     });
 }
 
-std::vector<F_GHRSAL> partiesDeNuit(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail)
-{
-    constexpr int longestRow = 7; // of nights
-    std::vector<F_GHRSAL> nuits(travail.begin(), travail.end());
-    if (std::ranges::none_of(travail, estDuMatin))
-        return nuits;
-    DayNumber premier = DernierJour;
-    for (const F_GHRSAL& e : travail)
-        premier = std::min(premier, e.EV_PeriodeDebut.get());
-    for (int avant = 1; avant <= longestRow; ++avant)
-        std::ranges::copy(evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
-                                           contexte.salarie->SA_No_Salarie,
-                                           parametresTemps().NatureHTrav, addDays(premier, -avant)),
-                          std::back_inserter(nuits));
-    std::erase_if(nuits, isCancelled);
-    return nuits;
-}
-
-bool finitLaNuitDAvant(const F_GHRSAL& evenement, std::span<const F_GHRSAL> nuits)
-{
-    const DayNumber veille = addDays(evenement.EV_PeriodeDebut, -1);
-    return estDuMatin(evenement) &&
-           std::ranges::any_of(
-               nuits,
-               [&](const F_GHRSAL& debut) { return commenceLaNuitDe(debut, veille, evenement); }) &&
-           std::ranges::none_of(nuits, [&](const F_GHRSAL& fin) {
-               return fin.EV_PeriodeDebut == veille && finitLaNuitDuJour(fin, nuits);
-           });
-}
-
-void rattacheLesFinsDeNuit(std::span<F_GHRSAL> travail, std::span<const F_GHRSAL> nuits,
-                           Periode jours)
-{
-    constexpr int minutesInADay = 24 * 60;
-    for (F_GHRSAL& e : travail) {
-        const DayNumber jour = e.EV_PeriodeDebut;
-        const bool deLaVeille =
-            jour > jours.debut && jour <= jours.fin && finitLaNuitDAvant(e, nuits);
-        if (!deLaVeille && !(contient(jours, jour) && finitLaNuitDuJour(e, nuits)))
-            continue;
-        const DayNumber sien = deLaVeille ? addDays(jour, -1) : jour;
-        e.EV_PeriodeDebut = e.EV_PeriodeFin = sien;
-        if (e.EV_DateValidite == jour)
-            e.EV_DateValidite = sien;
-        e.EV_HeureDebut = Int16(e.EV_HeureDebut + minutesInADay);
-        e.EV_HeureFin = Int16(e.EV_HeureFin + minutesInADay);
-    }
-}
-
 double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
                      int fin)
 {
-    constexpr int octobre = 10, minutesInADay = 24 * 60, premiere = 2 * 60, seconde = 3 * 60;
+    constexpr int octobre = 10, premiere = 2 * 60, seconde = 3 * 60;
     const CalendarDate date = DateDepuisJour(jour);
     if (date.mois != octobre)
         return 0;
@@ -321,7 +273,7 @@ bool estLeMemePoste(const F_GHRSAL& a, const F_GHRSAL& b)
     const auto hasTimes = [](const F_GHRSAL& e) { return e.EV_HeureDebut != e.EV_HeureFin; };
     return estDuMemeChantier(a, b) &&
            (!hasTimes(a) || !hasTimes(b) ||
-            (a.EV_HeureDebut < finEnMinutes(b) && b.EV_HeureDebut < finEnMinutes(a)));
+            (debutEnMinutes(a) < finEnMinutes(b) && debutEnMinutes(b) < finEnMinutes(a)));
 }
 
 bool enregistreLesPointages(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,

@@ -22,8 +22,12 @@ struct F_RENSSAL;
                                           std::span<const F_GHRSAL> pointages,
                                           std::vector<F_GHRSAL>& saisis);
 
-// When it ends, in minutes after the midnight of its first day. The end of a night may come with
-// the date of either of its days.
+// The second part of a night that has a break in it: its times are those of the morning after its
+// day (clocked_nights.h).
+bool estFinDeNuit(const F_GHRSAL& evenement);
+// When it starts and ends, in minutes after the midnight of its first day. The end of a night may
+// come with the date of either of its days.
+int debutEnMinutes(const F_GHRSAL& evenement);
 int finEnMinutes(const F_GHRSAL& evenement);
 // A night of work belongs to the day on which it starts, though it ends on the next one.
 DayNumber dernierJourDuPoste(const F_GHRSAL& evenement);
@@ -32,17 +36,6 @@ DayNumber dernierJourDuPoste(const F_GHRSAL& evenement);
 // extra ones, and his others went as planned.
 bool semainePointee(std::span<const F_GHRSAL> travail, const HeuresPrevues& prevues,
                     DayNumber jour);
-
-// With a break in it, a night is clocked in two parts. The second comes with the date of its
-// morning, or with that of the night: then the night of each day before it does too. These are all
-// that tell.
-std::vector<F_GHRSAL> partiesDeNuit(ContexteEvaluation& contexte,
-                                    std::span<const F_GHRSAL> travail);
-// Whether these hours of a morning are such a part, of the night before, among `nuits`.
-bool finitLaNuitDAvant(const F_GHRSAL& evenement, std::span<const F_GHRSAL> nuits);
-// Gives those of these days to the day of their night, with times beyond its midnight.
-void rattacheLesFinsDeNuit(std::span<F_GHRSAL> travail, std::span<const F_GHRSAL> nuits,
-                           Periode jours);
 
 // The clocks go back from 3:00 to 2:00 on the last Sunday of October: what a shift on both sides of
 // these lasts more than its times say, where they do. In minutes from the midnight before it, and

@@ -72,19 +72,63 @@ bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche)
            nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
 }
 
+namespace {
+
+bool estUnPointage(const F_GHRSAL& e)
+{
+    return e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e);
+}
+
+// Of the month of that day the clock knows most hours of his contract, and not some exceptions. Who
+// stays the whole year may have the days that it proposes, unless his own are others.
+bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occasionnel)
+{
+    constexpr double half = 0.5, muchLonger = 1.5;
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    const Periode sienne{std::max(mois.debut, presence.DateDEmbauche.get()),
+                         presence.DateDepart == 0 ? mois.fin
+                                                  : std::min(mois.fin, presence.DateDepart.get())};
+    std::map<DayNumber, double> pointees;
+    double total = 0;
+    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                   contexte.fiche->SA_No_Salarie, mois)) {
+        if (!estUnPointage(e))
+            continue;
+        pointees[e.EV_PeriodeDebut] += e.EV_Valeur;
+        total += e.EV_Valeur;
+    }
+    const double part =
+        (daysBetween(sienne.debut, sienne.fin) + 1.0) / (daysBetween(mois.debut, mois.fin) + 1);
+    if (total < half * part * contratDuJour(contexte, jour).heures)
+        return false;
+    if (occasionnel)
+        return true;
+    const HeuresPrevues prevues(contexte, mois);
+    const auto autres = std::ranges::count_if(pointees, [&](const auto& pointee) {
+        const double proposees = prevues(pointee.first, HeuresPrevues::CommeLesAutresJours);
+        return pointee.second > muchLonger * proposees;
+    });
+    return 2 * std::size_t(autres) > pointees.size();
+}
+
+} // namespace
+
 bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements)
 {
     constexpr QStringView paysForTrainingAlone = u"3"; // as no other kind of contract does
     const F_RENSSAL& fiche = *contexte.fiche;
-    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !fiche.FP_GHR_CodePAM.isBlank() ||
-        std::ranges::none_of(evenements, [](const F_GHRSAL& e) {
-            return e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e);
-        }))
+    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !fiche.FP_GHR_CodePAM.isBlank())
         return false;
+    const auto pointage = std::ranges::find_if(evenements, estUnPointage);
+    if (pointage == evenements.end())
+        return false;
+    const bool occasionnel = estOccasionnel(*contexte.donnees, fiche);
     const F_TAB* nature =
         contexte.donnees->entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature.text());
-    return nature && nature->TA_CodeBilanSocial.text().trimmed() == paysForTrainingAlone &&
-           estOccasionnel(*contexte.donnees, fiche);
+    const bool isAnExtra = occasionnel && nature &&
+                           nature->TA_CodeBilanSocial.text().trimmed() == paysForTrainingAlone;
+    return isAnExtra || aSesJoursAuPointage(contexte, pointage->EV_PeriodeDebut, occasionnel);
 }
 
 namespace {

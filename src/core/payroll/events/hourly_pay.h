@@ -13,8 +13,9 @@ namespace ravo {
 class DonneesDePaie;
 
 bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche);
-// An extra without a planning comes when he is asked. Once his time clock knows some of these days,
-// he has worked no other ones, whatever his contract proposes for them.
+// An extra without a planning comes when he is asked, and so may a seasonal worker or a student.
+// Once his time clock knows some of these days, he has worked no other ones, whatever his contract
+// proposes for them.
 bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements);
 
 // Of a public holiday that he has off, those that he is paid all the same: on the 1st of May, and

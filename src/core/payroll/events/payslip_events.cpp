@@ -275,7 +275,6 @@ void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_G
                !isCancelled(e) && isValued(e) &&
                e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup) == withheld;
     };
-    const auto isOfHisStays = [&](F_GHRSAL e) { return !deSesSejours(contexte, {&e, 1}).empty(); };
     // The last payslip ends with him, and would leave out the overtime of his whole last week.
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     for (const F_GHRSAL& heures : evenements) {
@@ -290,9 +289,12 @@ void reportHeuresSupPerimees(ContexteEvaluation& contexte, const std::vector<F_G
                          evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
                                                contexte.salarie->SA_No_Salarie, jours),
                          jours);
-        if (cut || std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
-                return contient(jours, e.EV_PeriodeFin) && isChanged(e, retenus) && isOfHisStays(e);
-            })) {
+        // His clock may tell that he didn't work the planned ones: together they do.
+        std::vector<F_GHRSAL> semaine;
+        std::ranges::copy_if(evenements, std::back_inserter(semaine),
+                             [&](const F_GHRSAL& e) { return contient(jours, e.EV_PeriodeFin); });
+        if (cut || std::ranges::any_of(deSesSejours(contexte, semaine),
+                                       [&](const F_GHRSAL& e) { return isChanged(e, retenus); })) {
             contexte.report(
                 programText(u"CAL18").arg(FormateDate(jours.debut), FormateDate(jours.fin)));
             return;

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/owner_files.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_run.h"
@@ -252,12 +253,16 @@ struct Retenu {
     double nombre = 0;
 };
 
-// By its events that count before this day.
-Retenu retenuAvant(const F_ArretDeTravail& arret, const File<F_GHRSAL>& evenements, DayNumber jour)
+// By its events that count before this day, of those that this company has paid for itself.
+Retenu retenuAvant(ContexteEvaluation& contexte, const F_ArretDeTravail& arret, DayNumber jour)
 {
     Retenu retenu{.jours = {arret.ARR_DateDeDebut, 0}};
-    for (const F_GHRSAL& evenement : evenementsDeLArret(arret, evenements)) {
-        if (evenement.EV_DateValidite < jour) {
+    const DayNumber ici = premierJourRegleIci(*contexte.fiche);
+    for (const F_GHRSAL& evenement :
+         evenementsDeLArret(arret, contexte.donnees->file<F_GHRSAL>())) {
+        if (evenement.EV_DateValidite < ici) {
+            retenu.jours.debut = addDays(evenement.EV_PeriodeFin, 1);
+        } else if (evenement.EV_DateValidite < jour) {
             retenu.nombre += evenement.EV_Valeur;
             retenu.jours.fin = evenement.EV_PeriodeFin;
         }
@@ -278,8 +283,8 @@ CompteArret compteDeLArret(ContexteEvaluation& contexte, const F_ArretDeTravail&
     if (!parametresPaie().PP_NatureDeRegularisationIJSS.isBlank())
         return {};
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
-    const Retenu retenu = retenuAvant(
-        arret, evenements, premierJourOuvert(natureDe(contexte, arret), *contexte.fiche));
+    const Retenu retenu =
+        retenuAvant(contexte, arret, premierJourOuvert(natureDe(contexte, arret), *contexte.fiche));
     CompteArret compte{retenu.nombre, regularisationsDe(contexte, arret).rendu};
     for (const F_GHRSAL& autre :
          evenementsDeLaPeriode(evenements, arret.SA_NumeroSal, retenu.jours)) {
@@ -310,8 +315,7 @@ std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int ident
         nature ? regularisationsDe(contexte, *arret, connus) : Regularisations();
     if (total.rendu <= 0)
         return std::nullopt;
-    auto [jours, retenu] =
-        retenuAvant(*arret, contexte.donnees->file<F_GHRSAL>(), DonneDebutDeMois(total.derniere));
+    auto [jours, retenu] = retenuAvant(contexte, *arret, DonneDebutDeMois(total.derniere));
     if (retenu <= 0)
         return std::nullopt;
     double heures = 0;

@@ -13,7 +13,6 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/fund_leave.h"
@@ -376,10 +375,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         if (total > legales - NegligibleHours && auDela.tempsPlein.debut == 0 &&
             (complementaires > NegligibleHours || entreDeux))
             auDela.tempsPlein = periode;
-        std::vector<F_GHRSAL> postes(base.begin(), base.end());
-        rattacheLesFinsDeNuit(postes, partiesDeNuit(contexte, postes), periode);
-        add(trouvees.auDelaDuPlanning, periode,
-            auDelaDuPlanning(contexte, prevues, {periode, postes, total, siennes, connus}));
+        add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine));
         const Periode depuisLEmbauche{
             std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked->fin};
         if (depuisLEmbauche.debut > depuisLEmbauche.fin ||

@@ -402,7 +402,9 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
 double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, PostesConnus connus)
 {
     F_PARFOR_GHR_TCOEF fiche;
-    const std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
+    std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
+    std::ranges::copy(postesPayesChezLui(contexte, jours, postes, connus),
+                      std::back_inserter(postes));
     const std::vector<Poste> feries = feriesChomes(contexte, jours, connus);
     if ((postes.empty() && feries.empty()) || !Get_PARFOR(table, fiche))
         return 0;
@@ -493,6 +495,22 @@ double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)
     const bool connues = heuresPesees(contexte, ponderation, joursDejaPayes(contexte),
                                       PostesConnus::QuandPayes) != 0;
     return connues ? 0 : heuresPeseesEnRetard(contexte, ponderation);
+}
+
+int postesAvec(ContexteEvaluation& contexte, int ponderation, double heures, Periode jours,
+               PostesConnus connus)
+{
+    constexpr double rounding = 0.01;
+    F_PARFOR_GHR_TCOEF fiche;
+    if (jours.debut == 0 || jours.fin < jours.debut || !Get_PARFOR(ponderation, fiche))
+        return 0;
+    const Ponderation poids(contexte, fiche, {jours.debut, addDays(jours.fin, 1)},
+                            Ponderation::DansLeurJour);
+    std::map<DayNumber, double> parPoste;
+    for (const Poste& poste : postesTravailles(contexte, jours, connus))
+        parPoste[poste.jour] += heuresPesees(contexte, std::vector{poste}, jours, poids);
+    return int(std::ranges::count_if(
+        parPoste, [=](const auto& poste) { return poste.second > heures - rounding; }));
 }
 
 double heuresDansLaJournee(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)

@@ -52,10 +52,9 @@ namespace {
 class Postes {
 public:
     Postes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
-        : contexte_(contexte), premier_(jours.debut),
+        : contexte_(contexte),
           prevues_(contexte, {semainesDe(jours).debut, addDays(semainesDe(jours).fin, 1)}),
-          travail_(evenementsConnus(
-              contexte, {addDays(semainesDe(jours).debut, -1), semainesDe(jours).fin}, connus))
+          travail_(evenementsConnus(contexte, semainesDe(jours), connus))
     {
         // The week that he comes back in may have days of his former stay.
         if (jours.fin < contexte.fiche->FP_Societe_.DateDEmbauche)
@@ -69,19 +68,6 @@ public:
         seulsPointages_ = neVientQuAuPointage(contexte, travail_);
         if (seulsPointages_)
             std::erase_if(travail_, estCommePrevu);
-        nuits_ = partiesDeNuit(contexte, travail_);
-        rattacheLesFinsDeNuit(travail_, nuits_, jours);
-    }
-
-    // The night before the first day is that of another payslip, which left its end to this one.
-    void addFinDeLaVeille(std::vector<Poste>& postes) const
-    {
-        for (const F_GHRSAL& e : travail_) {
-            if (!estDeLaVeille(e) || valeurEvenement(e) == 0)
-                continue;
-            postes.push_back(auxHorairesCorriges(posteDe(e, premier_), e));
-            postes.back().finDeLaVeille = true;
-        }
     }
 
     void addTo(std::vector<Poste>& postes, DayNumber jour) const
@@ -101,11 +87,12 @@ public:
         std::vector<Poste> siens;
         bool connu = false, commePrevu = true;
         for (const F_GHRSAL& e : travail_) {
-            if (!contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) || estDeLaVeille(e))
+            if (!contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
                 continue;
             connu = true;
             commePrevu &= estCommePrevu(e);
-            siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
+            if (!reprendLesPointages(siens, e, jour))
+                siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
         }
         if (!connu && !seulsPointages_ && !semainePointee(travail_, prevues_, jour))
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
@@ -128,8 +115,7 @@ public:
         if (absences_.contains(jour))
             return;
         const bool travaille = std::ranges::any_of(travail_, [&](const F_GHRSAL& e) {
-            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) && e.EV_Valeur != 0 &&
-                   !estDeLaVeille(e);
+            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) && e.EV_Valeur != 0;
         });
         if (travaille)
             return addNuitFeriee(postes, jour);
@@ -139,6 +125,8 @@ public:
     }
 
 private:
+    static bool hasTimes(const F_GHRSAL& e) { return e.EV_HeureDebut != e.EV_HeureFin; }
+
     // Who works half of his time may do so by whole shifts, every second one. His clock tells
     // which, from the week of the first to that of the last.
     void findSemainesAMiTemps()
@@ -162,11 +150,6 @@ private:
                     {std::max(siens.debut, DonneLundiDeLaSemaine(pointes.debut)),
                      std::min(siens.fin, DonneDimancheDeLaSemaine(pointes.fin))});
         }
-    }
-
-    bool estDeLaVeille(const F_GHRSAL& e) const
-    {
-        return e.EV_PeriodeDebut == premier_ && finitLaNuitDAvant(e, nuits_);
     }
 
     void addNuitFeriee(std::vector<Poste>& postes, DayNumber jour) const
@@ -199,9 +182,34 @@ private:
             return {};
         return {.jour = jour,
                 .heures = valeurEvenement(e),
-                .debut = e.EV_HeureDebut,
+                .debut = debutEnMinutes(e),
                 .fin = finEnMinutes(e),
                 .pointees = valeurEvenement(e)};
+    }
+
+    // Hours that are typed less, without times, leave those that were clocked: each part of the day
+    // its share.
+    bool reprendLesPointages(std::vector<Poste>& postes, const F_GHRSAL& moins,
+                             DayNumber jour) const
+    {
+        if (valeurEvenement(moins) >= 0 || hasTimes(moins))
+            return false;
+        double ensemble = 0;
+        std::vector<Poste> parties;
+        for (const F_GHRSAL& e : travail_) {
+            if (e.EV_PeriodeDebut != jour || e.EV_PeriodeFin != moins.EV_PeriodeFin ||
+                !hasTimes(e) || !estDuMemeChantier(e, moins))
+                continue;
+            parties.push_back(auxHorairesCorriges(posteDe(e, jour), e));
+            ensemble += parties.back().heures;
+        }
+        if (ensemble <= 0)
+            return false;
+        for (Poste& partie : parties) {
+            partie.heures *= valeurEvenement(moins) / ensemble;
+            postes.push_back(partie);
+        }
+        return true;
     }
 
     // What a time clock tells of a day already paid is stored as a difference, with the times of
@@ -212,25 +220,12 @@ private:
             return autre.EV_PeriodeDebut == e.EV_PeriodeDebut &&
                    autre.EV_PeriodeFin == e.EV_PeriodeFin && estLeMemePoste(autre, e);
         };
-        const auto hasTimes = [](const F_GHRSAL& autre) {
-            return autre.EV_HeureDebut != autre.EV_HeureFin;
-        };
         const auto correction = std::ranges::find_if(travail_, [&](const F_GHRSAL& autre) {
             return isTheSame(autre) && autre.EV_DateValidite > autre.EV_PeriodeFin &&
                    hasTimes(autre);
         });
-        if (correction == travail_.end()) {
-            // Hours that are typed less leave those that were clocked.
-            const auto pointage = std::ranges::find_if(travail_, [&](const F_GHRSAL& autre) {
-                return isTheSame(autre) && hasTimes(autre);
-            });
-            if (poste.heures >= 0 || hasTimes(e) || pointage == travail_.end())
-                return poste;
-            const double heures = poste.heures;
-            poste = posteDe(*pointage, poste.jour);
-            poste.heures = heures;
+        if (correction == travail_.end())
             return poste;
-        }
         const Poste corrige = posteDe(*correction, poste.jour);
         poste.debut = corrige.debut;
         poste.fin = corrige.fin;
@@ -251,11 +246,9 @@ private:
     }
 
     ContexteEvaluation& contexte_;
-    const DayNumber premier_;
     const HeuresPrevues prevues_;
     std::vector<TPresenceSociete> anciensSejours_;
     std::vector<F_GHRSAL> travail_;
-    std::vector<F_GHRSAL> nuits_; // as they were clocked
     std::map<DayNumber, AbsenceDuJour> absences_;
     std::vector<Periode> semainesAMiTemps_;
     bool seulsPointages_ = false;
@@ -270,7 +263,6 @@ std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
     if (jours.debut == 0 || jours.fin < jours.debut)
         return postes;
     const Postes connues(contexte, jours, connus);
-    connues.addFinDeLaVeille(postes);
     for (const DayNumber jour : joursDe(jours))
         connues.addTo(postes, jour);
     return postes;
@@ -345,13 +337,46 @@ std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte, Pe
 
 } // namespace
 
+std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jours,
+                                      const std::vector<Poste>& travailles, PostesConnus connus)
+{
+    std::vector<Poste> postes;
+    const auto chezLui = heuresPayeesChezLui(contexte, jours, connus);
+    if (chezLui.empty())
+        return postes;
+    constexpr int minutesInADay = 24 * 60;
+    const HeuresPrevues prevues(contexte, jours);
+    for (const auto& [jour, payees] : chezLui) {
+        double heures = 0;
+        int debut = 0, fin = 0;
+        for (const Poste& fait : travailles) {
+            if (fait.jour != jour)
+                continue;
+            heures += fait.heures;
+            debut = fin == 0 ? fait.debut : std::min(debut, fait.debut);
+            fin = std::max(fin, fait.fin);
+        }
+        const double reste = std::min(payees, prevues(jour) - heures);
+        if (heures <= 0 || reste <= NegligibleAbsence)
+            continue;
+        Poste& poste = postes.emplace_back(Poste{.jour = jour, .heures = reste});
+        const THorairesJour horaires = prevues.jourModele(jour).horaires;
+        const int depart =
+            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? minutesInADay : 0);
+        if (fin == 0 || (fin >= depart && debut <= horaires.DebutTrav))
+            continue;
+        std::tie(poste.debut, poste.fin) =
+            fin < depart ? std::pair(fin, depart) : std::pair(int(horaires.DebutTrav), debut);
+        poste.pointees = reste;
+    }
+    return postes;
+}
+
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
     std::map<DayNumber, double> heures;
-    for (const Poste& poste : postesTravailles(contexte, jours, connus)) {
-        if (!poste.finDeLaVeille)
-            heures[poste.jour] += poste.heures;
-    }
+    for (const Poste& poste : postesTravailles(contexte, jours, connus))
+        heures[poste.jour] += poste.heures;
     if (heures.empty())
         return 0;
     const HeuresPrevues prevues(contexte, jours);

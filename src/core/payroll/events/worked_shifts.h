@@ -18,8 +18,7 @@ struct Poste {
     // In minutes after that day's midnight; both 0 when only his weekly model tells them.
     int debut = 0;
     int fin = 0;
-    double pointees = 0;        // the hours of these times, with what corrects them
-    bool finDeLaVeille = false; // of the night before the first of the days asked for
+    double pointees = 0; // the hours of these times, with what corrects them
 };
 
 // As it is known now, as it was when closed payslips paid these days, or as if he had been away on
@@ -34,6 +33,11 @@ std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
 // worked: their premiums are part of his pay (article L3133-3).
 std::vector<Poste> feriesChomes(ContexteEvaluation& contexte, Periode jours,
                                 PostesConnus connus = PostesConnus::Aujourdhui);
+
+// What he is paid at home of a post that he began or ended at work, as on the day of an accident
+// (article L433-1): these hours have their premiums too.
+std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jours,
+                                      const std::vector<Poste>& travailles, PostesConnus connus);
 
 // The days before those of the open payslip of which something was learnt after they were paid,
 // from the first to the last; none usually.

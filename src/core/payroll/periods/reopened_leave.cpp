@@ -17,9 +17,17 @@ namespace ravo {
 
 namespace {
 
-constexpr double parMois = 2.5; // days of leave
 constexpr int mois = 12;
 constexpr double partDuBrut = 10; // a tenth of it is for the days of the year
+
+double congesParMois(DonneesDePaie& donnees)
+{
+    constexpr double legaux = 2.5;
+    const F_CST* conges = donnees.BSEL_D_LitConstante("CONGE1");
+    return conges && !conges->CT_Constante1.isCode() && conges->CT_Constante1.value() > 0
+               ? conges->CT_Constante1.value()
+               : legaux;
+}
 
 } // namespace
 
@@ -72,7 +80,7 @@ void CongesRouverts::partageLesAnnees(const F_HAFF& premier)
         {.periode = {debut, addDays(premier.HA_DebutPaiement, -1)}, .sansBulletinEnCours = true});
     // Nobody told here what the months before had earned.
     for (DayNumber jour = debut; jour < premierMoisPaye(); jour = AjouteMois(jour, 1))
-        acquis += parMois;
+        acquis += congesParMois(salarie_.donnees);
     conges.ResteAPrendre += conges.AcquisEnCours - acquis;
     conges.AcquisEnCours = acquis;
     sansAnneeDAvant_ = true;
@@ -81,7 +89,7 @@ void CongesRouverts::partageLesAnnees(const F_HAFF& premier)
 void CongesRouverts::donneLeDixieme(double dixieme)
 {
     auto& conges = salarie_.fiche.FP_Conges_;
-    conges.AcquisPrecedent = parMois * mois;
+    conges.AcquisPrecedent = congesParMois(salarie_.donnees) * mois;
     conges.CumulsBrutPrecedent = dixieme * partDuBrut * conges.AcquisPrecedent;
 }
 

@@ -1,3 +1,4 @@
+#include "core/payroll/remarks/past_elsewhere.h"
 #include "core/payroll/remarks/payslip_remark.h"
 
 #include "core/datamodel/employee/paid_days.h"
@@ -189,6 +190,14 @@ bool isReclassifiedUnkept(ContexteEvaluation& contexte)
 
 // The law keeps a part of it in an illness or after an accident. Seasonal workers have no right to
 // it (article L1226-1).
+void remarkSalaryKeptElsewhere(const BulletinCalcule& bulletin)
+{
+    if (!aDesArrets(bulletin.contexte) || estMandataire(bulletin))
+        return;
+    if (const DayNumber jour = maintienSansArret(bulletin.contexte); jour != 0)
+        bulletin.say(u"CALMEL", FormateDate(jour));
+}
+
 void remarkSalaryNotKept(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;

@@ -460,6 +460,37 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
         bulletin.say(u"CALCTG", formatAmount(annee), formatAmount(contingent), formatAmount(repos));
 }
 
+// Rest takes the place of their pay, but for that of a passed quota. Those that count themselves
+// don't know of it, until somebody types how many are left.
+void remarkOvertimeGivenAsRest(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* acquis = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::ReposAcquis);
+    if (!acquis || !acquis->VB_.ElementCum.isTyped() || acquis->VB_.ElementCum.value() <= 0)
+        return;
+    double heures = 0;
+    for (const int code : {Rubrique::HeuresSup10, Rubrique::HeuresSup25, Rubrique::HeuresSup50}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (ligne && ligne.operande(Element::Nombre).isEntered())
+            return;
+        heures += ligne ? ligne.valeur(Element::Nombre).get() : 0;
+    }
+    const bool comptees = std::ranges::any_of(cumulsDHeuresSup, [&](const char* code) {
+        const F_CUMSAL* cumul = cumulNomme(contexte, code);
+        return cumul && cumul->VB_.ValeurEvt > 0 && !cumul->VB_.ElementCum.isCode() &&
+               cumul->VB_.ElementCum.value() == 0;
+    });
+    const F_CUMSAL* annee = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresSupplementaires);
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
+    const double contingent = contingentAnnuel(contexte, groupe.repos.GR_.RC_.Contingent_AnnuelHS);
+    const double payees = annee ? annee->VB_.ValeurCum_.Annee + annee->VB_.ValeurCum_.Mois +
+                                      annee->VB_.ValeurCum_.Intermediaire
+                                : 0;
+    if (comptees && heures > 0 && payees <= contingent)
+        bulletin.say(u"CALRDU", formatAmount(acquis->VB_.ElementCum.value()), formatAmount(heures));
+}
+
 // With carriers of goods and removers alone, such hours are the equivalent of 35 a week. On the
 // line of overtime they have its reliefs.
 bool remarkEquivalentHours(const BulletinCalcule& bulletin)
@@ -511,6 +542,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkPlanningBesideContract(bulletin);
     remarkWinterTime(bulletin);
     remarkOvertimeOfAMinor(bulletin);
+    remarkOvertimeGivenAsRest(bulletin);
     if (!remarkEquivalentHours(bulletin))
         remarkYearlyQuota(bulletin);
 }

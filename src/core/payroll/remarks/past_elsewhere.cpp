@@ -11,10 +11,12 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
@@ -335,6 +337,36 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte)
         etat != EtatPaie::HorsPaie)
         faults << programText(u"CAL57").arg(FormateDate(ouvert->HA_Date));
     return faults;
+}
+
+DayNumber maintienSansArret(ContexteEvaluation& contexte)
+{
+    const DayNumber ici = premierJourRegleIci(*contexte.fiche);
+    const F_RUB* maintien = rubriqueDuMaintien(*contexte.donnees);
+    if (ici == 0 || !maintien)
+        return 0;
+    constexpr int months = 12;
+    const int salarie = contexte.fiche->SA_No_Salarie;
+    const auto isTold = [&](DayNumber bulletin) {
+        const Periode mois{DonneDebutDeMois(bulletin), bulletin};
+        return std::ranges::any_of(
+            evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), salarie, mois),
+            [&](const F_GHRSAL& e) {
+                const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+                return nature && nature->NE_ArretsDeTravail && !isCancelled(e);
+            });
+    };
+    DayNumber dernier = 0;
+    const auto lignes = contexte.donnees->file<F_HBNS>();
+    PrepareCleHistoRubrique(*lignes, salarie, maintien->RU_Rubrique,
+                            AjouteMois(DonneDebutDeMois(contexte.finPeriode), -months), 0);
+    for (const F_HBNS& ligne : recordsOf(lignes, 1, &F_HBNS::SA_No_Salarie, &F_HBNS::HB_Rubrique)) {
+        if (!isBefore(ligne.HB_Date, ici))
+            break;
+        if (ligne.HB_Montant > 0 && !isTold(ligne.HB_Date))
+            dernier = ligne.HB_Date;
+    }
+    return dernier;
 }
 
 bool manqueDesCongesDAvant(ContexteEvaluation& contexte)

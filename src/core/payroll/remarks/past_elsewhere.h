@@ -18,6 +18,11 @@ QString passeADonner(const F_RENSSAL& fiche, double brutConges);
 // Where the pay that was imported for him is incomplete, or contradicts itself. One text for each.
 QStringList defautsDuPasse(ContexteEvaluation& contexte);
 
+// The day of a payslip that another program closed, and that kept his salary in an illness of which
+// no absence here tells the days: they count towards those that the law keeps (article D1226-4).
+// The last of the twelve months before this one; 0 when there is none.
+DayNumber maintienSansArret(ContexteEvaluation& contexte);
+
 // Whether he was there before the first month, as the payslips on file tell it, and has had no
 // leave but what these have earned.
 bool manqueDesCongesDAvant(ContexteEvaluation& contexte);

@@ -510,6 +510,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkEndedContract,
                               remarkAbsenceNotWithheld,
                               remarkBenefitsOfTheStoppages,
+                              remarkSalaryKeptElsewhere,
                               remarkSalaryNotKept,
                               remarkAllowancesOfAHalfTime,
                               remarkSalaryKeptForDaysWorked,

@@ -110,6 +110,7 @@ public:
         });
         bindGroup(groupeEffectifs, [this](int champ) { return effectifs_.value(champ); });
         onField(Effectif, {.display = [this](FieldCall& call) {
+                    effectifs_.load();
                     const int champ = call.field.CodeChamp;
                     return !effectifs_.isShown(champ)  ? Answer::Hidden
                            : effectifs_.isTyped(champ) ? Answer::Yes
@@ -161,7 +162,7 @@ private:
             completeEtablissement(fiche, parametresSociete());
         setSubtitle(fiche.ET_Intitule);
         siret_ = siret();
-        effectifs_.load();
+        effectifs_.forget();
     }
 
     void showRecord() override

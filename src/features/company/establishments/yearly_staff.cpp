@@ -27,18 +27,12 @@ Periode EffectifsDeLAnnee::daysOf(int month) const
 
 void EffectifsDeLAnnee::load()
 {
-    const QString code = fiche_.ET_Code;
-    MouvementsDuPersonnel personnel;
-    ComptesDePersonnel there =
-        personnel.presentsAuSoir(addDays(daysOf(firstCounted_).debut, -1))[code];
-    for (int month = firstCounted_; month <= current_; ++month) {
-        const ComptesDePersonnel moves = personnel.comptesDeTous(daysOf(month))[code];
-        there = {.entrees = moves.entrees,
-                 .sorties = moves.sorties,
-                 .hommes = there.hommes + moves.hommes,
-                 .femmes = there.femmes + moves.femmes};
-        counted_[month] = there;
-    }
+    if (std::exchange(loaded_, true))
+        return;
+    std::vector<ComptesParEtablissement> months = MouvementsDuPersonnel().effectifsDesMois(
+        daysOf(firstCounted_).debut, current_ - firstCounted_ + 1);
+    for (int month = firstCounted_; month <= current_; ++month)
+        counted_[month] = months[month - firstCounted_][fiche_.ET_Code];
 }
 
 bool EffectifsDeLAnnee::isShown(int number) const

@@ -16,6 +16,8 @@ public:
     explicit EffectifsDeLAnnee(F_ETA& fiche);
 
     // The record is another one.
+    void forget() { loaded_ = false; }
+    // Before its fields show: everybody is read, which the other pages do without.
     void load();
 
     // Fields are numbered by month and column: 11 to 15 for the month before the year, then 21...
@@ -37,6 +39,7 @@ private:
     int firstCounted_;
     std::array<QString, 13> titles_;
     std::array<ComptesDePersonnel, 13> counted_;
+    bool loaded_ = false;
 };
 
 } // namespace ravo

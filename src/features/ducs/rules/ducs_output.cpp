@@ -33,6 +33,15 @@ F_RIB accountOf(const QString& etablissement, int numero)
     return found(SCHERCHER(ribs, 1)) ? *ribs : F_RIB();
 }
 
+QString numeroDuCompte(FileOwner& owner, const TRib& rib, const TRibCFONB& compte)
+{
+    const QString iban = ibanDuCompte(owner, rib, compte);
+    return !iban.isEmpty()
+               ? iban
+               : QStringList{compte.CodeBanque, compte.CodeGuichet, compte.NumeroCompte, compte.Cle}
+                     .join(' ');
+}
+
 constexpr auto remittance = "30"; // the establishment pays into the fund's account
 
 void addPayments(DeclarationDUCS& declaration)
@@ -70,12 +79,12 @@ void addPayments(DeclarationDUCS& declaration)
             paiement.reference.texte = payer.D1_ReferenceSociale[i];
             paiement.compte = declaration.rattachement.EC_CFONB_;
             paiement.iban =
-                ibanDuCompte(fichiers, declaration.rattachement.EC_.RIB_, paiement.compte);
+                numeroDuCompte(fichiers, declaration.rattachement.EC_.RIB_, paiement.compte);
             paiement.titulaire = declaration.caisse.KE_Intitule1;
         } else {
             const F_RIB rib = accountOf(payer.ET_Etablissement, banque.No);
             paiement.compte = rib.RI_CFONB_;
-            paiement.iban = ibanDuCompte(fichiers, rib.RI_, paiement.compte);
+            paiement.iban = numeroDuCompte(fichiers, rib.RI_, paiement.compte);
             paiement.titulaire = rib.RI_TitulaireCompte;
         }
         declaration.paiements.push_back(paiement);

@@ -40,7 +40,7 @@ struct PaiementDUCS {
     DayNumber date = 0;
     TObjetDUCS::Reference reference;
     TRibCFONB compte;
-    QString iban;
+    QString iban; // or the French number, of an account that has no country
     QString titulaire;
 };
 

@@ -357,11 +357,12 @@ private:
         aPayer_ = enCentimes(total);
         if (!faites.empty())
             compteRendu.ligne({Total});
-        if (!repris.isEmpty())
-            for (const QString& ligne : enLignes(
-                     accordeEnNombre(programText(u"DUCSAL").arg(repris.size())) + repris.join(", "),
-                     longueurSalaries))
-                compteRendu.ligne({Salaries}, ligne);
+        if (repris.isEmpty())
+            return;
+        const QString salaries =
+            accordeEnNombre(programText(u"DUCSAL").arg(repris.size())) + repris.join(", ");
+        for (const QString& ligne : enLignes(salaries, longueurSalaries))
+            compteRendu.ligne({Salaries}, ligne);
     }
 
     // What is missing comes before what went well.
@@ -394,8 +395,7 @@ private:
                 compteRendu.ligne({BlocCompteRendu::Detail}, programText(u"DUCGAR").arg(gardee));
             listeDeclarations(bilan, repris, compteRendu);
             if (bilan.toutDeclare != 0)
-                compteRendu.conclusion(
-                    programText(u"B6437A").arg(FormateDate(bilan.toutDeclare)));
+                compteRendu.conclusion(programText(u"B6437A").arg(FormateDate(bilan.toutDeclare)));
             compteRendu.conclusion(LibelleCodeC(done ? libelleFin : libelleAbandon));
             compteRendu.finish();
         }

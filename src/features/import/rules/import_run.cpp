@@ -159,8 +159,8 @@ private:
         noteCutText();
         staff.finish();
         others.finish();
-        const bool done = result == ResultatImportation::Faite && !journal_.echec && pay.save() &&
-                          !reads.failed() && !transaction.failed();
+        const bool done = result == ResultatImportation::Faite && !journal_.echec &&
+                          pay.saveAll() && !reads.failed() && !transaction.failed();
         if (done && collecting_)
             return 0;
         undated_ = done && !depuis_ && parametres_.procSituation ? staff.sansDate() : QStringList();

@@ -206,6 +206,12 @@ bool TObjetBTPEtatsSimples::FicheSuivante(bool premiere)
     return TObjetEditionRien::FicheSuivante(premiere);
 }
 
+bool TObjetBTPEtatsSimples::ValideEvenement(const F_SAL& candidat, bool)
+{
+    LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
+    return !estSansConges(*apart_.add<F_RENSSAL>());
+}
+
 const std::vector<F_RUB>& TObjetBTPEtatsSimples::rubriquesSuivies()
 {
     if (rubriques_.empty()) {
@@ -279,8 +285,10 @@ int TObjetBTPEtatsSimples::caisseDesConges(TBaseF& employee)
 
 // --- The yearly statement
 
-bool TObjetBTPEtatAnnuel::ValideEvenement(const F_SAL& candidat, bool)
+bool TObjetBTPEtatAnnuel::ValideEvenement(const F_SAL& candidat, bool force)
 {
+    if (!TObjetBTPEtatsSimples::ValideEvenement(candidat, force))
+        return false;
     const CompteursBTP compteurs = compteursDe(candidat, periode());
     constexpr int derniereColonne = 16;
     for (int numero = 1; numero <= derniereColonne; ++numero) {
@@ -386,7 +394,7 @@ int TObjetBTPCongesPayes::present(Periode jours)
 {
     int count = 0;
     for (const F_RENSSAL& personne : records(apart_.add<F_RENSSAL>(), 1)) {
-        count += !presencesDe(personne, jours).empty();
+        count += !estSansConges(personne) && !presencesDe(personne, jours).empty();
     }
     return count;
 }
@@ -452,11 +460,10 @@ QStringList TObjetBTPCongesPayes::manques()
     return missing;
 }
 
-bool TObjetBTPCongesPayes::ValideEvenement(const F_SAL& candidat, bool)
+bool TObjetBTPCongesPayes::ValideEvenement(const F_SAL& candidat, bool force)
 {
-    LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
-    const F_RENSSAL& personne = *apart_.add<F_RENSSAL>();
-    if (presencesDe(personne, periode()).empty() || estSansConges(personne))
+    if (!TObjetBTPEtatsSimples::ValideEvenement(candidat, force) ||
+        presencesDe(*apart_.add<F_RENSSAL>(), periode()).empty())
         return false;
     // A leaver needs it before his last month is closed.
     if (isCalculated(candidat) && EstDansMoisDePaie(debut, fin))

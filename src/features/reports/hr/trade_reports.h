@@ -27,6 +27,10 @@ struct CompteursBTP {
 };
 
 class TObjetBTPEtatsSimples : public TObjetEditionRien {
+public:
+    // Those whom the fund knows.
+    bool ValideEvenement(const F_SAL& candidat, bool force) override;
+
 protected:
     void CreeEnvironnement() override;
     void EnregistreGestionnaires() override;

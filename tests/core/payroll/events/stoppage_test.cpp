@@ -277,6 +277,17 @@ TEST_F(Stoppages, OneMayTurnOutToHaveEndedWithTheLastClosedPayslip)
     EXPECT_EQ(arret.ARR_Statut, StatutArret::EnPaie | StatutArret::Termine);
 }
 
+// What another program withheld of it before the first month here is its own matter.
+TEST_F(Stoppages, OnlyTheDaysThatWerePaidHereAreGivenBack)
+{
+    F_ArretDeTravail arret = stoppage(JourDepuisDate(15, 12, 2025), date(16, 1));
+    ASSERT_TRUE(store(arret));
+    runMonths(1);
+    arret.ARR_DateDeFin = date(9, 1);
+    ASSERT_TRUE(store(arret));
+    EXPECT_EQ(hours(), -35);
+}
+
 TEST_F(Stoppages, OneThatWasSentIsDueAgainOnceItsDaysAreCorrected)
 {
     F_ArretDeTravail arret = stoppage(date(12, 1), date(16, 1));

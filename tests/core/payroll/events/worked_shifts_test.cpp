@@ -111,19 +111,11 @@ protected:
     {
         return [=, this](const QString& matricule) {
             select(matricule);
-            ASSERT_TRUE(editTemps(owner(), [=](ContexteEvaluation& c) {
-                std::vector<F_GHRSAL> pointages, saisis;
-                for (const Horaire& horaire : horaires) {
-                    F_GHRSAL& heures = pointages.emplace_back();
-                    giveNatureTo(heures, *c.donnees->nature(ShortString<4>("1000")));
-                    heures.EV_PeriodeDebut = heures.EV_PeriodeFin = heures.EV_DateValidite =
-                        nov(jour);
-                    heures.EV_HeureDebut = Int16(60 * horaire.debut);
-                    heures.EV_HeureFin = Int16(60 * horaire.fin);
-                    heures.CT_Nombre = Operand::ofValue(horaire.heures(), Operand::Entered);
-                }
-                return enregistreLesPointages(c, pointages, saisis) && finishSaisie(c, saisis);
-            }));
+            std::vector<ClockedLine> lines;
+            for (const Horaire& horaire : horaires)
+                lines.push_back({nov(jour), 60 * horaire.debut, 60 * horaire.fin});
+            ASSERT_TRUE(
+                editTemps(owner(), [&](ContexteEvaluation& c) { return bringsClock(c, lines); }));
         };
     }
 
@@ -503,6 +495,40 @@ TEST_F(Shifts, AnotherPostOfAPartTimerIsPaidWholeInAnyOfHisWeeks)
     clocks(26, post)(him);
     EXPECT_NEAR(paid({220, 230}), 12, 0.01);
     EXPECT_NEAR(paid({107}), 12, 0.01) << "in place of one that is withheld";
+}
+
+// Neither has a planning: what the contract proposes from Monday to Friday isn't worked.
+TEST_F(Shifts, WhoComesOnDaysOfHisOwnIsPaidForThoseThatAreClocked)
+{
+    for (const char* nature : {"USAGE", "SAISON"}) {
+        const QString him = nature;
+        hired(nov(2))(him);
+        isAnExtra(him);
+        edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, nature);
+        })(him);
+        for (const int jour : {3, 5, 16, 17, 18, 19, 24, 26})
+            clocks(jour, {7, 19})(him);
+        EXPECT_EQ(remarksOfAll().toStdString(), "") << nature;
+        select(him);
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(value(100, Element::MontantSalarial), (8 * 12 - 13) * 13) << nature;
+        EXPECT_EQ(value(200, Element::Nombre) + value(210, Element::Nombre), 13) << nature;
+    }
+    constexpr auto student = "80";
+    hired(nov(1))(student);
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(43.33, Operand::Entered);
+    })(student);
+    for (const int jour : {7, 14, 21, 28})
+        clocks(jour, {9, 17})(student);
+    for (const int jour : {4, 18})
+        clocks(jour, {14, 18})(student);
+    select(student);
+    calculate();
+    EXPECT_NEAR(value(220, Element::Nombre) + value(230, Element::Nombre), 4, 0.01);
 }
 
 // His model stops at noon.
@@ -1381,6 +1407,38 @@ TEST_F(Shifts, ASundayThatTheTownGrantsIsPaidDouble)
     EXPECT_EQ(paidAt(50), 7 * 4);
 }
 
+TEST_F(Shifts, OvertimeThatIsGivenBackAsRestIsNamedUntilItsPayIsTyped)
+{
+    const Horaire day{9, 16};
+    hire(90, {day, day, day, day, day}, true);
+    clocks(17, {9, 18})("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));
+    typed(Cumul::ReposAcquis, 2.5)("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("lui rend 2,50 h en repos"));
+    typed(200, Element::Nombre, 0)("90");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));
+}
+
+// Early posts have one hour of it. The last night of the month ends in the next one.
+TEST_F(Shifts, AMealMayBeForPostsOfTheNightAlone)
+{
+    const Horaire off, early{5, 13}, night{21, 5};
+    hire(90, {night, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 21);
+    give("PAN_NUIT", 3);
+    hire(91, {night, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 5);
+    hire(92, {early, early, early, early, early, off, off}, true);
+    EXPECT_EQ(constant("PAN_NOMBRE"), 0);
+    runMonths(1);
+    isAbsent("91", "0100", {nov(16), nov(16)}, {});
+    isAbsent("92", "0100", {nov(16), nov(16)}, {});
+    select("91");
+    EXPECT_EQ(constant("PAN_NOMBRE"), 4 - 1);
+    select("92");
+    EXPECT_EQ(constant("PAN_NOMBRE"), 0);
+}
+
 TEST_F(Shifts, WhatIsTypedWinsAndNothingIsCountedUntilItIsAsked)
 {
     const Horaire off, night{20, 8};
@@ -1674,6 +1732,21 @@ TEST_F(Shifts, ADayOffThatWasClockedLeavesItsWeekAsPlanned)
     select("47");
     EXPECT_EQ(counted().repas, usual + 1);
     EXPECT_EQ(value(200, Element::Nombre), 8);
+}
+
+// He has an accident after two hours, and the rest of his night is paid; or he comes for the end.
+TEST_F(Shifts, APostPaidInPartAtHomeHasItsPremiums)
+{
+    const Horaire night{19, 4};
+    hire(81, {night, night, night, night, night}, true);
+    select("81");
+    const int nuits = counted().nuits;
+    clocks(17, {19, 21})("81");
+    isAbsent("81", "0510", {nov(17), nov(17)}, 7);
+    clocks(19, {23, 4})("81");
+    isAbsent("81", "0510", {nov(19), nov(19)}, 4);
+    select("81");
+    EXPECT_EQ(counted().nuits, nuits);
 }
 
 // A death in the family, from Thursday to Tuesday: four of his days. Two hours for a doctor leave

@@ -369,7 +369,8 @@ TEST_F(WorkedHours, ANightClockedInTwoPartsHasAllItsHours)
     };
     const QByteArray nights =
         part("05/01/2026", "20:00", "23:00") + part("06/01/2026", "01:00", "05:00") +
-        part("06/01/2026", "20:00", "23:00") + part("07/01/2026", "01:00", "05:00");
+        part("06/01/2026", "20:00", "23:00") + part("07/01/2026", "01:00", "05:00") +
+        part("07/01/2026", "14:00", "20:00");
     const QByteArray evening = part("08/01/2026", "21:00", "23:00");
     const QByteArray last = part("09/01/2026", "09:00", "16:00");
     const auto said = [this](const QByteArray& lines) {
@@ -389,6 +390,61 @@ TEST_F(WorkedHours, ANightClockedInTwoPartsHasAllItsHours)
     // The clock was corrected; or a few of its lines are.
     EXPECT_THAT(said(nights + last), testing::AllOf(isGone, testing::HasSubstr("(08/01/2026)")));
     EXPECT_THAT(said(part("05/01/2026", "20:00", "23:00") + last), Not(isGone));
+
+    // The next file begins with the evening after a night, whose end it doesn't have.
+    forgetAll<F_GHRSAL>();
+    said(nights);
+    const QByteArray next = part("07/01/2026", "20:00", "23:00");
+    EXPECT_THAT(said(next + part("08/01/2026", "01:00", "05:00")), Not(isGone));
+    EXPECT_EQ(constant("NUI_ICI"), 3 * 6);
+    said(part("06/01/2026", "20:00", "23:00") + next);
+    EXPECT_EQ(constant("NUI_ICI"), 3 * 6 - 4) << "that night was shorter";
+}
+
+// Three nights, of which the second stops at its break. A file gives both parts the date of the
+// night, or each its own, and another one may go on with the last night.
+TEST_F(WorkedHours, ANightInTwoPartsHasItsHoursHoweverTheFileDatesThem)
+{
+    const auto evening = [](int day) {
+        return importLine("PT", {{"Matricule", "0001"},
+                                 {"Du", QString("%1/01/2026").arg(day, 2, 10, QChar('0'))},
+                                 {"De", "19:00"},
+                                 {"À", "01:00"}});
+    };
+    const auto morning = [](int day) {
+        return importLine("PT", {{"Matricule", "0001"},
+                                 {"Du", QString("%1/01/2026").arg(day, 2, 10, QChar('0'))},
+                                 {"De", "01:20"},
+                                 {"À", "07:00"}});
+    };
+    const QByteArray first = evening(5) + morning(6) + evening(6) + evening(7);
+    const QByteArray byNight = evening(5) + morning(5) + evening(6) + evening(7) + morning(7);
+    const std::vector<QByteArray> tellings[] = {
+        {byNight},
+        {byNight, byNight},
+        {first + morning(8)},
+        {morning(8) + evening(7) + evening(6) + morning(6) + evening(5)},
+        {first, morning(8)},
+        {first, morning(8), first},
+        {morning(8), first + morning(8)},
+        {evening(5) + morning(5) + evening(6) + morning(6) + evening(7) + morning(7), byNight}};
+    for (const std::vector<QByteArray>& files : tellings) {
+        SCOPED_TRACE(&files - tellings);
+        forgetAll<F_GHRSAL>();
+        for (const QByteArray& lines : files) {
+            writeFile("heures.txt", lines);
+            ASSERT_EQ(importeDonnees(parametres), 0);
+        }
+        std::map<int, double> hours;
+        for (const F_GHRSAL& e : records(openFile<F_GHRSAL>(), 1)) {
+            if (e.EV_PeriodeDebut <= jan(7))
+                hours[e.EV_PeriodeDebut - jan(0)] += e.EV_Valeur;
+        }
+        EXPECT_THAT(hours,
+                    testing::ElementsAre(testing::Pair(5, testing::DoubleNear(11.67, 0.01)),
+                                         testing::Pair(6, 6),
+                                         testing::Pair(7, testing::DoubleNear(11.67, 0.01))));
+    }
 }
 
 // The clock of another site has its own file. A day that comes again corrected has some of its

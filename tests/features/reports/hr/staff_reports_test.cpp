@@ -99,7 +99,15 @@ TEST_F(TradeReports, TheStatementAddsUpTheCountersOfEverybody)
     const int counter1 = 8; // column 7, after his code and his name
     EXPECT_EQ(cents(sheet.row("0011")[counter1]),
               paidInJanuary(salary, "0011") + paidInJanuary(leave, "0011"));
-    EXPECT_EQ(cents(sheet.row("Total")[counter1]), paidInJanuary(salary) + paidInJanuary(leave));
+    const long long all = paidInJanuary(salary) + paidInJanuary(leave);
+    EXPECT_EQ(cents(sheet.row("Total")[counter1]), all);
+
+    // An officer without a contract of employment is none of the fund's.
+    constexpr int officers = 4; // the payslip model
+    fiche("0011").FP_Salaire_.BulletinModele = officers;
+    ASSERT_TRUE(bool(saveSalarie(files, LireSal::Fiche)));
+    EXPECT_EQ(cents(sheetOf(*report(EtatAnnuelBTP, year)).row("Total")[counter1]),
+              all - paidInJanuary(salary, "0011") - paidInJanuary(leave, "0011"));
 }
 
 TEST_F(TradeReports, TheCertificatesEndWithTheFirstFourQuarters)

@@ -18,19 +18,19 @@ bool isDeNuit(const F_GHRSAL& heures)
     return heures.EV_HeureFin < heures.EV_HeureDebut;
 }
 
-// In minutes from the midnight before it started.
+// In minutes from the midnight before its day.
 int finDuPoste(const F_GHRSAL& heures)
 {
     constexpr int minutesPerDay = 1440;
-    return heures.EV_HeureFin + (isDeNuit(heures) ? minutesPerDay : 0);
+    return heures.EV_HeureFin + (isDeNuit(heures) || estFinDeNuit(heures) ? minutesPerDay : 0);
 }
 
 // The first may have been clocked in several parts, with time between them.
 bool seRecouvrent(const F_GHRSAL& premieres, const F_GHRSAL& heures)
 {
-    const int debut = premieres.EV_HeureDebut, fin = finDuPoste(premieres);
+    const int debut = debutEnMinutes(premieres), fin = finDuPoste(premieres);
     constexpr double minutes = 60;
-    return debut < fin && heures.EV_HeureDebut < fin && debut < finDuPoste(heures) &&
+    return debut < fin && debutEnMinutes(heures) < fin && debut < finDuPoste(heures) &&
            !premieres.CT_Nombre.isCode() && premieres.CT_Nombre.value() == (fin - debut) / minutes;
 }
 
@@ -38,8 +38,8 @@ bool isAvantOuApres(const F_GHRSAL& seconde, const F_GHRSAL& premiere)
 {
     return seconde.EV_HeureDebut != seconde.EV_HeureFin && !premiere.CT_Nombre.isCode() &&
            !seconde.CT_Nombre.isCode() &&
-           (seconde.EV_HeureDebut >= finDuPoste(premiere) ||
-            finDuPoste(seconde) <= premiere.EV_HeureDebut);
+           (debutEnMinutes(seconde) >= finDuPoste(premiere) ||
+            finDuPoste(seconde) <= debutEnMinutes(premiere));
 }
 
 // The time between them is that of a night (article L3122-20), as after a call-out: one shift would
@@ -48,7 +48,7 @@ bool sontSeparesParLaNuit(const F_GHRSAL& a, const F_GHRSAL& b)
 {
     constexpr int finDeNuit = 6 * 60, debutDeNuit = 21 * 60;
     const int depart = std::min(finDuPoste(a), finDuPoste(b));
-    const int retour = std::max(a.EV_HeureDebut.get(), b.EV_HeureDebut.get());
+    const int retour = std::max(debutEnMinutes(a), debutEnMinutes(b));
     return depart < retour && (depart < finDeNuit || retour > debutDeNuit);
 }
 
@@ -57,8 +57,8 @@ bool sontSeparesParLaNuit(const F_GHRSAL& a, const F_GHRSAL& b)
 bool estUnAutrePoste(const F_GHRSAL& a, const F_GHRSAL& b)
 {
     constexpr double minutes = 60;
-    const int duree = std::max(finDuPoste(a), finDuPoste(b)) -
-                      std::min(a.EV_HeureDebut.get(), b.EV_HeureDebut.get());
+    const int duree =
+        std::max(finDuPoste(a), finDuPoste(b)) - std::min(debutEnMinutes(a), debutEnMinutes(b));
     return isAvantOuApres(a, b) &&
            (isDeNuit(a) || isDeNuit(b) || sontSeparesParLaNuit(a, b) ||
             2 * minutes * (a.CT_Nombre.value() + b.CT_Nombre.value()) < duree);
@@ -96,38 +96,90 @@ bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F
 
 } // namespace
 
-void PointagesLus::take(const F_GHRSAL& pointage)
+void PointagesLus::take(const F_GHRSAL& pointage, bool horaires)
 {
-    const Journee journee{lu_.matricule, pointage.NE_CodeNature.text(), pointage.EV_PeriodeDebut,
-                          dernierJourDuPoste(pointage)};
-    aEcrire_.insert(journee);
-    std::vector<Pointage>& siens = journees_[journee];
-    const auto premier = std::ranges::find_if(siens, [&](const Pointage& each) {
-        return seRecouvrent(each.heures, pointage) || (estDuMemeChantier(each.heures, pointage) &&
-                                                       !estUnAutrePoste(pointage, each.heures));
+    lus_[{lu_.matricule, pointage.NE_CodeNature.text()}].push_back(
+        {lu_.journal.ligne, pointage, horaires});
+}
+
+QStringList PointagesLus::matricules() const
+{
+    QStringList matricules;
+    for (const auto& [cle, unused] : lus_)
+        matricules << cle.first;
+    matricules.removeDuplicates();
+    return matricules;
+}
+
+FichierDePointages PointagesLus::fichier() const
+{
+    FichierDePointages fichier;
+    for (const auto& [unused, lus] : lus_) {
+        std::vector<F_GHRSAL> heures;
+        for (const Pointage& each : lus) {
+            heures.push_back(each.heures);
+            fichier.dernier = std::max(fichier.dernier, each.heures.EV_PeriodeDebut.get());
+        }
+        fichier.dates += datesDesFinsDeNuit(heures);
+    }
+    return fichier;
+}
+
+void PointagesLus::add(std::vector<Pointage>& duJour, const Pointage& pointage)
+{
+    const F_GHRSAL& siennes = pointage.heures;
+    const auto premier = std::ranges::find_if(duJour, [&](const Pointage& each) {
+        return seRecouvrent(each.heures, siennes) ||
+               (estDuMemeChantier(each.heures, siennes) && !estUnAutrePoste(siennes, each.heures));
     });
-    if (premier == siens.end()) {
-        siens.push_back({lu_.journal.ligne, pointage});
+    if (premier == duJour.end()) {
+        duJour.push_back(pointage);
         return;
     }
     F_GHRSAL& heures = premier->heures;
-    if (!isAvantOuApres(pointage, heures)) {
+    if (!isAvantOuApres(siennes, heures)) {
+        lu_.journal.ligne = pointage.ligne;
         lu_.journal.avertit(texteErreur(ErreurImportation::ValeurRemplacee).arg(premier->ligne));
-        *premier = {lu_.journal.ligne, pointage};
+        *premier = pointage;
         return;
     }
     heures.CT_Nombre =
-        Operand::ofValue(heures.CT_Nombre.value() + pointage.CT_Nombre.value(), Operand::Entered);
-    heures.EV_HeureDebut = std::min(heures.EV_HeureDebut.get(), pointage.EV_HeureDebut.get());
-    if (finDuPoste(pointage) > finDuPoste(heures)) {
-        heures.EV_PeriodeFin = pointage.EV_PeriodeFin;
-        heures.EV_HeureFin = pointage.EV_HeureFin;
+        Operand::ofValue(heures.CT_Nombre.value() + siennes.CT_Nombre.value(), Operand::Entered);
+    heures.EV_HeureDebut = std::min(heures.EV_HeureDebut.get(), siennes.EV_HeureDebut.get());
+    if (finDuPoste(siennes) > finDuPoste(heures)) {
+        heures.EV_PeriodeFin = siennes.EV_PeriodeFin;
+        heures.EV_HeureFin = siennes.EV_HeureFin;
     }
 }
 
 bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)
 {
-    return std::ranges::all_of(aEcrire_, [&](const Journee& journee) {
+    if (!fichier_)
+        fichier_ = fichier();
+    std::set<Journee> siennes;
+    for (const auto& [cle, lus] : lus_) {
+        if (cle.first != lu_.matricule)
+            continue;
+        std::vector<F_GHRSAL> pointages;
+        for (const Pointage& each : lus)
+            pointages.push_back(each.heures);
+        rattacheLesFinsDeNuit(contexte, pointages, *fichier_);
+        for (std::size_t rang = 0; rang < pointages.size(); ++rang) {
+            F_GHRSAL& heures = pointages[rang];
+            const Pointage& lu = lus[std::min(rang, lus.size() - 1)];
+            if (rang < lus.size() && lu.horaires)
+                heures.CT_Nombre = Operand::ofValue(
+                    heures.CT_Nombre.value() +
+                        heureDeLHiver(*contexte.donnees, *contexte.fiche, heures.EV_PeriodeDebut,
+                                      debutEnMinutes(heures), finEnMinutes(heures)),
+                    Operand::Entered);
+            const Journee journee{cle.first, cle.second, heures.EV_PeriodeDebut,
+                                  dernierJourDuPoste(heures)};
+            siennes.insert(journee);
+            add(journees_[journee], {lu.ligne, heures});
+        }
+    }
+    return std::ranges::all_of(siennes, [&](const Journee& journee) {
         std::vector<F_GHRSAL> heures;
         for (const Pointage& each : journees_.at(journee)) {
             lu_.journal.ligne = each.ligne;

@@ -2,8 +2,10 @@
 #pragma once
 
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/payroll/events/clocked_nights.h"
 #include "features/import/rules/kinds/pay/employee.h"
 
+#include <optional>
 #include <set>
 
 namespace ravo {
@@ -12,13 +14,15 @@ class PointagesLus {
 public:
     explicit PointagesLus(SalarieLu& lu) : lu_(lu) {}
 
-    // A day that is clocked in two parts has the hours of both: of one site together.
-    void take(const F_GHRSAL& pointage);
+    // `horaires`: its hours are those of its times.
+    void take(const F_GHRSAL& pointage, bool horaires);
 
-    bool empty() const { return aEcrire_.empty(); }
-    // Adds to `saisis` what finishSaisie() is to see. False when a write failed.
+    // A time clock writes the lines of everybody in turn, and those of a night on two dates: they
+    // are written once the whole file is known.
+    QStringList matricules() const;
+    // Those of the employee whom the context has. Adds to `saisis` what finishSaisie() is to see.
+    // False when a write failed.
     [[nodiscard]] bool write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis);
-    void clear() { aEcrire_.clear(); }
     // Names the days that an earlier file gave, and that this one leaves out among others that it
     // gives again: another file may have given them, so they stay. And those that count as planned,
     // among others that are clocked, and those whose other hours this file has replaced: they may
@@ -29,6 +33,7 @@ private:
     struct Pointage {
         int ligne = 0;
         F_GHRSAL heures;
+        bool horaires = false;
     };
     // What the file has of an employee, for one nature.
     struct Jours {
@@ -41,14 +46,17 @@ private:
     void avertit(int erreur, const QString& matricule, int ligne, const std::set<DayNumber>& jours);
     void nommeLesAbsents(const std::map<std::pair<QString, QString>, Jours>& parSalarie);
 
+    // A day that is clocked in two parts has the hours of both: of one site together.
+    void add(std::vector<Pointage>& duJour, const Pointage& pointage);
+    FichierDePointages fichier() const;
+
     // By employee and nature, with its first and last day.
     using Journee = std::tuple<QString, QString, DayNumber, DayNumber>;
 
     SalarieLu& lu_;
-    // Of the whole file: a time clock writes the lines of everybody in turn, and a day counts as a
-    // whole.
+    std::map<std::pair<QString, QString>, std::vector<Pointage>> lus_; // by employee and nature
+    std::optional<FichierDePointages> fichier_;
     std::map<Journee, std::vector<Pointage>> journees_;
-    std::set<Journee> aEcrire_;
     std::set<Journee> repetees_; // that an earlier file had given
     std::set<Journee> ailleurs_; // of them, those that it had given at other times
 };

@@ -129,13 +129,24 @@ void LignesDesSalaries::takePasse(TravailDePaie travail,
 
 // --- Writing
 
+bool LignesDesSalaries::process(const TravailDeTemps& travail)
+{
+    const QScopedValueRollback line(lu_.journal.ligne);
+    const QScopedValueRollback key(lu_.journal.cle, lu_.matricule.trimmed());
+    const IssueTemps issue = lot_.process(travail);
+    lot_.commit();
+    for (const QString& anomalie : lot_.anomalies())
+        lu_.journal.avertit(anomalie);
+    const bool done = issue == IssueTemps::Fait && lot_.perdus().isEmpty();
+    lu_.journal.echec |= !done;
+    return done;
+}
+
 bool LignesDesSalaries::save()
 {
     if (valeurs_.empty() && evenements_.empty() && travaux_.empty())
         return true;
-    const QScopedValueRollback line(lu_.journal.ligne);
-    const QScopedValueRollback key(lu_.journal.cle, lu_.matricule.trimmed());
-    const IssueTemps issue = lot_.process([this](ContexteEvaluation& contexte) {
+    const bool done = process([this](ContexteEvaluation& contexte) {
         valeurs_.write(contexte);
         if (std::ranges::none_of(travaux_, &TravailDeLigne::passe))
             faitLesTravaux(contexte);
@@ -143,15 +154,24 @@ bool LignesDesSalaries::save()
             return false;
         return evenements_.write(contexte);
     });
-    lot_.commit();
-    for (const QString& anomalie : lot_.anomalies())
-        lu_.journal.avertit(anomalie);
     valeurs_.clear();
     evenements_.clear();
     travaux_.clear();
-    const bool done = issue == IssueTemps::Fait && lot_.perdus().isEmpty();
-    lu_.journal.echec |= !done;
     return done;
+}
+
+bool LignesDesSalaries::saveAll()
+{
+    if (!save())
+        return false;
+    for (const QString& matricule : evenements_.matriculesPointes()) {
+        lu_.matricule = matricule;
+        if (openSalarie(matricule) != 0 || !process([this](ContexteEvaluation& contexte) {
+                return evenements_.writePointages(contexte);
+            }))
+            return false;
+    }
+    return true;
 }
 
 void LignesDesSalaries::faitLesTravaux(ContexteEvaluation& contexte)

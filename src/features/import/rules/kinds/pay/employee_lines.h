@@ -41,12 +41,14 @@ public:
     // False when a write failed.
     bool save();
     // After the last line.
+    bool saveAll();
     void finish();
 
 private:
     void commence(bool parBadge);
     int select(const QString& matricule, int cle);
     int openSalarie(const QString& matricule);
+    bool process(const TravailDeTemps& travail);
     void faitLesTravaux(ContexteEvaluation& contexte);
 
     SalarieLu lu_;

@@ -44,6 +44,7 @@ void EvenementsLus::commence(bool parBadge)
 {
     evenement_ = {};
     heuresLues_ = 0;
+    horaires_ = false;
     parBadge_ = parBadge;
     absences_.commence();
 }
@@ -105,7 +106,7 @@ void EvenementsLus::take(bool pointage)
     if (const int error = lisLesHeures(pointage))
         return lu_.journal.refuse(error);
     if (pointage)
-        pointages_.take(evenement_);
+        pointages_.take(evenement_, horaires_);
     else
         absences_.take(evenement_);
 }
@@ -157,12 +158,10 @@ int EvenementsLus::lisLesHeures(bool& pointage)
         return 0;
     if (heuresLues_ == 1)
         return HeureManquante;
-    if (evenement_.EV_HeureDebut != evenement_.EV_HeureFin)
-        evenement_.CT_Nombre =
-            Operand::ofValue(DureeEnHeures(evenement_.EV_HeureDebut, evenement_.EV_HeureFin) +
-                                 heureDeLHiver(lu_.donnees, *lu_.fiche, evenement_.EV_PeriodeDebut,
-                                               evenement_.EV_HeureDebut, finEnMinutes(evenement_)),
-                             Operand::Entered);
+    horaires_ = evenement_.EV_HeureDebut != evenement_.EV_HeureFin;
+    if (horaires_)
+        evenement_.CT_Nombre = Operand::ofValue(
+            DureeEnHeures(evenement_.EV_HeureDebut, evenement_.EV_HeureFin), Operand::Entered);
     return 0;
 }
 
@@ -183,14 +182,13 @@ bool EvenementsLus::isSeuil(const ShortString<4>& nature)
 bool EvenementsLus::write(ContexteEvaluation& contexte)
 {
     std::vector<F_GHRSAL> saisis;
-    return empty() || (absences_.write(contexte, saisis) && pointages_.write(contexte, saisis) &&
-                       finishSaisie(contexte, saisis));
+    return empty() || (absences_.write(contexte, saisis) && finishSaisie(contexte, saisis));
 }
 
-void EvenementsLus::clear()
+bool EvenementsLus::writePointages(ContexteEvaluation& contexte)
 {
-    absences_.clear();
-    pointages_.clear();
+    std::vector<F_GHRSAL> saisis;
+    return pointages_.write(contexte, saisis) && finishSaisie(contexte, saisis);
 }
 
 } // namespace ravo

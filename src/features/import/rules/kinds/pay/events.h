@@ -23,10 +23,13 @@ public:
     // before.
     void take(bool pointage);
 
-    bool empty() const { return absences_.empty() && pointages_.empty(); }
+    // What a time clock gives waits for the end of the file.
+    bool empty() const { return absences_.empty(); }
+    void clear() { absences_.clear(); }
+    QStringList matriculesPointes() const { return pointages_.matricules(); }
     // False when a write failed.
     [[nodiscard]] bool write(ContexteEvaluation& contexte);
-    void clear();
+    [[nodiscard]] bool writePointages(ContexteEvaluation& contexte);
     void finish()
     {
         absences_.finish();
@@ -44,6 +47,7 @@ private:
     PointagesLus pointages_;
     F_GHRSAL evenement_;
     bool parBadge_ = false;
+    bool horaires_ = false;                   // its hours are those of its times
     int heuresLues_ = 0;                      // midnight is stored as an hour that is missing
     std::optional<std::set<QString>> seuils_; // the natures that overtime is worked out under
 };

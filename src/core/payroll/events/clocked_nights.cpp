@@ -1,0 +1,236 @@
+#include "core/payroll/events/clocked_nights.h"
+
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
+#include "core/runtime/dates.h"
+
+#include <algorithm>
+#include <set>
+
+namespace ravo {
+
+namespace {
+
+constexpr int minutesInADay = 24 * 60;
+
+// Hours as a file dates them.
+class NuitsEnDeuxParties {
+public:
+    explicit NuitsEnDeuxParties(std::span<const F_GHRSAL> pointages)
+        : soirs_(pointages.begin(), pointages.end())
+    {
+        std::ranges::copy_if(pointages, std::back_inserter(matins_), estDuMatin);
+    }
+
+    // The nights before these mornings, where an earlier file gave them.
+    void addStored(ContexteEvaluation& contexte)
+    {
+        std::set<DayNumber> lus;
+        for (const F_GHRSAL& e : soirs_)
+            lus.insert(e.EV_PeriodeDebut);
+        for (const F_GHRSAL& matin : matins_) {
+            const DayNumber veille = addDays(matin.EV_PeriodeDebut, -1);
+            if (!lus.insert(veille).second)
+                continue;
+            for (const F_GHRSAL& e : pointagesDuJour(contexte, matin.NE_CodeNature, veille))
+                (estFinDeNuit(e) ? finsConnues_ : soirs_).push_back(e);
+        }
+    }
+
+    // As datesDesFinsDeNuit(): the first morning of a row of nights, or the last, tells.
+    int dates() const
+    {
+        int dates = 0;
+        for (const F_GHRSAL& matin : matins_)
+            dates += suit(matin, veilleDe(matin)) - suit(matin, matin.EV_PeriodeDebut);
+        return dates;
+    }
+
+    // Whether it is the first date that he has, and nobody clocked the night before.
+    bool suitUneNuitInconnue(const F_GHRSAL& heures) const
+    {
+        return estDuMatin(heures) && std::ranges::none_of(soirs_, [&](const F_GHRSAL& soir) {
+                   return soir.EV_PeriodeDebut < heures.EV_PeriodeDebut;
+               });
+    }
+
+    // The day on which the night of these hours began; 0 when they are no second part of one.
+    DayNumber nuitDe(const F_GHRSAL& heures, int dates) const
+    {
+        if (!estDuMatin(heures))
+            return 0;
+        const F_GHRSAL& matin = premierePartie(heures);
+        const DayNumber jour = matin.EV_PeriodeDebut, veille = veilleDe(matin);
+        const bool deLaVeille = suit(matin, veille), duJour = suit(matin, jour);
+        if (deLaVeille && duJour) {
+            const bool parMatin = dates != 0 ? dates > 0 : !aSaFin(veille, veille);
+            return parMatin ? veille : jour;
+        }
+        if (deLaVeille)
+            return dates < 0 && aSaFin(veille, veille) ? DayNumber(0) : veille;
+        return duJour && !(dates > 0 && aSaFin(jour, addDays(jour, 1))) ? jour : DayNumber(0);
+    }
+
+    static std::vector<F_GHRSAL> pointagesDuJour(ContexteEvaluation& contexte,
+                                                 const ShortString<4>& nature, DayNumber jour)
+    {
+        std::vector<F_GHRSAL> pointages = evenementsDuJour(
+            contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, nature, jour);
+        std::erase_if(pointages, [](const F_GHRSAL& e) {
+            return isCancelled(e) || !e.EV_FlagsControl.test(EtatEvenement::Importe);
+        });
+        return pointages;
+    }
+
+private:
+    static constexpr int longestBreak = 3 * 60;
+
+    static bool estDuMatin(const F_GHRSAL& e)
+    {
+        constexpr int endOfNight = 6 * 60;
+        return e.EV_HeureDebut < endOfNight && e.EV_HeureFin > e.EV_HeureDebut &&
+               e.EV_PeriodeFin == e.EV_PeriodeDebut && !estFinDeNuit(e);
+    }
+
+    static DayNumber veilleDe(const F_GHRSAL& matin) { return addDays(matin.EV_PeriodeDebut, -1); }
+
+    // A night may have several breaks.
+    const F_GHRSAL& premierePartie(const F_GHRSAL& heures) const
+    {
+        const F_GHRSAL* premiere = &heures;
+        for (bool found = true; std::exchange(found, false);) {
+            for (const F_GHRSAL& matin : matins_) {
+                const int pause = premiere->EV_HeureDebut - matin.EV_HeureFin;
+                if (matin.EV_PeriodeDebut == heures.EV_PeriodeDebut && pause >= 0 &&
+                    pause <= longestBreak) {
+                    premiere = &matin;
+                    found = true;
+                }
+            }
+        }
+        return *premiere;
+    }
+
+    // Whether that morning goes on with the night of that day.
+    bool suit(const F_GHRSAL& matin, DayNumber jour) const
+    {
+        return std::ranges::any_of(soirs_, [&](const F_GHRSAL& soir) {
+            if (soir.EV_PeriodeDebut != jour || soir.NE_CodeNature != matin.NE_CodeNature ||
+                soir.EV_HeureDebut == soir.EV_HeureFin || dernierJourDuPoste(soir) != jour)
+                return false;
+            // On one date, a morning and an evening are two posts unless that one ends at night.
+            constexpr int shortBreak = 60;
+            const int fin = finEnMinutes(soir);
+            const int pause = matin.EV_HeureDebut + minutesInADay - fin;
+            return pause >= 0 &&
+                   pause <= (jour != matin.EV_PeriodeDebut || fin >= minutesInADay ? longestBreak
+                                                                                   : shortBreak);
+        });
+    }
+
+    // Whether hours of that date go on with this night, or an earlier file gave its end.
+    bool aSaFin(DayNumber nuit, DayNumber date) const
+    {
+        return std::ranges::any_of(matins_,
+                                   [=, this](const F_GHRSAL& matin) {
+                                       return matin.EV_PeriodeDebut == date && suit(matin, nuit);
+                                   }) ||
+               std::ranges::any_of(
+                   finsConnues_, [=](const F_GHRSAL& fin) { return fin.EV_PeriodeDebut == nuit; });
+    }
+
+    std::vector<F_GHRSAL> soirs_, matins_, finsConnues_;
+};
+
+// The start of that night isn't on the clock: he worked as planned.
+bool aTravailleCommePrevu(ContexteEvaluation& contexte, DayNumber jour)
+{
+    return heuresPrevues(contexte, jour) > 0 &&
+           std::ranges::none_of(
+               evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                     contexte.salarie->SA_No_Salarie, {jour, jour}),
+               [&](const F_GHRSAL& e) { return estUneAbsence(*contexte.donnees, e); });
+}
+
+// A morning that came before its night was known has had its own day.
+void takeBackMatins(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointages,
+                    std::span<const F_GHRSAL> lus)
+{
+    std::set<DayNumber> jours;
+    for (const F_GHRSAL& e : pointages)
+        jours.insert(e.EV_PeriodeDebut);
+    for (const F_GHRSAL& lu : lus) {
+        if (jours.contains(lu.EV_PeriodeDebut))
+            continue;
+        for (F_GHRSAL e :
+             NuitsEnDeuxParties::pointagesDuJour(contexte, lu.NE_CodeNature, lu.EV_PeriodeDebut)) {
+            if (estFinDeNuit(e) || e.EV_HeureDebut != lu.EV_HeureDebut || e.EV_Valeur <= 0)
+                continue;
+            e.CT_Nombre = Operand::ofValue(0, Operand::Entered);
+            pointages.push_back(e);
+        }
+    }
+}
+
+// The last night of a file may go on in the next one, which came before and dated its morning.
+void addFinConnue(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointages, DayNumber dernier)
+{
+    const F_GHRSAL soir = *std::ranges::max_element(pointages, {}, [](const F_GHRSAL& e) {
+        return std::pair(e.EV_PeriodeDebut.get(), debutEnMinutes(e));
+    });
+    if (estFinDeNuit(soir) || soir.EV_PeriodeDebut < dernier)
+        return;
+    const std::vector<F_GHRSAL> connus =
+        NuitsEnDeuxParties::pointagesDuJour(contexte, soir.NE_CodeNature, soir.EV_PeriodeDebut);
+    if (std::ranges::none_of(connus, [&](const F_GHRSAL& e) {
+            return !estFinDeNuit(e) && finEnMinutes(e) == finEnMinutes(soir);
+        }))
+        return;
+    for (F_GHRSAL fin : connus) {
+        if (!estFinDeNuit(fin) || !fin.EV_FlagsControl.test(EtatEvenement::DateeDuMatin))
+            continue;
+        fin.CT_Nombre = Operand::ofValue(fin.EV_Valeur, Operand::Entered);
+        pointages.push_back(fin);
+    }
+}
+
+} // namespace
+
+int datesDesFinsDeNuit(std::span<const F_GHRSAL> pointages)
+{
+    return NuitsEnDeuxParties(pointages).dates();
+}
+
+void rattacheLesFinsDeNuit(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointages,
+                           const FichierDePointages& fichier)
+{
+    if (pointages.empty())
+        return;
+    NuitsEnDeuxParties nuits(pointages);
+    nuits.addStored(contexte);
+    const int siennes = nuits.dates(), dates = siennes != 0 ? siennes : fichier.dates;
+    const std::vector<F_GHRSAL> lus = pointages;
+    int parMatin = 0;
+    for (F_GHRSAL& e : pointages) {
+        const DayNumber veille = addDays(e.EV_PeriodeDebut, -1);
+        const bool inconnue =
+            dates > 0 && nuits.suitUneNuitInconnue(e) && aTravailleCommePrevu(contexte, veille);
+        const DayNumber nuit = inconnue ? veille : nuits.nuitDe(e, dates);
+        if (nuit == 0)
+            continue;
+        parMatin += nuit == veille ? 1 : -1;
+        if (e.EV_DateValidite == e.EV_PeriodeDebut)
+            e.EV_DateValidite = nuit;
+        e.EV_PeriodeDebut = e.EV_PeriodeFin = nuit;
+        e.EV_FlagsControl.set(EtatEvenement::FinDeNuit);
+        e.EV_FlagsControl.set(EtatEvenement::DateeDuMatin, nuit == veille);
+    }
+    takeBackMatins(contexte, pointages, lus);
+    if (parMatin >= 0)
+        addFinConnue(contexte, pointages, fichier.dernier);
+}
+
+} // namespace ravo
