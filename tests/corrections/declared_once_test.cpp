@@ -720,6 +720,47 @@ TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftAndComesBackTellBothStays)
     EXPECT_EQ(declared(false), told);
 }
 
+// That payslip has settled his departure: his box goes by itself, as if it had been unticked.
+TEST(AnnualDeclarations, OfWhoseDepartureIsSettledDontTellWhoUntickedHisBox)
+{
+    const QString him = "0009";
+    const auto declared = [&](bool byHand) {
+        RecordedInteraction user;
+        const OpenSample sample; // February is open
+        const auto closeTheMonth = [] {
+            calculateTheMonth();
+            markAllPrinted();
+            EXPECT_TRUE(closeMois().moisCloture);
+        };
+        const auto expectsAnotherPayslip = [&](Byte state) {
+            editEmployee(him, [=](SaisieSalarie& saisie) {
+                saisie.fiche.FP_EtatPaieComplementaire = state;
+            });
+        };
+        leaves(him, JourDepuisDate(31, 1, 2026));
+        expectsAnotherPayslip(EtatComplementaire::EnCours);
+        closeTheMonth();
+        if (byHand)
+            expectsAnotherPayslip(EtatComplementaire::Aucun);
+        EXPECT_TRUE(openNextMonth());
+        closeTheMonth();
+
+        const BaseDADSU das{GSOC_CheminBase()};
+        TParamGenerationDADSU parametres = yearToDeclare();
+        parametres.fin = JourDepuisDate(31, 3, 2026);
+        EXPECT_EQ(Generateur(parametres, das).generate(), 0);
+        std::set<std::tuple<DayNumber, DayNumber, QString, QString>> periods;
+        for (const F_TDU_PERIODE& period : records(das.fichier<F_TDU_PERIODE>(), 1)) {
+            if (period.Matricule.text() == him)
+                periods.emplace(period.Debut, period.Fin, period.MotifDebut, period.MotifFin);
+        }
+        return periods;
+    };
+    const auto told = declared(true);
+    EXPECT_FALSE(told.empty());
+    EXPECT_EQ(declared(false), told);
+}
+
 // His box is ticked for that payslip, and unticked once it is closed, as the guide says. Another's
 // record is corrected after he left.
 TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftEndOnTheDayHeLeft)

@@ -553,7 +553,7 @@ TEST_F(CorrectedEdits, GiveTheNoticeOfTheReasonUnlessAnotherIsTyped)
     };
     for (const char* motif : {"DEM", "LIC", "RET", "MRE"})
         EXPECT_EQ(noticeFor(motif), Preavis::Effectue) << motif;
-    for (const char* motif : {"RUP", "FIN", "ACC", "POU", "FAU", "ESS", "TRA", "MAR", "DEC"})
+    for (const char* motif : {"RUP", "FIN", "ACC", "POU", "FAU", "INA", "ESS", "TRA", "MAR", "DEC"})
         EXPECT_EQ(noticeFor(motif), Preavis::SansObjet) << motif;
     fiche().FP_TypeReaEtPaiementPreavis = Byte(Preavis::NonEffectuePaye);
     EXPECT_EQ(noticeFor("DEM"), Preavis::NonEffectuePaye);

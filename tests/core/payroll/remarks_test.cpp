@@ -1,6 +1,7 @@
 // What the calculation remarks on, one line each: a life that it must name, and the way out that
 // the remark gives, after which nothing is left to say. Those that come from another program, from
 // events and from loans have theirs beside the rules that they belong to.
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_DUCS1.h"
@@ -444,6 +445,10 @@ const Remark remarks[] = {
     {"paie 400,00. Pour son salaire et son ancienneté, la loi donne au moins 416,67",
      {isThereSince(day(31, 5) - 365), leavesOn(day(31), "LIC"), typed(dismissal, amount, 400)},
      {typed(dismissal, amount, 416.67)}},
+    // Unfit after an accident: twice that, and the month of a notice, which earns no leave
+    {"au moins 833,33, le double de l'indemnité légale, et 2 500,00 sur « Indemnité de préavis »",
+     {isThereSince(day(31, 5) - 365), leavesOn(day(31), "INA")},
+     {typed(dismissal, amount, 833.33)}},
     // and of 1 352, by the hour
     {"la loi donne au moins 225,33",
      {isPaidByTheHour(104, 13), typed(Cumul::HeuresPeriode, 104), isThereSince(day(31, 5) - 365),
@@ -1842,6 +1847,52 @@ TEST_F(PayslipRemarks, ABonusAfterADepartureTakesNoLeaveBack)
     EXPECT_EQ(said(), "");
 }
 
+// What two months of notice would have paid: it is no pay for them (article L1226-14).
+TEST_F(PayslipRemarks, WhoIsUnfitAfterAnAccidentHasANoticeWithoutItsLeave)
+{
+    constexpr int notice = 530, leaveOfTheNotice = 525;
+    hired(JourDepuisDate(1, 1, 2020))(him);
+    for (const bool accident : {true, false}) {
+        leavesOn(day(31), accident ? "INA" : "LIC")(him);
+        if (!accident)
+            typed(notice, amount, 5000)(him);
+        calculateAll();
+        select(him);
+        EXPECT_EQ(value(notice), 5000);
+        EXPECT_EQ(value(leaveOfTheNotice), accident ? 0 : 500);
+    }
+}
+
+// One that a late departure asked for pays his leave, and no other follows; nor does any follow an
+// empty one. She was paid for days after hers, which nobody has taken back yet.
+TEST_F(PayslipRemarks, AFurtherPayslipThatSettlesADepartureIsTheLast)
+{
+    constexpr auto her = "0002";
+    const auto isExpected = [this](const char* matricule) {
+        select(matricule);
+        return fiche().FP_EtatPaieComplementaire != EtatComplementaire::Aucun;
+    };
+    for (const char* matricule : {him, her}) {
+        hired(JourDepuisDate(1, 1, 2020))(matricule);
+        edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.AcquisEnCours = 17.5; })(
+            matricule);
+    }
+    runMonths(1);
+    for (const auto& [matricule, left] : {std::pair(him, day(31)), {her, day(16)}}) {
+        leavesOn(left)(matricule);
+        furtherPayslip(true)(matricule);
+    }
+    runMonths(1);
+    EXPECT_FALSE(isExpected(him));
+    EXPECT_TRUE(isExpected(her));
+    furtherPayslip(true)(him);
+    typed(bonus, amount, 300)(him);
+    runMonths(1);
+    EXPECT_TRUE(isExpected(him));
+    runMonths(1);
+    EXPECT_FALSE(isExpected(him));
+}
+
 TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)
 {
     hire(him);
@@ -2254,6 +2305,26 @@ TEST_F(CompanyRemarks, ALoanThatNobodyReleasedIsNamedOnceItIsDue)
     prets->PR_Pretdebloque = 1;
     ASSERT_TRUE(written(SMODIFIER(prets)));
     EXPECT_EQ(pretsADebloquer(day(28, 2)), "");
+}
+
+// An office in the week, and twelve hours at weekends, for one employer.
+TEST_F(CompanyRemarks, TheOvertimeOfTwoRecordsTogetherIsNamedUntilItIsPaid)
+{
+    constexpr auto second = "0002";
+    constexpr int rappel = 110;
+    hired(day(1))(second);
+    hoursAre(52, 700)(second);
+    const auto named = [&] {
+        calculateAll();
+        return deuxEmplois(donneesDePaie(owner())).toStdString();
+    };
+    EXPECT_EQ(named(), "");
+    for (const char* matricule : {him, second})
+        edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Secu_.Numero = "1681272997148"; })(
+            matricule);
+    EXPECT_THAT(named(), HasSubstr("heures au-delà de 35"));
+    typed(rappel, amount, 500)(second);
+    EXPECT_EQ(named(), "");
 }
 
 // Until a further payslip pays it.

@@ -27,16 +27,18 @@ struct Droit {
     int mois = -1;
 };
 
+constexpr const char* inapteParAccident = "INA";
 constexpr Droit droits[] = {
-    {Rubrique::CongesAuDepart, "DEM LIC RUP FIN ACC FAU ESS RET MRE MAR DEC"},
-    {Rubrique::Preavis, "DEM LIC ESS RET MRE"},
+    {Rubrique::CongesAuDepart, "DEM LIC INA RUP FIN ACC FAU ESS RET MRE MAR DEC"},
+    {Rubrique::Preavis, "DEM LIC INA ESS RET MRE"},
     {Rubrique::DepartEnRetraite, "RET", Contrat::Tous, 120},
     {Rubrique::RuptureConventionnelle, "RUP", Contrat::Permanent, 0},
     {Rubrique::MiseALaRetraite, "MRE", Contrat::Tous, 8},
-    {Rubrique::FinDeContrat, "FIN ACC RUP LIC DEC", Contrat::DureeDeterminee},
+    {Rubrique::FinDeContrat, "FIN ACC RUP LIC INA DEC", Contrat::DureeDeterminee},
     {Rubrique::Licenciement, "LIC", Contrat::Tous, 8},
+    {Rubrique::Licenciement, inapteParAccident, Contrat::Tous, 0},
 };
-constexpr const char* motifsDuPlan = "DEM LIC RUP FIN ACC POU FAU ESS RET MRE TRA MAR DEC";
+constexpr const char* motifsDuPlan = "DEM LIC INA RUP FIN ACC POU FAU ESS RET MRE TRA MAR DEC";
 
 bool contains(const char* motifs, const QString& motif)
 {
@@ -93,15 +95,22 @@ int indemniteLegale(const F_RENSSAL& fiche)
     return 0;
 }
 
+bool estInapteParAccident(const F_RENSSAL& fiche)
+{
+    return fiche.FP_Societe_.MotifDepart.text().trimmed() == inapteParAccident;
+}
+
 bool peutEtreDue(int rubrique, const F_RENSSAL& fiche)
 {
-    const auto* droit = std::ranges::find(droits, rubrique, &Droit::rubrique);
     const QString motif = fiche.FP_Societe_.MotifDepart.text().trimmed();
-    if (droit == std::end(droits) || !contains(motifsDuPlan, motif))
+    if (std::ranges::count(droits, rubrique, &Droit::rubrique) == 0 ||
+        !contains(motifsDuPlan, motif))
         return true;
-    return contains(droit->motifs, motif) &&
-           (droit->contrat == Contrat::Tous ||
-            isFixedTerm(fiche) == (droit->contrat == Contrat::DureeDeterminee));
+    return std::ranges::any_of(droits, [&](const Droit& droit) {
+        return droit.rubrique == rubrique && contains(droit.motifs, motif) &&
+               (droit.contrat == Contrat::Tous ||
+                isFixedTerm(fiche) == (droit.contrat == Contrat::DureeDeterminee));
+    });
 }
 
 } // namespace ravo

@@ -18,6 +18,10 @@ bool estPayeeAuDepart(const F_RUB& rubrique);
 // when there is none.
 int indemniteLegale(const F_RENSSAL& fiche);
 
+// Dismissed, unfit after a work accident or an occupational illness: the law gives twice the
+// indemnity, and what a notice would have paid, which earns no leave (article L1226-14).
+bool estInapteParAccident(const F_RENSSAL& fiche);
+
 // A reason of the company's own, or none yet, gives right to anything.
 bool peutEtreDue(int rubrique, const F_RENSSAL& fiche);
 

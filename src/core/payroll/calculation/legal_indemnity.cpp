@@ -97,6 +97,29 @@ double anneesDePresence(ContexteEvaluation& contexte)
            12.0;
 }
 
+// Of the notice that he would have had, by his seniority (article L1234-1), in months: who is unfit
+// after an accident has its pay.
+int moisDePreavis(const F_RENSSAL& fiche)
+{
+    constexpr int sixMonths = 6, twoYears = 24;
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber debut =
+        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    if (!estInapteParAccident(fiche) || isFixedTerm(fiche) || presence.DateDepart == 0 ||
+        debut == 0)
+        return 0;
+    const int anciennete = moisEntiers(debut, addDays(presence.DateDepart, 1));
+    return int(anciennete >= sixMonths) + int(anciennete >= twoYears);
+}
+
+// The last day that a notice pays without being worked.
+DayNumber finDuPreavisPaye(const F_RENSSAL& fiche)
+{
+    const int mois = moisDePreavis(fiche);
+    return mois == 0 ? finDeSonContrat(fiche)
+                     : addDays(AjouteMois(addDays(fiche.FP_Societe_.DateDepart, 1), mois), -1);
+}
+
 // The day that his departure was decided on: what is raised later doesn't count (article R1234-4).
 DayNumber jourDeLaRupture(const F_RENSSAL& fiche)
 {
@@ -234,8 +257,9 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
                       parMois(once, bruts.size())});
     const double annees = anneesDePresence(contexte);
     const bool isRetiring = indemniteLegale(fiche) == Rubrique::DepartEnRetraite;
+    const int fois = estInapteParAccident(fiche) ? 2 : 1;
     return {ArrondiDecimales(contexte.decimales.montant,
-                             reference * moisDIndemnite(annees, isRetiring)),
+                             fois * reference * moisDIndemnite(annees, isRetiring)),
             sansDoute(bruts, salaire, annees)};
 }
 
@@ -254,8 +278,9 @@ double partAuDelaDeLaLoi(ContexteEvaluation& contexte)
 double indemniteDePreavis(ContexteEvaluation& contexte)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const int entiers = moisDePreavis(*contexte.fiche);
     F_RENSSAL present = *contexte.fiche;
-    present.FP_Societe_.DateDepart = finDeSonContrat(present);
+    present.FP_Societe_.DateDepart = finDuPreavisPaye(present);
     const QScopedValueRollback asIfHeHadStayed(contexte.fiche, &present);
     const Periode preavis{addDays(depart, 1), present.FP_Societe_.DateDepart};
     if (depart == 0 || preavis.debut > preavis.fin)
@@ -274,8 +299,8 @@ double indemniteDePreavis(ContexteEvaluation& contexte)
     const double parMois = valueOrZero(contexte, "SAL_CONTRA") * partDeSonHoraire(contexte) +
                            (entiere != 0 ? entiere : valueOrZero(contexte, "PRIME_FIXE")) +
                            valueOf(contexte, "MAINT_VENT").value_or(0);
-    return ArrondiDecimales(contexte.decimales.montant,
-                            mois * parMois + majorationsPrevues(contexte, preavis));
+    return ArrondiDecimales(contexte.decimales.montant, (entiers != 0 ? entiers : mois) * parMois +
+                                                            majorationsPrevues(contexte, preavis));
 }
 
 double preavisDuBulletin(ContexteEvaluation& contexte)
@@ -283,7 +308,7 @@ double preavisDuBulletin(ContexteEvaluation& contexte)
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::Preavis);
-    if (depart == 0 || finDeSonContrat(fiche) == depart || !rubrique ||
+    if (depart == 0 || finDuPreavisPaye(fiche) == depart || !rubrique ||
         isBefore(depart, contexte.debutPeriode) ||
         !estSonDernierBulletin(fiche, contexte.finPeriode))
         return 0;

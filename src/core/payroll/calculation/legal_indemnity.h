@@ -23,7 +23,7 @@ double partAuDelaDeLaLoi(ContexteEvaluation& contexte);
 double indemniteDePreavis(ContexteEvaluation& contexte);
 
 // Of it, what the open payslip has to pay: his last one, if his record says that the notice is
-// paid, less what others of the same month gave.
+// paid or he is unfit after an accident, less what others of the same month gave.
 double preavisDuBulletin(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/month_away.h"
@@ -38,6 +39,7 @@
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -166,6 +168,8 @@ enum SubTempsDeTravail {
                              // CT_Operande2
     PostesDeNuitEnRetard,    // and what was learnt since of those that others have paid
     PremiersPostesDeNuit,    // the same, if the payslips of these months knew of none
+    PreavisSansConges = 110, // estInapteParAccident()
+    ReposSansRepas,          // restDaysWithoutMeal()
 };
 
 // From the weekly model of the event's first day.
@@ -296,6 +300,16 @@ double firstMealsLearntLate(ContexteEvaluation& contexte)
     const bool known =
         joursAvecRepas(contexte, joursDejaPayes(contexte), PostesConnus::QuandPayes) != 0;
     return known ? 0 : mealsLearntLate(contexte);
+}
+
+// Days of rest are typed in hours, without their dates. His clock has left some of them out by
+// itself.
+double restDaysWithoutMeal(ContexteEvaluation& contexte)
+{
+    constexpr double hoursOfADay = 7;
+    const double days = valueOrZero(contexte, "RC_PRIS") / hoursOfADay;
+    return days <= 0 ? days
+                     : std::max(0.0, days - joursSansPointage(contexte, joursDuBulletin(contexte)));
 }
 
 double nightPosts(const DemandePredefinie& demande)
@@ -533,6 +547,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case EcartDesCongesPasses:  return ecartDesCongesPasses(demande.contexte);
     case MoisRepris:            return monthsPaidElsewhere(demande);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
+    case PreavisSansConges:     return estInapteParAccident(demande.fiche);
+    case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);
     case IndemnitesArrets:
     case IndemnitesReclassees:
     case IndemnitesDuMaintien:  return dailyAllowances(demande);

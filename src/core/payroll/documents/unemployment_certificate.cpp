@@ -188,6 +188,25 @@ std::vector<BulletinDeDocument> payslipsUntilHeLeft(const PaieDesDocuments& paie
     return lastMonth;
 }
 
+// The last one of his days of work, which tells the hours of his contract. Who was ill since before
+// the company's first payslip has them on the first of his illness; a later one may be of another
+// stay.
+const BulletinDeDocument* bulletinDuContrat(const PaieDesDocuments& paie, DayNumber dernierJour,
+                                            const TPresenceSociete& presence)
+{
+    const auto& bulletins = paie.bulletins();
+    const auto worked =
+        std::ranges::find_if(bulletins | std::views::reverse, [=](const BulletinDeDocument& each) {
+            return each.HA_DebutPaiement <= dernierJour;
+        });
+    if (worked != bulletins.rend())
+        return &*worked;
+    const bool isHis =
+        !bulletins.empty() &&
+        (presence.DateDepart == 0 || bulletins.front().HA_DebutPaiement <= presence.DateDepart);
+    return isHis ? &bulletins.front() : nullptr;
+}
+
 // A departure that was learnt late: payslips after it take back what he was paid for the days that
 // followed, or pay what the end of his contract gives.
 std::vector<BulletinDeDocument> payslipsThatSettleIt(const PaieDesDocuments& paie, DayNumber depart,
@@ -394,12 +413,10 @@ void AttestationChomage::compute(bool nouveau)
     sumLastMonth(paie, presence, lastMonth, settled);
     if (!nouveau && lastMonth.empty())
         keepLastMonth(avant);
-    // A later payslip may be of another stay.
-    const auto worked = std::ranges::find_if(
-        paie.bulletins() | std::views::reverse,
-        [=](const BulletinDeDocument& each) { return each.HA_DebutPaiement <= dernierJour; });
-    if (nouveau && worked != paie.bulletins().rend())
-        proposeHours(paie.cumul(Cumul::HoraireContrat, *worked));
+    if (nouveau) {
+        if (const BulletinDeDocument* his = bulletinDuContrat(paie, dernierJour, presence))
+            proposeHours(paie.cumul(Cumul::HoraireContrat, *his));
+    }
     std::vector<BulletinDeDocument> untilHeLeft =
         payslipsUntilHeLeft(paie, lastMonth, dernierJour, presence.DateDepart);
     std::ranges::copy(settled, std::back_inserter(untilHeLeft));
@@ -496,7 +513,9 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
     if (bulletins.empty()) {
         month.Debut = std::max(DonneDebutDeMois(zones.DernierJour), presence.DateDEmbauche.get());
         month.Fin = zones.DernierJour;
-        if (retourApres(zones.DernierJour) == 0)
+        // Another program paid it, unless the open payslip will.
+        if (retourApres(zones.DernierJour) == 0 &&
+            dossier.fiche().FP_Salaire_.DebutPeriodePaie <= zones.DernierJour)
             month.Paie = dossier.fiche().FP_Salaire_.DateDePaie;
     } else {
         month.Debut = joursDuContrat(bulletins.front(), presence).debut;

@@ -2,9 +2,12 @@
 
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_AFFECTATION.h"
+#include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/memo_codes.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/stays.h"
 #include "core/runtime/choice_tables.h"
@@ -23,6 +26,35 @@ bool gardeSaCouverture(const F_RENSSAL& fiche)
     constexpr int reasons[] = {MotifDeclare::FinDeContrat, MotifDeclare::Licenciement,
                                MotifDeclare::RuptureConventionnelle};
     return std::ranges::count(reasons, motifDeclare(fiche)) != 0 && !sonContratContinue(fiche);
+}
+
+constexpr QStringView memoPrevoyance = u"PREVO"; // of the items for an incapacity or a death
+
+// Who never had it keeps none, as a student who was exempt. Months of another program and a company
+// without such items don't tell.
+bool avaitUneCouverture(const F_SAL& salarie, const F_RENSSAL& sejour)
+{
+    constexpr int aYear = 12;
+    const DayNumber fin = DonneFinDeMois(finDeSonContrat(sejour));
+    HistoriqueDePaie paie;
+    paie.read(salarie,
+              {std::max(sejour.FP_Societe_.DateDEmbauche.get(), AjouteMois(fin, -aYear)), fin},
+              true);
+    bool known = false;
+    const auto items = openFile<F_RUB>();
+    for (const F_RUB& item : records(items, 1)) {
+        const QString memo = item.RU_CodeMemo.text();
+        if (memo != memoSante && memo != memoPrevoyance)
+            continue;
+        for (const BulletinPaye& bulletin : paie.bulletins()) {
+            known |= !bulletin.lignes.empty();
+            const LignePayee* ligne = bulletin.ligne(item.RU_Rubrique);
+            if (ligne && (ligne->valeurs[std::size_t(Element::MontantSalarial)] != 0 ||
+                          ligne->valeurs[std::size_t(Element::MontantPatronal)] != 0))
+                return true;
+        }
+    }
+    return !known;
 }
 
 } // namespace
@@ -63,7 +95,8 @@ CertificatDeTravail::PropositionDuSejour CertificatDeTravail::proposeDuSejour()
     const F_RENSSAL fiche = sejour();
     readSonEtablissement();
     return {dossier.etablissement().ET_Adr.Commune,
-            Byte(fiche.FP_PortabiliteCouverture || gardeSaCouverture(fiche))};
+            Byte(fiche.FP_PortabiliteCouverture ||
+                 (gardeSaCouverture(fiche) && avaitUneCouverture(dossier.salarie(), fiche)))};
 }
 
 // What the user has typed or ticked stays.

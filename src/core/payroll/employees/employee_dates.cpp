@@ -114,17 +114,17 @@ bool poursuitSonContrat(const F_RENSSAL& fiche, DayNumber embauche)
 }
 
 // A resignation, a dismissal and a retirement have a notice; a serious fault has none (article
-// L1234-1), nor has what is agreed upon or comes by itself.
+// L1234-1), nor has who is unfit after an accident, what is agreed upon or what comes by itself.
 Preavis preavisPour(const QString& motif)
 {
-    constexpr const char* fauteGrave = "FAU"; // declared as any dismissal
+    constexpr const char *fauteGrave = "FAU", *inapte = "INA"; // declared as any dismissal
     constexpr int sansPreavis[] = {MotifDeclare::FinDeContrat, MotifDeclare::RuptureConventionnelle,
                                    MotifDeclare::Deces, MotifDeclare::Transfert};
     const auto motifs = openFile<F_TAB>();
     const bool hasNone =
         TABLE_ChercheCode(motifs, TypeTable::MotifDepart, motif) &&
         (std::ranges::count(sansPreavis, motifs->TA_CodeDADSU.text().toInt()) != 0 ||
-         motif.trimmed() == fauteGrave);
+         motif.trimmed() == fauteGrave || motif.trimmed() == inapte);
     return hasNone ? Preavis::SansObjet : Preavis::Effectue;
 }
 

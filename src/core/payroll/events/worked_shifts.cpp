@@ -62,6 +62,7 @@ public:
             anciensSejours_ = presencesDe(*contexte.fiche, jours);
         absences_ = absencesParJour(contexte, travail_, jours, connus);
         enPlus_ = heuresEnPlusDatees(*contexte.donnees, travail_);
+        findSemainesAMiTemps();
         std::erase_if(travail_, [&](const F_GHRSAL& e) {
             const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
             return !nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
@@ -107,6 +108,10 @@ public:
         // it.
         const double restent = prevues_(jour) - absent.heures;
         const bool isWhole = absent.heures > 0 && restent <= NegligibleAbsence;
+        if (commePrevu && std::ranges::any_of(semainesAMiTemps_, [=](const Periode& each) {
+                return contient(each, jour);
+            }))
+            return;
         if ((commePrevu || isWhole) && (absent.heures != 0 || absent.conge > 0))
             reduce(siens, restent > NegligibleAbsence ? restent : 0, 1 - absent.conge);
         std::ranges::copy_if(siens, std::back_inserter(postes),
@@ -129,6 +134,31 @@ public:
 
 private:
     static bool hasTimes(const F_GHRSAL& e) { return e.EV_HeureDebut != e.EV_HeureFin; }
+
+    // Who works half of his time may do so by whole shifts, every second one. His clock tells
+    // which, from the week of the first to that of the last.
+    void findSemainesAMiTemps()
+    {
+        for (const F_GHRSAL& absence : travail_) {
+            const Periode siens{absence.EV_PeriodeDebut, absence.EV_PeriodeFin};
+            if (siens.debut == siens.fin || isCancelled(absence) ||
+                !estUneAbsence(*contexte_.donnees, absence))
+                continue;
+            Periode pointes;
+            for (const F_GHRSAL& e : travail_) {
+                const DayNumber jour = e.EV_PeriodeDebut;
+                if (e.EV_Valeur <= 0 || !e.EV_FlagsControl.test(EtatEvenement::Importe) ||
+                    !contient(siens, jour) || estUneAbsence(*contexte_.donnees, e))
+                    continue;
+                pointes = {pointes.debut == 0 ? jour : std::min(pointes.debut, jour),
+                           std::max(pointes.fin, jour)};
+            }
+            if (pointes.debut != 0)
+                semainesAMiTemps_.push_back(
+                    {std::max(siens.debut, DonneLundiDeLaSemaine(pointes.debut)),
+                     std::min(siens.fin, DonneDimancheDeLaSemaine(pointes.fin))});
+        }
+    }
 
     void addNuitFeriee(std::vector<Poste>& postes, DayNumber jour) const
     {
@@ -232,6 +262,7 @@ private:
     std::vector<F_GHRSAL> travail_;
     std::vector<F_GHRSAL> enPlus_; // beside it
     std::map<DayNumber, AbsenceDuJour> absences_;
+    std::vector<Periode> semainesAMiTemps_;
     bool seulsPointages_ = false;
 };
 

@@ -10,11 +10,15 @@
 #include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/kept_values.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/situation_change.h"
+#include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/periods/employee_closing.h"
 #include "core/payroll/periods/history_purge.h"
 #include "core/runtime/calendar.h"
@@ -50,6 +54,12 @@ public:
     double valueOf(const Operand& operand)
     {
         return CALCCST_CalculUneConstante(contexte_, operand);
+    }
+
+    // Whether the payslips up to its end paid days outside his contract that nobody took back.
+    bool leavesDaysToGiveBack()
+    {
+        return !joursARegler(contexte_, addDays(contexte_.finPeriode, 1)).enTrop.empty();
     }
 
 private:
@@ -188,6 +198,36 @@ void clearClosingMarks(F_RENSSAL& fiche)
     salaire.CompteurCloture = parametresPaie().PP_CompteurCloture;
 }
 
+// A further payslip pays what a departure left due, and takes back the days after it: with that he
+// leaves the payroll, unless it leaves him in debt. One that pays anything else may be the first of
+// many, as for a clause of non-competition, until one is empty.
+bool aToutSonSolde(SalarieEnPaie& salarie)
+{
+    constexpr double negligible = 0.005;
+    const F_RENSSAL& fiche = salarie.fiche;
+    if (fiche.FP_EtatPaieComplementaire != EtatComplementaire::EnCours ||
+        fiche.FP_PortabiliteCouverture || salarie.cumul(Cumul::NetAPayer).Mois < 0)
+        return false;
+    double autre = salarie.cumul(Cumul::Brut).Mois;
+    for (const F_RUB* rubrique : salarie.rubriques()) {
+        const LigneBulletin ligne(salarie.bulletin, *rubrique);
+        if (ligne && rubrique->RU_type != RubriqueCotisation && estPayeeAuDepart(*rubrique))
+            autre -= ligne.totaux(Element::MontantSalarial)->mois;
+    }
+    return autre < negligible && !ClosedMonth(salarie).leavesDaysToGiveBack();
+}
+
+// As if his box had been unticked: the annual declaration follows it.
+bool endFurtherPayslips(SalarieEnPaie& salarie)
+{
+    if (!aToutSonSolde(salarie))
+        return true;
+    const F_RENSSAL avant = salarie.fiche;
+    salarie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
+    return SuiviSituation(salarie.donnees.owner(), avant, salarie.fiche, {}, nullptr)
+        .save(salarie.fiche);
+}
+
 void BOUV_G_NouvellePeriode(SalarieEnPaie& salarie, const Periode& month)
 {
     F_RENSSAL& fiche = salarie.fiche;
@@ -200,7 +240,7 @@ void BOUV_G_NouvellePeriode(SalarieEnPaie& salarie, const Periode& month)
 
 bool BOUV_G_OuvreSalarie(SalarieEnPaie& salarie, const Periode& month, bool carryLeaveOver)
 {
-    if (!salarie.read())
+    if (!salarie.read() || !endFurtherPayslips(salarie))
         return false;
     const int leaveMonth = salarie.donnees.moisClotureConges(salarie.fiche);
     if (parametresPaie().PP_MoisEnCours == leaveMonth)

@@ -7,6 +7,7 @@
 #include <QString>
 
 #include <array>
+#include <memory>
 #include <set>
 #include <utility>
 #include <vector>
@@ -61,5 +62,9 @@ QString embauchesOubliees(DayNumber jusquAu);
 
 // Who left in a month that was closed before anybody knew, and still has leave to be paid.
 QString departsASolder(DonneesDePaie& donnees);
+
+// Whose two records have together worked more than 35 hours in a week, which one employer owes as
+// overtime (article L3121-28).
+QString deuxEmplois(const std::shared_ptr<DonneesDePaie>& donnees);
 
 } // namespace ravo

@@ -114,8 +114,15 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
         QString remark = programText(u"CALIND").arg(
             tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
             rubrique->RU_Intitule.text());
-        if (minimum.montant > 0)
-            remark += programText(u"CALINL").arg(formatAmount(minimum.montant, decimals));
+        const F_RUB* preavis =
+            estInapteParAccident(fiche) ? contexte.donnees->rubrique(Rubrique::Preavis) : nullptr;
+        const QString montant = formatAmount(minimum.montant, decimals);
+        if (minimum.montant > 0 && preavis)
+            remark += programText(u"CALINA").arg(
+                montant, formatAmount(indemniteDePreavis(contexte), decimals),
+                preavis->RU_Intitule.text());
+        else if (minimum.montant > 0)
+            remark += programText(u"CALINL").arg(montant);
         bulletin.remarques << remark;
         return;
     }

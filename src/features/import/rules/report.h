@@ -203,6 +203,7 @@ enum : int {
     BeneficiaireSansNom = 981,
     AcompteRetenu = 982,
     AcompteEnPlus = 983,
+    PointageRemplace = 984,
     DetailConserve = 985,
     JournalConserve = 986,
     PartsConservees = 987,

@@ -389,6 +389,54 @@ TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
     EXPECT_EQ(zones.Sal_12mois_.back().NbHeuresTrav, 0);
 }
 
+// Ill since October, and paid here since January.
+TEST_F(PapersOfAStay, HaveTheHoursOfWhoWasIllSinceBeforeTheFirstPayslip)
+{
+    constexpr auto him = "0001";
+    const DayNumber lastWorked = JourDepuisDate(12, 10, 2025), left = JourDepuisDate(13, 2, 2026);
+    hirePaid(him, 1200);
+    hoursAre(86.67, 1200)(him);
+    hireDateIs(JourDepuisDate(1, 3, 2020))(him);
+    runMonths(1);
+    edit([=](SaisieSalarie& saisie) {
+        saisie.changeDepart(left);
+        saisie.fiche.FP_Societe_.MotifDepart = codeDeTableComplet(TypeTable::MotifDepart, "INA");
+        saisie.fiche.FP_Societe_.DernierJTravEtPaye = lastWorked;
+    });
+    runMonths(1);
+    select(him);
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.propose();
+    attestation.compute(true);
+    const auto& zones = attestation.image.FA_;
+    EXPECT_EQ(zones.DernierJour, lastWorked);
+    EXPECT_EQ(zones.Horaire_Interesse, 20);
+    EXPECT_EQ(zones.Horaire_Etab, 35);
+    EXPECT_EQ(zones.DernierMois_.Paie, 0);
+}
+
+// Two students of August, of whom one has another cover.
+TEST_F(PapersOfAStay, KeepTheCoverOfWhoHadIt)
+{
+    constexpr int healthCover = 6200;
+    for (const char* student : {"0001", "0002"}) {
+        hirePaid(student, 1900);
+        fixedTermUntil(JourDepuisDate(31, 1, 2026))(student);
+        leavesOn(JourDepuisDate(31, 1, 2026), "FIN")(student);
+    }
+    for (const Element part : {Element::MontantSalarial, Element::MontantPatronal})
+        typed(healthCover, part, 0)("0002");
+    runMonths(1);
+    for (const char* student : {"0001", "0002"}) {
+        select(student);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        CertificatDeTravail work(dossier);
+        work.compute(true);
+        EXPECT_EQ(bool(work.image.portabilite), QString(student) == "0001") << student;
+    }
+}
+
 TEST_F(PapersOfAStay, SayThatACommissionCameAfterTheDeparture)
 {
     constexpr auto him = "0001";

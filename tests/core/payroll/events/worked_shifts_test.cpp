@@ -1966,5 +1966,52 @@ TEST_F(Shifts, TheWeekInWhichHisDaysChangeHasItsOvertime)
     EXPECT_EQ(value(200, Element::Nombre), 7 + 2);
 }
 
+// He rests on a Friday, which is typed in hours: his clock has left that day out already.
+TEST_F(Shifts, ADayOfRestTakesOneMealWhoeverIsClocked)
+{
+    constexpr int restTaken = 54;
+    const Horaire day{9, 16};
+    for (const int numero : {55, 56})
+        hire(numero, {day, day, day, day, day}, false);
+    const int usual = counted().repas;
+    for (int jour = 2; jour <= 30; ++jour) {
+        if (const int weekday = JourDeLaSemaine(nov(jour));
+            weekday != Samedi && weekday != Dimanche && jour != 11 && jour != 13)
+            clocks(jour, day)("55");
+    }
+    for (const char* matricule : {"55", "56"})
+        typed(restTaken, 7)(matricule);
+    calculateAll();
+    for (const char* matricule : {"55", "56"}) {
+        select(matricule);
+        EXPECT_EQ(value(meals, Element::Nombre), usual - 1) << matricule;
+    }
+}
+
+// After an illness he comes to every second one of his 16 nights. Nobody types 0 for the others.
+TEST_F(Shifts, AHalfTimeByWholeNightsHasThePremiumsOfTheNightsWorked)
+{
+    const Horaire off, night{20, 8};
+    const std::array people{"57", "58"};
+    for (const char* matricule : people) {
+        hire(QString(matricule).toInt(), {night, off, off, night, off, night, night}, true);
+        generates(matricule);
+        isAbsent(matricule, "0110", {nov(2), nov(29)}, 96);
+        for (const int jour : {2, 7, 9, 14, 16, 21, 23, 28})
+            clocks(jour, night)(matricule);
+    }
+    for (const int jour : {5, 8, 12, 15, 19, 22, 26, 29})
+        works(jour, 0)("58");
+    calculateAll();
+    std::array<std::array<double, 3>, 2> paid;
+    for (std::size_t rank = 0; rank < people.size(); ++rank) {
+        select(people[rank]);
+        paid[rank] = {value(306, Element::Nombre), value(308, Element::Nombre),
+                      value(meals, Element::Nombre)};
+    }
+    EXPECT_EQ(paid[0], paid[1]);
+    EXPECT_GT(paid[0][1], 0);
+}
+
 } // namespace
 } // namespace ravo::test

@@ -447,6 +447,26 @@ TEST_F(WorkedHours, ANightInTwoPartsHasItsHoursHoweverTheFileDatesThem)
     }
 }
 
+// The clock of another site has its own file. A day that comes again corrected has some of its
+// former times.
+TEST_F(WorkedHours, ADayOfAnotherFileThatIsReplacedIsNamed)
+{
+    const auto said = [this](const char* from, const char* to) {
+        QStringList report;
+        parametres.valeurConfirmation = &report;
+        parametres.procRapport = [](void* lines, const LigneImportation& line) {
+            *static_cast<QStringList*>(lines) << line.message;
+        };
+        punch("05/01/2026", from, to);
+        parametres.procRapport = {};
+        return report.join('\n').toStdString();
+    };
+    const auto isNamed = testing::HasSubstr("sont remplacées (05/01/2026)");
+    EXPECT_THAT(said("05:00", "12:30"), Not(isNamed));
+    EXPECT_THAT(said("05:00", "13:00"), Not(isNamed));
+    EXPECT_THAT(said("14:00", "17:00"), isNamed);
+}
+
 TEST_F(WorkedHours, ADayWithoutItsArrivalOrItsDepartureIsNotCounted)
 {
     punch("05/01/2026", "", "12:00");

@@ -83,6 +83,17 @@ bool estImporte(const F_GHRSAL& e)
     return e.EV_FlagsControl.test(EtatEvenement::Importe);
 }
 
+// A day that comes again corrected has some of its times.
+bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F_GHRSAL>& heures)
+{
+    return sommeDe(connues) > 0 && std::ranges::all_of(connues, [&](const F_GHRSAL& connue) {
+               return estImporte(connue) && connue.EV_HeureDebut != connue.EV_HeureFin &&
+                      std::ranges::all_of(heures, [&](const F_GHRSAL& each) {
+                          return isAvantOuApres(each, connue);
+                      });
+           });
+}
+
 } // namespace
 
 void PointagesLus::take(const F_GHRSAL& pointage, bool horaires)
@@ -179,7 +190,10 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             repetees_.insert(journee);
         if (!enregistreLesPointages(contexte, heures, saisis))
             return false;
-        if (sommeDe(heuresDuJour(contexte, heures.front())) == sommeDe(connues))
+        const double ensemble = sommeDe(heuresDuJour(contexte, heures.front()));
+        if (estADAutresHeures(connues, heures) && ensemble < sommeDe(connues) + sommeDe(heures))
+            ailleurs_.insert(journee);
+        if (ensemble == sommeDe(connues))
             return true;
         if (estHorsDuContrat(contexte, heures.front()))
             lu_.journal.avertit(ErreurImportation::HorsDuContrat);
@@ -210,6 +224,8 @@ void PointagesLus::finish()
         jours.donnes.insert(debut);
         if (repetees_.contains(journee))
             jours.repetes.insert(debut);
+        if (ailleurs_.contains(journee))
+            jours.ailleurs.insert(debut);
         jours.ligne = pointages.back().ligne;
     }
     const auto salaries = openFile<F_SAL>();
@@ -228,6 +244,8 @@ void PointagesLus::finish()
             else if (estCommePrevu(e))
                 prevus.insert(e.EV_PeriodeDebut);
         }
+        if (!jours.ailleurs.empty())
+            avertit(ErreurImportation::PointageRemplace, cle.first, jours.ligne, jours.ailleurs);
         // A few lines are a correction of these days alone, or the hours of some extra ones.
         if (!disparus.empty() && disparus.size() <= jours.repetes.size())
             avertit(ErreurImportation::PointageDisparu, cle.first, jours.ligne, disparus);

@@ -25,7 +25,8 @@ public:
     [[nodiscard]] bool write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis);
     // Names the days that an earlier file gave, and that this one leaves out among others that it
     // gives again: another file may have given them, so they stay. And those that count as planned,
-    // among others that are clocked.
+    // among others that are clocked, and those whose other hours this file has replaced: they may
+    // be of another site.
     void finish();
 
 private:
@@ -38,7 +39,8 @@ private:
     struct Jours {
         Periode periode;
         std::set<DayNumber> donnes;
-        std::set<DayNumber> repetes; // of them, those that an earlier file had given
+        std::set<DayNumber> repetes;  // of them, those that an earlier file had given
+        std::set<DayNumber> ailleurs; // and at other times
         int ligne = 0;
     };
     void avertit(int erreur, const QString& matricule, int ligne, const std::set<DayNumber>& jours);
@@ -56,6 +58,7 @@ private:
     std::optional<FichierDePointages> fichier_;
     std::map<Journee, std::vector<Pointage>> journees_;
     std::set<Journee> repetees_; // that an earlier file had given
+    std::set<Journee> ailleurs_; // of them, those that it had given at other times
 };
 
 } // namespace ravo
