@@ -299,8 +299,8 @@ DayNumber HeuresPrevues::dernierePlanifiee() const
 
 bool HeuresPrevues::changeDePlanningEntre(Periode payes, DayNumber jour, DayNumber autre) const
 {
-    return !contient(payes, autre) &&
-           (semaineDu(sesSemaines_, jour) == nullptr) != (semaineDu(sesSemaines_, autre) == nullptr);
+    return !contient(payes, autre) && (semaineDu(sesSemaines_, jour) == nullptr) !=
+                                          (semaineDu(sesSemaines_, autre) == nullptr);
 }
 
 double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const
