@@ -538,6 +538,17 @@ public:
 private:
     enum Employeur { Societe, EtablissementPrincipal, EtablissementDuSalarie, PapierAEnTete };
 
+    // The receipt keeps the names of who signs it, and no contact.
+    void begin() override
+    {
+        EcranDuDocument::begin();
+        const auto& zones = document_.image.SC_;
+        const F_PSC& societe = parametresSociete();
+        contact_ = {};
+        if (zones.NomSoussigne.text() == societe.PS_NomResponsable.text() &&
+            zones.PrenomSoussigne.text() == societe.PS_Responsable.text())
+            contact_ = societe.PS_CodeContactResponsable;
+    }
     int masque() const override { return employeur_ == PapierAEnTete ? 14 : 13; }
     bool nommeLAssure() const override { return false; }
     QString dateManquante() const override

@@ -48,6 +48,7 @@ TQNRichEdit::TQNRichEdit(TMyMDIChild& ecran, const ScreenItem& item)
     : TEditChamps(ecran, item), browser_(new QTextBrowser)
 {
     browser_->setOpenLinks(false);
+    browser_->document()->setDocumentMargin(10);
     setEditor(browser_);
     connect(browser_, &QTextBrowser::anchorClicked, this,
             [this](const QUrl& link) { openLink(targets_.value(link.fragment().toInt())); });
