@@ -27,7 +27,7 @@ namespace {
 
 constexpr int droitValeurs = 12900;
 constexpr int ecranValeurs = 234;
-constexpr int dernierChamp = 75;
+constexpr int dernierChamp = 99; // those without a VAL text are free
 // These are 1 or 0, and boxes to tick.
 constexpr int premiereCase = 59, derniereCase = 63;
 constexpr int champEffectif = 42;
