@@ -146,9 +146,11 @@ private:
 };
 
 // The start of that night isn't on the clock: he worked as planned.
-bool aTravailleCommePrevu(ContexteEvaluation& contexte, DayNumber jour)
+bool aTravailleLaNuitPrevue(ContexteEvaluation& contexte, DayNumber jour)
 {
-    return heuresPrevues(contexte, jour) > 0 &&
+    const HeuresPrevues prevues(contexte, {jour, jour});
+    const THorairesJour horaires = prevues.jourModele(jour).horaires;
+    return prevues(jour) > 0 && horaires.FinTrav < horaires.DebutTrav &&
            std::ranges::none_of(
                evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
                                      contexte.salarie->SA_No_Salarie, {jour, jour}),
@@ -217,7 +219,7 @@ void rattacheLesFinsDeNuit(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& 
     for (F_GHRSAL& e : pointages) {
         const DayNumber veille = addDays(e.EV_PeriodeDebut, -1);
         const bool inconnue =
-            dates > 0 && nuits.suitUneNuitInconnue(e) && aTravailleCommePrevu(contexte, veille);
+            dates > 0 && nuits.suitUneNuitInconnue(e) && aTravailleLaNuitPrevue(contexte, veille);
         const DayNumber nuit = inconnue ? veille : nuits.nuitDe(e, dates);
         if (nuit == 0)
             continue;

@@ -159,14 +159,16 @@ double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prev
     constexpr int weeks = 12, days = 7; // any rotation comes round in these
     constexpr double rounding = 0.1;
     const double siennes = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
+    const double duMois = contratDuJour(contexte, semaine.debut).heures;
     if (daysBetween(semaine.debut, semaine.fin) + 1 != days ||
-        std::abs(siennes - contrat) <= rounding ||
-        !estATempsPartiel(contratDuJour(contexte, semaine.debut).heures))
+        std::abs(siennes - contrat) <= rounding || !estATempsPartiel(duMois))
         return contrat;
-    // A planning may be known for this year alone.
+    // A planning may be known for this year alone, and a contract since the summer.
     constexpr int june = 6;
-    const bool before = DateDepuisJour(semaine.debut).mois > june;
-    const DayNumber debut = before ? addDays(semaine.fin, 1 - weeks * days) : semaine.debut;
+    const DayNumber avant = addDays(semaine.fin, 1 - weeks * days);
+    const bool before = DateDepuisJour(semaine.debut).mois > june &&
+                        contratDuJour(contexte, avant).heures == duMois;
+    const DayNumber debut = before ? avant : semaine.debut;
     const Periode toutes{debut, addDays(debut, weeks * days - 1)};
     const double moyenne =
         HeuresPrevues(contexte, toutes).somme(toutes, HeuresPrevues::CommeLesAutresJours) / weeks;

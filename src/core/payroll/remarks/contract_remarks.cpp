@@ -193,7 +193,8 @@ double owedSince(const BulletinCalcule& bulletin, DayNumber depuis, double avant
     double owed = 0;
     for (const BulletinPaye& paye : paie.bulletins()) {
         const Periode jours = joursPayes(bulletin, paye);
-        if (isRepris(paye.affectation) || jours.fin < depuis || cumulDe(paye, salaire) != avant)
+        if (isRepris(paye.affectation) || jours.fin < depuis || cumulDe(paye, salaire) != avant ||
+            cumulDe(paye, Cumul::Brut) == 0) // away for the whole month
             continue;
         double part = 1;
         if (jours.debut < depuis) {

@@ -229,6 +229,16 @@ void remarkWeekOfTwoContracts(const BulletinCalcule& bulletin, const HeuresAuDel
                      majoration->RU_Intitule.text());
 }
 
+// Weeks that take turns have other hours than his contract has on average, whose third is then that
+// of the month.
+bool isPlannedByTheWeek(ContexteEvaluation& contexte, Periode semaine, double contrat)
+{
+    constexpr double rounding = 0.1;
+    const double prevues =
+        HeuresPrevues(contexte, semaine).somme(semaine, HeuresPrevues::CommeLesAutresJours);
+    return prevues == 0 || std::abs(prevues - contrat) <= rounding;
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such.
 void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -256,7 +266,8 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     else if (payees.Intermediaire > 0 &&
              remarkTooManyExtraHours(bulletin,
                                      payees.Mois + payees.Intermediaire - desMoisPasses) &&
-             jours.debut != 0 && valueOf(contexte, "HC_SEMAINE").value_or(0) != 0)
+             jours.debut != 0 && valueOf(contexte, "HC_SEMAINE").value_or(0) != 0 &&
+             isPlannedByTheWeek(contexte, jours, contratDesJours))
         bulletin.say(u"CALHCX", FormateDate(jours.debut), FormateDate(jours.fin),
                      formatAmount(heuresDesJours), formatAmount(contratDesJours));
     const double reste = dues.heures - payees.Intermediaire;
@@ -415,6 +426,8 @@ void remarkOvertimeGivenAsRest(const BulletinCalcule& bulletin)
     double heures = 0;
     for (const int code : {Rubrique::HeuresSup10, Rubrique::HeuresSup25, Rubrique::HeuresSup50}) {
         const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         if (ligne && ligne.operande(Element::Nombre).isEntered())
             return;

@@ -1552,6 +1552,9 @@ TEST_F(Shifts, OvertimeThatIsGivenBackAsRestIsNamedUntilItsPayIsTyped)
     clocks(17, {9, 18})("90");
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));
     typed(Cumul::ReposAcquis, 2.5)("90");
+    const auto items = openFile<F_RUB>(); // an older plan has no such item
+    PrepareCleRubrique(*items, 195);
+    ASSERT_TRUE(found(SCHERCHER(items, 2)) && written(SDETRUIRE(items)));
     EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("lui rend 2,50 h en repos"));
     typed(200, Element::Nombre, 0)("90");
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));

@@ -34,6 +34,7 @@
 #include "core/payroll/training/missed_sessions.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
@@ -364,7 +365,21 @@ DayNumber ImportSalaries::debutDuPlanning()
     if (const DayNumber poste = debutDuPoste())
         return poste;
     noteSansDate();
-    return depuis_.value_or(0);
+    return depuisPourLui();
+}
+
+// The day that is given for all is the month's first by default. A first payslip may have paid that
+// one of his, or his salary have changed later in the month: the rest of his contract does then.
+DayNumber ImportSalaries::depuisPourLui()
+{
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    if (!depuis_ || *depuis_ != mois)
+        return depuis_.value_or(0);
+    const F_RENSSAL& lue = saisie_.lue;
+    const DayNumber change =
+        HST_ChercheALaDate(owner_, TypeHistorique::Salaire, lue, DonneFinDeMois(mois));
+    const DayNumber avant = change == lue.FP_Societe_.DateDEmbauche ? DayNumber(0) : change;
+    return std::max(mois, addDays(std::max(avant, lue.FP_Salaire_.DateDeCloture.get()), 1));
 }
 
 // The annual declaration splits his year on the day that his situation changes: that of his new
@@ -378,8 +393,8 @@ void ImportSalaries::dateSaSituation(SuiviSituation& situation)
         return situation.setDateChangement(poste);
     if (undated) {
         noteSansDate();
-        if (depuis_ && *depuis_ > embauche)
-            return situation.setDateChangement(*depuis_);
+        if (const DayNumber depuis = depuisPourLui(); depuis > embauche)
+            return situation.setDateChangement(depuis);
     }
     if (!options_.historiques || (depuis_ && undated))
         situation.keepPayOnly();

@@ -57,6 +57,7 @@ private:
     DayNumber debutDuPoste() const;
     void noteSansDate();
     DayNumber debutDuPlanning();
+    DayNumber depuisPourLui();
     void dateSaSituation(SuiviSituation& situation);
     void putSalaire();
     bool createCompteAuxiliaire();
