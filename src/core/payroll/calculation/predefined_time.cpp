@@ -7,13 +7,13 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/records/F_VALEURSGHRSAL.h"
 #include "core/datamodel/sheets/sheets.h"
-#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
+#include "core/payroll/calculation/meal_days.h"
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
@@ -39,7 +39,6 @@
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
-#include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -164,10 +163,9 @@ enum SubTempsDeTravail {
     MoisRepris,              // moisRepris(), of a year that ends CT_Operande2 months from now
     MajorationsMaintenues,   // majorationsMaintenues()
     EcartDesCongesPasses,    // ecartDesCongesPasses()
-    PostesDeNuit,            // postesAvec() the hours of PAN_NUIT, by the weighting table
-                             // CT_Operande2
-    PostesDeNuitEnRetard,    // and what was learnt since of those that others have paid
-    PremiersPostesDeNuit,    // the same, if the payslips of these months knew of none
+    PostesDeNuit,            // nightPosts(), by the weighting table CT_Operande2
+    PostesDeNuitEnRetard,    // nightPostsLearntLate()
+    PremiersPostesDeNuit,    // firstNightPostsLearntLate()
     PreavisSansConges = 110, // estInapteParAccident()
     ReposSansRepas,          // restDaysWithoutMeal()
 };
@@ -287,47 +285,6 @@ double plannedTime(const DemandePredefinie& demande)
     return asked(known[days]);
 }
 
-double mealsLearntLate(ContexteEvaluation& contexte)
-{
-    const Periode jours = joursApprisTard(contexte);
-    return jours.debut == 0 ? 0
-                            : joursAvecRepas(contexte, jours) -
-                                  joursAvecRepas(contexte, jours, PostesConnus::QuandPayes);
-}
-
-double firstMealsLearntLate(ContexteEvaluation& contexte)
-{
-    const bool known =
-        joursAvecRepas(contexte, joursDejaPayes(contexte), PostesConnus::QuandPayes) != 0;
-    return known ? 0 : mealsLearntLate(contexte);
-}
-
-// Days of rest are typed in hours, without their dates. His clock has left some of them out by
-// itself.
-double restDaysWithoutMeal(ContexteEvaluation& contexte)
-{
-    constexpr double hoursOfADay = 7;
-    const double days = valueOrZero(contexte, "RC_PRIS") / hoursOfADay;
-    return days <= 0 ? days
-                     : std::max(0.0, days - joursSansPointage(contexte, joursDuBulletin(contexte)));
-}
-
-double nightPosts(const DemandePredefinie& demande)
-{
-    ContexteEvaluation& contexte = demande.contexte;
-    const double heures = valueOrZero(contexte, "PAN_NUIT");
-    const auto posts = [&](Periode jours, PostesConnus connus) {
-        return postesAvec(contexte, demande.second, heures, jours, connus);
-    };
-    if (demande.sub == PostesDeNuit)
-        return posts(joursDuBulletin(contexte), PostesConnus::Aujourdhui);
-    if (demande.sub == PremiersPostesDeNuit &&
-        posts(joursDejaPayes(contexte), PostesConnus::QuandPayes) != 0)
-        return 0;
-    const Periode tard = joursApprisTard(contexte);
-    return posts(tard, PostesConnus::Aujourdhui) - posts(tard, PostesConnus::QuandPayes);
-}
-
 double workedTime(const DemandePredefinie& demande)
 {
     ContexteEvaluation& contexte = demande.contexte;
@@ -350,9 +307,11 @@ double workedTime(const DemandePredefinie& demande)
         case AbsencesPayees:
             return absencesPayees(contexte);
         case PostesDeNuit:
+            return nightPosts(contexte, demande.second);
         case PostesDeNuitEnRetard:
+            return nightPostsLearntLate(contexte, demande.second);
         case PremiersPostesDeNuit:
-            return nightPosts(demande);
+            return firstNightPostsLearntLate(contexte, demande.second);
         default:
             return mealsLearntLate(contexte);
         }

@@ -40,9 +40,11 @@ void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin);
 void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);
 void remarkUnpaidStandstill(const BulletinCalcule& bulletin);
 void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin);
-void remarkWholeBonuses(const BulletinCalcule& bulletin);
-void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin);
 void remarkSplitLeave(const BulletinCalcule& bulletin);
+
+// What is paid by the month, of one that he was there for in part: partial_month_remarks.cpp
+void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin);
+void remarkWholeBonuses(const BulletinCalcule& bulletin);
 
 // Lines that his payslip lacks, or that are switched off: missing_line_remarks.cpp
 void remarkUnusedPass(const BulletinCalcule& bulletin);
@@ -70,6 +72,12 @@ void remarkPendingAdvance(const BulletinCalcule& bulletin);
 void remarkForgottenOvertime(const BulletinCalcule& bulletin);
 void remarkUnearnedRest(const BulletinCalcule& bulletin);
 void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
+
+// Beyond his contract, whether full or part time: extra_hours_remarks.cpp
+void remarkKindOfExtraHours(const BulletinCalcule& bulletin);
+void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin);
+// What this payslip, and others of its month, pay on that line of arrears.
+double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel);
 
 // Weeks that go together, of which he works only some: cut_period_remarks.cpp
 void remarkPartOfAPeriod(const BulletinCalcule& bulletin);

@@ -1,0 +1,66 @@
+#include "core/payroll/calculation/meal_days.h"
+
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/unclocked_days.h"
+#include "core/payroll/events/weighted_hours.h"
+#include "core/payroll/events/worked_shifts.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+double mealsLearntLate(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursApprisTard(contexte);
+    return jours.debut == 0 ? 0
+                            : joursAvecRepas(contexte, jours) -
+                                  joursAvecRepas(contexte, jours, PostesConnus::QuandPayes);
+}
+
+double firstMealsLearntLate(ContexteEvaluation& contexte)
+{
+    const bool known =
+        joursAvecRepas(contexte, joursDejaPayes(contexte), PostesConnus::QuandPayes) != 0;
+    return known ? 0 : mealsLearntLate(contexte);
+}
+
+double restDaysWithoutMeal(ContexteEvaluation& contexte)
+{
+    constexpr double hoursOfADay = 7;
+    const double days = valueOrZero(contexte, "RC_PRIS") / hoursOfADay;
+    return days <= 0 ? days
+                     : std::max(0.0, days - joursSansPointage(contexte, joursDuBulletin(contexte)));
+}
+
+namespace {
+
+double postsOf(ContexteEvaluation& contexte, int ponderation, Periode jours, PostesConnus connus)
+{
+    return postesAvec(contexte, ponderation, valueOrZero(contexte, "PAN_NUIT"), jours, connus);
+}
+
+} // namespace
+
+double nightPosts(ContexteEvaluation& contexte, int ponderation)
+{
+    return postsOf(contexte, ponderation, joursDuBulletin(contexte), PostesConnus::Aujourdhui);
+}
+
+double nightPostsLearntLate(ContexteEvaluation& contexte, int ponderation)
+{
+    const Periode tard = joursApprisTard(contexte);
+    return postsOf(contexte, ponderation, tard, PostesConnus::Aujourdhui) -
+           postsOf(contexte, ponderation, tard, PostesConnus::QuandPayes);
+}
+
+double firstNightPostsLearntLate(ContexteEvaluation& contexte, int ponderation)
+{
+    const bool known =
+        postsOf(contexte, ponderation, joursDejaPayes(contexte), PostesConnus::QuandPayes) != 0;
+    return known ? 0 : nightPostsLearntLate(contexte, ponderation);
+}
+
+} // namespace ravo

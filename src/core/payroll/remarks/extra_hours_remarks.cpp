@@ -1,0 +1,134 @@
+#include "core/payroll/remarks/payslip_remark.h"
+
+#include "core/datamodel/tables/categories.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/events/day_table.h"
+#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel)
+{
+    const LigneBulletin ligne(*bulletin.contexte.bulletin, rappel);
+    return ligne ? ligne.valeur(Element::MontantSalarial) +
+                       ligne.totaux(Element::MontantSalarial)->mois
+                 : 0;
+}
+
+// Beyond the hours of an amendment for some weeks, all have the second rate (article L3123-22).
+// Nobody says when it ends: it was one once he has his former hours again.
+void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
+{
+    constexpr double rounding = 0.01;
+    constexpr int months = 12;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const DayNumber veille = addDays(bulletin.periode.debut, -1);
+    const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    if (!estATempsPartiel(contrat) || !rappel ||
+        contratDuJour(contexte, veille).heures <= contrat + rounding)
+        return;
+    const double taux = valueOf(contexte, "TX_HC25").value_or(125);
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {AjouteMois(DonneDebutDeMois(veille), -months), veille});
+    double du = 0;
+    for (const BulletinPaye& bulletinPaye : paie.bulletins() | std::views::reverse) {
+        const auto heures = bulletinPaye.cumuls.find(Cumul::HoraireContrat);
+        if (heures == bulletinPaye.cumuls.end() || heures->second == 0)
+            continue;
+        if (heures->second <= contrat + rounding) {
+            du = ArrondiDecimales(contexte.decimales.montant, du);
+            if (heures->second >= contrat - rounding && du > 0 &&
+                payeEnRappel(bulletin, *rappel) < du)
+                bulletin.say(u"CALHCR", FormateDate(veille),
+                             formatAmount(du, contexte.decimales.montant),
+                             rappel->RU_Intitule.text());
+            return;
+        }
+        const LignePayee* ligne = bulletinPaye.ligne(Rubrique::HeuresCompl10);
+        const double paye = ligne ? ligne->colonne(int(Element::TauxSalarial)) : 0;
+        if (paye > 0 && paye < taux)
+            du += ligne->colonne(int(Element::MontantSalarial)) * (taux / paye - 1);
+    }
+}
+
+namespace {
+
+// The first rate is that of eight hours in a week (article L3121-36), of which his contract may
+// have some already. No month ends more than five weeks.
+void remarkTooManyAtTheFirstRate(const BulletinCalcule& bulletin, double heures, double duContrat)
+{
+    constexpr double parSemaine = 8, rounding = 0.1;
+    constexpr int weeks = 5;
+    const double possibles =
+        weeks * (parSemaine - heuresParSemaine(duContrat > rounding ? duContrat : 0));
+    if (heures > std::max(0.0, possibles) + rounding)
+        bulletin.say(u"CALHSS", formatAmount(heures), formatAmount(std::max(0.0, possibles)));
+}
+
+} // namespace
+
+// A contract has either: the premiums are not the same, nor their limits.
+void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
+{
+    constexpr double rounding = 0.1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto typed = [&](const char* code) {
+        const F_CUMSAL* cumul = cumulNomme(contexte, code);
+        const Operand* saisie = cumul ? &cumul->VB_.ElementCum : nullptr;
+        return saisie && saisie->isTyped() ? saisie->value() : 0;
+    };
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double legales = valueOrZero(contexte, "H_LEGALES");
+    if (contrat <= 0 || legales <= 0)
+        return;
+    // Dated ones as well, but for those that the run made of a week beyond the legal hours.
+    const auto dated = [&] {
+        if (std::ranges::none_of(cumulsDHeuresSup, [&](const char* code) {
+                const F_CUMSAL* cumul = cumulNomme(contexte, code);
+                return cumul && cumul->VB_.ValeurEvt > 0;
+            }))
+            return 0.0;
+        double heures = 0;
+        for (const F_GHRSAL& e :
+             evenementsFinissant(contexte.donnees->file<F_GHRSAL>(),
+                                 contexte.salarie->SA_No_Salarie, bulletin.periode)) {
+            const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+            if (nature && nature->NE_TypeNombre == TypeNature::HeuresSupplementaires &&
+                !e.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(e))
+                heures += e.EV_Valeur;
+        }
+        return heures;
+    };
+    const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
+    const double complementaires = typed("H_COMPL") + (payees ? payees->VB_.ValeurEvt.get() : 0);
+    if (contrat > legales - rounding) {
+        if (complementaires > 0)
+            bulletin.say(u"CALHTP", formatAmount(complementaires));
+        if (CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) > 0)
+            remarkTooManyAtTheFirstRate(bulletin, typed("H_SUP10") + typed("H_SUP25"),
+                                        contrat - legales);
+        return;
+    }
+    double supplementaires = dated();
+    for (const char* cumul : cumulsDHeuresSup)
+        supplementaires += typed(cumul);
+    const TValeursPeriodes dites = payees ? payees->VB_.ValeurCum_ : TValeursPeriodes();
+    if (supplementaires > 0 && dites.Mois + dites.Intermediaire == 0 && !estOccasionnel(bulletin))
+        bulletin.say(u"CALHPT", formatAmount(supplementaires));
+}
+
+} // namespace ravo
