@@ -385,6 +385,7 @@ TEST_F(Skills, APrintOfPostsKeepsToItsLimitsAndNamesWhoHeldThem)
     user.click("Imprimer");
     EXPECT_TRUE(user.waitFor([&] { return user.screenNumber() == 946; }));
     EXPECT_THAT(pdf.text(), Holds("POSEU3"));
+    EXPECT_THAT(pdf.text(), Holds("POSEU1")); // its holder has left
     EXPECT_FALSE(pdf.text().contains("POSEU2"));
 
     user.file = QDir().absoluteFilePath("postes.txt");

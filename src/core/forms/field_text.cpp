@@ -71,12 +71,14 @@ QString fixedNumber(const DescripteurChamp& field, double number)
 }
 
 // Amounts line up on their decimals. What measures or defines something shows those that it has: a
-// headcount of 19, a rate of 6,90 or of 0,016.
+// headcount of 19, a rate of 13,00 or of 0,016.
 int decimalsShown(const DescripteurChamp& field, double number)
 {
-    constexpr std::array measures{
-        3, 4, 5, GenreDecimales::Taux, GenreDecimales::Constantes, GenreDecimales::Definitions};
+    constexpr std::array rates{4, 5, GenreDecimales::Taux};
+    constexpr std::array measures{3, GenreDecimales::Constantes, GenreDecimales::Definitions};
     const int most = decimalsOf(field);
+    if (std::ranges::count(rates, field.Decimales) != 0)
+        return decimalsNeeded(number, fewestDecimals, most);
     if (std::ranges::count(measures, field.Decimales) == 0)
         return most;
     const int needed = decimalsNeeded(number, 0, most);

@@ -158,8 +158,11 @@ std::optional<FETATS> soldesDeConges()
     colonnes.add(Identite::groupe, Identite::prenom);
     colonnes.addTitled(groupeConges, resteAPrendre, programText(u"GAXRES"));
     colonnes.addTitled(groupeConges, acquisDeLAnnee, programText(u"GAXACQ"));
+    constexpr int firstNameWidth = 29; // so that the table is as wide as the sheet
+    ListeGA liste = colonnes.liste();
+    liste.colonnes[1].largeur = firstNameWidth;
     if (const File<FETATS> catalogue = openCatalogueGA())
-        add(catalogue, colonnes.liste(), titre);
+        add(catalogue, liste, titre);
     return find();
 }
 

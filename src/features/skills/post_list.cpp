@@ -47,6 +47,7 @@ public:
         FSS_L_DeclareRecherche(poste->PCC_Poste, poste->PCC_Intitule);
         bind("emploiType", emploiType_);
         bind("posteSuperieur", superieur_);
+        bind("etat", etat_);
         onListCommand(
             {Commande::Creer, Commande::Modifier, Commande::Dupliquer},
             [this](const OptionsFiche& options) { EMPTY_G_GereTypeEmploi(genre_, options); });
@@ -80,12 +81,15 @@ private:
     {
         emploiType_ = libelleCode(NatureCode::TypeEmploi, poste->PCC_EmploiType);
         superieur_ = libelleCode(NatureCode::Poste, poste->PCC_CodePere);
+        if (genre_ == GenrePoste::Poste)
+            etat_ = etatDuPoste(*poste);
     }
 
     void remove() { deleteFiche(*this, poste); }
 
     QString emploiType_;
     QString superieur_;
+    Byte etat_ = StatutPoste::Pourvu;
     const GenrePoste genre_;
     const QString depart_;
 };

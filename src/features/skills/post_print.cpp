@@ -58,6 +58,7 @@ public:
         declareFiltres();
 
         bindRecord(poste_);
+        bind("etat", etat_);
         bindRecord(ligne_.exigence, "exigence");
         bindRecord(ligne_.code, "code");
         bindRecord(ligne_.titulaire.periode, "titulaire");
@@ -125,10 +126,10 @@ private:
             return false;
         if (genre_ != GenrePoste::Poste)
             return true;
+        const Byte etat = options_.test(ParStatut) ? etatDuPoste(poste) : Byte(0);
         return (!options_.test(ParDate) || (!isBefore(poste.PCC_DateCreation, dates_[0]) &&
                                             !isBefore(dates_[1], poste.PCC_DateCreation))) &&
-               (!options_.test(ParStatut) ||
-                (poste.PCC_Statut >= statuts_[0] && poste.PCC_Statut <= statuts_[1])) &&
+               (!options_.test(ParStatut) || (etat >= statuts_[0] && etat <= statuts_[1])) &&
                (!options_.test(ParType) || types_.contient(poste.PCC_EmploiType));
     }
 
@@ -161,6 +162,7 @@ private:
             if (rang_ >= choisis_.size())
                 return ReponseFiche::Fin;
             poste_ = choisis_[rang_];
+            etat_ = genre_ == GenrePoste::Poste ? etatDuPoste(poste_) : Byte(0);
             composeLignes();
             rangLigne_ = 0;
             nouveau = rang_ > 0;
@@ -233,6 +235,7 @@ private:
     std::vector<F_POSTE> choisis_;
     std::size_t rang_ = 0;
     F_POSTE poste_;
+    Byte etat_ = 0;
     std::vector<Ligne> lignes_;
     std::size_t rangLigne_ = 0;
     Ligne ligne_;

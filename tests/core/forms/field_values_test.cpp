@@ -275,7 +275,7 @@ TEST(FieldText, FixedColumnsAndScreensDiffer)
     double value = -1234.5;
     EXPECT_EQ(fieldText(rate, value), "   1 234,500");
     for (const auto& [number, shown] : std::initializer_list<std::pair<double, const char*>>{
-             {-1234.5, "-1 234,50"}, {0.016, "0,016"}, {125, "125"}, {-0.0001, "0"}}) {
+             {-1234.5, "-1 234,50"}, {0.016, "0,016"}, {125, "125,00"}, {-0.0001, "0,00"}}) {
         value = number;
         EXPECT_EQ(displayText(rate, value), shown);
     }

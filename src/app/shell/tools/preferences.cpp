@@ -25,6 +25,15 @@ constexpr int accesLocal = 1;
 constexpr int accesSQL = 5;
 enum Texte { RepertoireImpossible = 1001, TitreErreur = 1002 };
 
+// Those that this screen changes.
+auto valuesOf(const InterfaceSettings& s)
+{
+    return std::tuple(s.EcranPerso, s.PopupChamp, s.BitMapBouton, s.LargeBitmap, s.AjustementTop,
+                      s.AjustementLeft, s.DelayReaffichageListe, s.RepertoireTravail,
+                      s.DatesAvecAnneeSur4, s.AlphabetOccidental, s.ImageFond, s.AfficheEtiquette,
+                      s.ControleSIRET, s.ZoneNotificationActive);
+}
+
 class TOptionsProduit : public ContexteEcran {
 public:
     TOptionsProduit()
@@ -48,7 +57,8 @@ public:
                   [] { return findCommand(CommandeMesAlertes) != nullptr; });
     }
 
-    void apply()
+    // False when nothing changed.
+    bool apply()
     {
         edited_.SauveConfig = 1;
         edited_.AjustementTop = qRound(haut_ * twipsPerTenthOfMillimetre);
@@ -56,7 +66,7 @@ public:
         if (delai_ >= shortestDelay)
             edited_.DelayReaffichageListe = delai_ * 1000;
         applyWorkFolder();
-        interfaceSettings() = edited_;
+        return valuesOf(std::exchange(interfaceSettings(), edited_)) != valuesOf(edited_);
     }
 
 private:
@@ -107,11 +117,10 @@ void registerFontCommands()
 void PRG_X_OuvrePreferences()
 {
     const auto options = std::make_shared<TOptionsProduit>();
-    if (OuvreEcran(EcranPreferences, options) != commandeOk)
-        return;
-    MAIN_AfficheBoite(Boite::Information,
-                      "Ces changements seront pris en compte à la prochaine ouverture de Ravo.");
-    options->apply();
+    if (OuvreEcran(EcranPreferences, options) == commandeOk && options->apply())
+        MAIN_AfficheBoite(
+            Boite::Information,
+            "Ces changements seront pris en compte à la prochaine ouverture de Ravo.");
 }
 
 } // namespace ravo

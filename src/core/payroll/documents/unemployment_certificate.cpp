@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/helpers/roundings.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -414,8 +415,10 @@ void AttestationChomage::compute(bool nouveau)
     if (!nouveau && lastMonth.empty())
         keepLastMonth(avant);
     if (nouveau) {
-        if (const BulletinDeDocument* his = bulletinDuContrat(paie, dernierJour, presence))
+        if (const BulletinDeDocument* his = bulletinDuContrat(paie, dernierJour, presence)) {
             proposeHours(paie.cumul(Cumul::HoraireContrat, *his));
+            proposeFunds(*his);
+        }
     }
     std::vector<BulletinDeDocument> untilHeLeft =
         payslipsUntilHeLeft(paie, lastMonth, dernierJour, presence.DateDepart);
@@ -451,6 +454,25 @@ void AttestationChomage::proposeHours(double monthly)
     image.FA_.Horaire_Interesse = ArrondiDecimales(2, monthly * months / weeks);
     image.FA_.Horaire_Etab = monthly == 0 ? 0 : Loi::heuresParSemaine;
     motiveHoraire();
+}
+
+// Those that his contributions go to.
+void AttestationChomage::proposeFunds(const BulletinDeDocument& bulletin)
+{
+    ZonesChomage& zones = image.FA_;
+    const auto items = openFile<F_RUB>();
+    for (const LignePayee& line : bulletin.paye->lignes) {
+        PrepareCleRubrique(*items, line.rubrique);
+        if (!line.cotisation || !found(SCHERCHER(items, 2)))
+            continue;
+        const std::optional<F_KES> fund = readCaisse(items->RU_Caisse);
+        if (!fund)
+            continue;
+        if (fund->KE_NatureOrganisme == NatureCaisse::Urssaf && zones.OrganismeRecouvrement == 0)
+            zones.OrganismeRecouvrement = fund->KE_Code.get();
+        else if (fund->KE_NatureOrganisme == NatureCaisse::Retraite && zones.ARRCO == 0)
+            zones.ARRCO = fund->KE_Code.get();
+    }
 }
 
 void AttestationChomage::motiveHoraire()

@@ -65,6 +65,7 @@ private:
     void totalIndemnities();
     void proposeFor(const F_RENSSAL& sejour);
     void proposeHours(double monthly);
+    void proposeFunds(const BulletinDeDocument& bulletin);
     void sumTwelveMonths(const PaieDesDocuments& paie, const TPresenceSociete& presence,
                          DayNumber fin);
     void sumLastMonth(const PaieDesDocuments& paie, const TPresenceSociete& presence,

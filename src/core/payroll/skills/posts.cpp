@@ -46,6 +46,13 @@ std::vector<F_RENSSAL> fichesDuPoste(const QString& code)
     return fiches;
 }
 
+// The day on which he left the post; 0 while he is in it.
+DayNumber departDuPoste(const F_RENSSAL& fiche)
+{
+    const DayNumber sortie = fiche.FP_Affectation_.DateSortie;
+    return sortie != 0 ? sortie : fiche.FP_Societe_.DateDepart.get();
+}
+
 // Whoever holds the post or has held it, by matricule.
 std::map<QString, F_RENSSAL> tousLesTitulaires(const QString& code)
 {
@@ -111,6 +118,29 @@ std::vector<F_RENSSAL> titulairesDuPoste(const QString& code)
         return depart != 0 && isBefore(depart, DonneDateDuJour());
     });
     return fiches;
+}
+
+std::optional<Day> vacanceDuPoste(const F_POSTE& poste)
+{
+    const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    DayNumber dernierDepart = 0;
+    for (const F_RENSSAL& fiche : fichesDuPoste(poste.PCC_Poste)) {
+        const DayNumber depart = departDuPoste(fiche);
+        if (depart == 0 || isBefore(fin, depart))
+            return {};
+        if (dernierDepart == 0 || isBefore(dernierDepart, depart))
+            dernierDepart = depart;
+    }
+    if (dernierDepart == 0 && poste.PCC_Statut != StatutPoste::APourvoir)
+        return {};
+    return dernierDepart != 0 && poste.PCC_Statut == StatutPoste::Pourvu ? dernierDepart : fin;
+}
+
+Byte etatDuPoste(const F_POSTE& poste)
+{
+    if (poste.PCC_Statut == StatutPoste::Gele)
+        return StatutPoste::Gele;
+    return vacanceDuPoste(poste) ? StatutPoste::APourvoir : StatutPoste::Pourvu;
 }
 
 QString superieurSelonLePoste(const F_POSTE& poste)

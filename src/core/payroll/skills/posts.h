@@ -36,6 +36,11 @@ void definitMasqueDesPostes(GenrePoste genre);
 
 // In the order of the personnel file, without those who have left.
 std::vector<F_RENSSAL> titulairesDuPoste(const QString& code);
+// Since when nobody holds the post at the end of the payroll month; none while somebody does. One
+// that nobody ever held is vacant only when it says so.
+std::optional<Day> vacanceDuPoste(const F_POSTE& poste);
+// What its holders make of it, unless it was frozen.
+Byte etatDuPoste(const F_POSTE& poste);
 // The matricule of whoever holds the post above that one, or the nearest above it that has a
 // holder.
 QString superieurSelonLePoste(const F_POSTE& poste);

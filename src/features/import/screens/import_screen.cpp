@@ -299,8 +299,14 @@ private:
                       : isWritten                              ? programText(u"IMDAVE")
                                                                : QString();
         });
-        return IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values), {.levels = {{0, {read}}}}) !=
-               ResultatEdition::NonLancee;
+        const auto blocs = [&] {
+            constexpr int messageOnOneLine = 100, columnOnOneLine = 30;
+            const bool wraps =
+                line.message.size() > messageOnOneLine || line.colonne.size() > columnOnOneLine;
+            return Blocs{wraps ? 2 : 1};
+        };
+        return IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values),
+                                    {.levels = {{0, {read, blocs}}}}) != ResultatEdition::NonLancee;
     }
 
     const bool deLaListe_;

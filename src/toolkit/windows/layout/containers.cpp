@@ -19,6 +19,17 @@ constexpr int cardPadding = 10;
 constexpr int widestSentence = 560;
 constexpr int sizeOfWeight = 1000;
 
+// A box has none to spare for a pane that unfolds.
+void makeRoomIn(TMyMDIChild& ecran)
+{
+    for (QWidget* each : ecran.findChildren<QWidget*>())
+        each->updateGeometry();
+    for (QLayout* each : ecran.findChildren<QLayout*>())
+        each->invalidate();
+    if (auto* host = dynamic_cast<ScreenHost*>(ecran.parentWidget()))
+        host->refit();
+}
+
 } // namespace
 
 void applyTextStyle(QWidget& label, const QString& style)
@@ -83,8 +94,12 @@ QWidget* TContainerElastic::foldingTitle(const ScreenItem& item)
     unfold(!item.flag("Replie"));
     connect(title, &QToolButton::clicked, this, [this, unfold] {
         TMyMDIChild* ecran = TMyMDIChild::containing(this);
-        if (content_->isHidden() || ecran->leaveField())
-            unfold(content_->isHidden());
+        const bool unfolds = content_->isHidden();
+        if (!unfolds && !ecran->leaveField())
+            return;
+        unfold(unfolds);
+        if (unfolds)
+            makeRoomIn(*ecran);
     });
     return title;
 }

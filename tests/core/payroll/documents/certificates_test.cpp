@@ -2,6 +2,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -414,6 +415,8 @@ TEST_F(PapersOfAStay, HaveTheHoursOfWhoWasIllSinceBeforeTheFirstPayslip)
     EXPECT_EQ(zones.Horaire_Interesse, 20);
     EXPECT_EQ(zones.Horaire_Etab, 35);
     EXPECT_EQ(zones.DernierMois_.Paie, 0);
+    EXPECT_EQ(nomDeLaCaisse(zones.OrganismeRecouvrement), "URSSAF");
+    EXPECT_EQ(nomDeLaCaisse(zones.ARRCO), "AGIRC-ARRCO");
 }
 
 // Two students of August, of whom one has another cover.

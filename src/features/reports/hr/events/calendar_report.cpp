@@ -9,6 +9,7 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/choice_tables.h"
+#include "core/runtime/texts.h"
 #include "core/session/start_up.h"
 #include "features/time/parameters/nature_fields.h"
 #include "features/time/parameters/table_fields.h"
@@ -164,7 +165,8 @@ Answer TObjetCalendrier::draw(FieldCall& call)
 // "M : Maladie", in the colours of those days.
 Answer TObjetCalendrier::explain(FieldCall& call)
 {
-    const auto entries = aspects_->legende();
+    auto entries = aspects_->legende();
+    entries.emplace_back(programText(u"TPSHOR"), CodeJour::HorsEmploi);
     const std::size_t rank = DeuxChiffresEnNombre(call.field.Code) - 1;
     if (rank >= entries.size())
         return Answer::No;

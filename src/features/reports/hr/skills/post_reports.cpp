@@ -19,13 +19,6 @@ namespace {
 
 constexpr int choisirLesCompetences = 233;
 
-// The day on which he left the post; 0 while he is in it.
-DayNumber departDuPoste(const F_RENSSAL& fiche)
-{
-    const DayNumber sortie = fiche.FP_Affectation_.DateSortie;
-    return sortie != 0 ? sortie : fiche.FP_Societe_.DateDepart.get();
-}
-
 } // namespace
 
 // --- What posts and job types need
@@ -232,23 +225,6 @@ bool TObjetPostesVacants::EvenementCommande(int commande)
 
 bool TObjetPostesVacants::composeRangs()
 {
-    struct Occupation {
-        bool occupe = false;
-        DayNumber depart = 0; // the latest of those who left
-    };
-    const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
-    QHash<QString, Occupation> occupations;
-    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
-        if (fiche.PCC_Poste.isBlank())
-            continue;
-        Occupation& occupation = occupations[fiche.PCC_Poste];
-        const DayNumber depart = departDuPoste(fiche);
-        if (depart == 0 || isBefore(fin, depart))
-            occupation.occupe = true;
-        else if (occupation.depart == 0 || isBefore(occupation.depart, depart))
-            occupation.depart = depart;
-    }
-
     const auto demande = [this](const F_POSTE& poste) {
         if (cherchees_.empty())
             return true;
@@ -260,18 +236,13 @@ bool TObjetPostesVacants::composeRangs()
         });
     };
     for (const F_POSTE& poste : tousLesPostes(GenrePoste::Poste)) {
-        const auto occupation = occupations.constFind(poste.PCC_Poste);
-        const bool tenu = occupation != occupations.constEnd();
-        if (tenu ? occupation->occupe : poste.PCC_Statut != StatutPoste::APourvoir)
+        const std::optional<Day> vacance = vacanceDuPoste(poste);
+        if (!vacance || !postes_.contient(poste.PCC_Poste) ||
+            !types_.contient(poste.PCC_EmploiType) || !demande(poste))
             continue;
-        if (!postes_.contient(poste.PCC_Poste) || !types_.contient(poste.PCC_EmploiType) ||
-            !demande(poste))
-            continue;
-        const Day vacance =
-            tenu && poste.PCC_Statut == StatutPoste::Pourvu ? occupation->depart : fin;
         addRang(Ligne, [=, this] {
             poste_ = poste;
-            vacance_ = vacance;
+            vacance_ = *vacance;
             emploiType_ = titreDe(GenrePoste::EmploiType, poste.PCC_EmploiType);
             superieur_ = titreDe(GenrePoste::Poste, poste.PCC_CodePere);
         });

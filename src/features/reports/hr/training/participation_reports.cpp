@@ -330,6 +330,8 @@ void TObjetEditionPasseportFormation::EnregistreGestionnaires()
     TObjetEditionParticipants::EnregistreGestionnaires();
     bind("pageDuSalarie", pageDuGroupe_);
     bind("rubrique", rubrique_);
+    bind("titreDu", titreDu_);
+    bind("titreAu", titreAu_);
     bind("intitule", ligne_.intitule);
     bind("precision", ligne_.precision);
     bind("mention", ligne_.mention);
@@ -344,11 +346,17 @@ bool TObjetEditionPasseportFormation::composeRangs()
 
 void TObjetEditionPasseportFormation::addRubrique(int rubrique, const Lignes& lignes)
 {
-    constexpr int tableDesRubriques = 7212;
+    constexpr int tableDesRubriques = 7212, premieresDates = 7220, secondesDates = 7221;
     if (lignes.empty())
         return;
-    addRang(Rubrique,
-            [=, this] { rubrique_ = LibelleCodeTable(tableDesRubriques, rubrique + 1).trimmed(); });
+    const auto titre = [=](int table) { return LibelleCodeTable(table, rubrique + 1).trimmed(); };
+    const bool commence = std::ranges::any_of(lignes, [](const Ligne& l) { return l.debut != 0; });
+    const bool finit = std::ranges::any_of(lignes, [](const Ligne& l) { return l.fin != 0; });
+    addRang(Rubrique, [=, this] {
+        rubrique_ = titre(tableDesRubriques);
+        titreDu_ = commence ? titre(premieresDates) : QString();
+        titreAu_ = finit ? titre(secondesDates) : QString();
+    });
     for (const Ligne& ligne : lignes)
         addRang(ElementSuivi, [=, this] { ligne_ = ligne; });
 }
@@ -367,17 +375,22 @@ void TObjetEditionPasseportFormation::compose(const F_SAL& candidat)
                           .precision = diplome.DI_Ecole,
                           .debut = diplome.DI_DateObtention});
     addRubrique(Diplomes, lignes);
-    addRubrique(EmploiActuel, {{.intitule = fiche->FP_Affectation_.EmploiOccupe}});
 
     lignes.clear();
     constexpr int histoire = 5;
+    const ShortString<30> emploi = fiche->FP_Affectation_.EmploiOccupe;
+    Day depuis = fiche->FP_Societe_.DateDEmbauche;
     for (const F_HST_AFFECTATION& poste : fichesDe<F_HST_AFFECTATION>(matricule)) {
         if (poste.ZR_AO_Entite == histoire && poste.AO_Date <= aujourdhui &&
-            !poste.AO_affectation_.EmploiOccupe.isBlank())
+            !poste.AO_affectation_.EmploiOccupe.isBlank()) {
             lignes.push_back({.intitule = poste.AO_affectation_.EmploiOccupe,
                               .debut = poste.AO_DateDeDebut,
                               .fin = poste.AO_Date});
+            if (poste.AO_affectation_.EmploiOccupe != emploi)
+                depuis = std::max<DayNumber>(depuis, addDays(poste.AO_Date, 1));
+        }
     }
+    addRubrique(EmploiActuel, {{.intitule = emploi, .debut = depuis}});
     std::ranges::reverse(lignes); // the latest first
     addRubrique(EmploisOccupes, lignes);
 

@@ -96,6 +96,7 @@ private:
     void addRubrique(int rubrique, const Lignes& lignes);
 
     QString rubrique_;
+    QString titreDu_, titreAu_; // of its dates
     Ligne ligne_;
 };
 
