@@ -3,7 +3,7 @@
 #include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/calculation/departure_items.h"
-#include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"

@@ -3,7 +3,7 @@
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/calculation/item_totals.h"
-#include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/planned_hours.h"
