@@ -97,11 +97,9 @@ double anneesDePresence(ContexteEvaluation& contexte)
            12.0;
 }
 
-// Of the notice that he would have had, by his seniority (article L1234-1), in months: who is unfit
-// after an accident has its pay.
+// The notice that his seniority would have given him: who is unfit after an accident has its pay.
 int moisDePreavis(const F_RENSSAL& fiche)
 {
-    constexpr int sixMonths = 6, twoYears = 24;
     const auto& presence = fiche.FP_Societe_;
     const DayNumber debut =
         presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
@@ -109,7 +107,8 @@ int moisDePreavis(const F_RENSSAL& fiche)
         debut == 0)
         return 0;
     const int anciennete = moisEntiers(debut, addDays(presence.DateDepart, 1));
-    return int(anciennete >= sixMonths) + int(anciennete >= twoYears);
+    return int(std::ranges::count_if(Loi::moisPourUnMoisDePreavis,
+                                     [=](int mois) { return anciennete >= mois; }));
 }
 
 // The last day that a notice pays without being worked.
