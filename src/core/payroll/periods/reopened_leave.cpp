@@ -109,6 +109,8 @@ std::optional<double> dixiemeRetrouve(ContexteEvaluation& essai, std::optional<d
 {
     const auto ligne = [&](int code, Element element) -> double {
         const F_RUB* rubrique = essai.donnees->rubrique(code);
+        if (!rubrique)
+            return 0;
         const LigneBulletin ligne(*essai.bulletin, *rubrique);
         return ligne ? ligne.valeur(element).get() : 0;
     };
