@@ -290,9 +290,7 @@ double indemniteDePreavis(ContexteEvaluation& contexte)
         const Periode entier{debut, DonneFinDeMois(debut)};
         const Periode sien{std::max(entier.debut, preavis.debut),
                            std::min(entier.fin, preavis.fin)};
-        const HeuresPrevues prevues(contexte, entier);
-        const double heures = prevues.somme(entier, HeuresPrevues::CommeLesAutresJours);
-        mois += heures == 0 ? 0 : prevues.somme(sien, HeuresPrevues::CommeLesAutresJours) / heures;
+        mois += HeuresPrevues(contexte, entier).part(sien, entier);
     }
     const double entiere = valueOrZero(contexte, "PRIME_BASE");
     const double parMois = valueOrZero(contexte, "SAL_CONTRA") * partDeSonHoraire(contexte) +

@@ -38,9 +38,7 @@ bool estUnMontant(const LignePayee& ligne)
 double partDuMois(ContexteEvaluation& contexte, const Periode& jours)
 {
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
-    const HeuresPrevues prevues(contexte, mois);
-    const double duMois = prevues.somme(mois, HeuresPrevues::CommeLesAutresJours);
-    return duMois == 0 ? 0 : prevues.somme(jours, HeuresPrevues::CommeLesAutresJours) / duMois;
+    return HeuresPrevues(contexte, mois).part(jours, mois);
 }
 
 } // namespace
