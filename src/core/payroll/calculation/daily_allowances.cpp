@@ -7,9 +7,8 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/payroll/calculation/item_totals.h"
-#include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/other_gains.h"
+#include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
@@ -45,19 +44,15 @@ double primesDUnePeriode(ContexteEvaluation& contexte, const HistoriqueDePaie& p
     double total = 0;
     for (const BulletinPaye& bulletin : paie.bulletins()) {
         const DayNumber date = bulletin.affectation.HA_Date;
-        for (const LignePayee& ligne : bulletin.lignes) {
-            const F_RUB* rubrique =
-                ligne.cotisation ? nullptr : contexte.donnees->rubrique(ligne.rubrique);
-            const int sens = rubrique ? sensDeclare(*rubrique, Declaration::Divers2, element) : 0;
-            if (sens == 0)
-                continue;
-            const int mois = periodes.at(std::min<std::size_t>(rubrique->RU_AATPeriodicite, 3));
+        pourChaqueGain(contexte, bulletin, element, [&](const LignePayee& ligne, int sens) {
+            const F_RUB& rubrique = *contexte.donnees->rubrique(ligne.rubrique);
+            const int mois = periodes.at(std::min<std::size_t>(rubrique.RU_AATPeriodicite, 3));
             const DayNumber debut =
                 part == Part::Entiere ? jours.debut : AjouteMois(addDays(jours.fin, 1), -mois);
             if (date >= debut && date <= jours.fin)
                 total += sens * ligne.valeurs[std::size_t(Element::MontantSalarial)] /
                          (part == Part::Entiere ? 1 : mois);
-        }
+        });
     }
     return total;
 }

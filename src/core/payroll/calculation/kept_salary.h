@@ -16,16 +16,6 @@ struct ContexteEvaluation;
 struct F_GHRSAL;
 struct F_RUB;
 
-// What he would have had on these days for working on Sundays, on public holidays or at night, as
-// far as the plan counts these hours.
-double majorationsPrevues(ContexteEvaluation& contexte, Periode jours);
-// The same, at what an hour was worth by the contract of that day.
-double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumber contrat);
-// The days that absences took from the payslip of that period, and what part of each.
-std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin);
-// Their premiums.
-double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin);
-
 // The item that pays the salary which is kept during a stoppage; null without any.
 const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees);
 

@@ -3,7 +3,7 @@
 #include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/calculation/departure_items.h"
-#include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
@@ -97,11 +97,9 @@ double anneesDePresence(ContexteEvaluation& contexte)
            12.0;
 }
 
-// Of the notice that he would have had, by his seniority (article L1234-1), in months: who is unfit
-// after an accident has its pay.
+// The notice that his seniority would have given him: who is unfit after an accident has its pay.
 int moisDePreavis(const F_RENSSAL& fiche)
 {
-    constexpr int sixMonths = 6, twoYears = 24;
     const auto& presence = fiche.FP_Societe_;
     const DayNumber debut =
         presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
@@ -109,7 +107,8 @@ int moisDePreavis(const F_RENSSAL& fiche)
         debut == 0)
         return 0;
     const int anciennete = moisEntiers(debut, addDays(presence.DateDepart, 1));
-    return int(anciennete >= sixMonths) + int(anciennete >= twoYears);
+    return int(std::ranges::count_if(Loi::moisPourUnMoisDePreavis,
+                                     [=](int mois) { return anciennete >= mois; }));
 }
 
 // The last day that a notice pays without being worked.
@@ -291,9 +290,7 @@ double indemniteDePreavis(ContexteEvaluation& contexte)
         const Periode entier{debut, DonneFinDeMois(debut)};
         const Periode sien{std::max(entier.debut, preavis.debut),
                            std::min(entier.fin, preavis.fin)};
-        const HeuresPrevues prevues(contexte, entier);
-        const double heures = prevues.somme(entier, HeuresPrevues::CommeLesAutresJours);
-        mois += heures == 0 ? 0 : prevues.somme(sien, HeuresPrevues::CommeLesAutresJours) / heures;
+        mois += HeuresPrevues(contexte, entier).part(sien, entier);
     }
     const double entiere = valueOrZero(contexte, "PRIME_BASE");
     const double parMois = valueOrZero(contexte, "SAL_CONTRA") * partDeSonHoraire(contexte) +

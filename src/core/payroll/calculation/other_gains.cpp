@@ -3,7 +3,7 @@
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/calculation/item_totals.h"
-#include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/planned_hours.h"
@@ -38,14 +38,13 @@ bool estUnMontant(const LignePayee& ligne)
 double partDuMois(ContexteEvaluation& contexte, const Periode& jours)
 {
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
-    const HeuresPrevues prevues(contexte, mois);
-    const double duMois = prevues.somme(mois, HeuresPrevues::CommeLesAutresJours);
-    return duMois == 0 ? 0 : prevues.somme(jours, HeuresPrevues::CommeLesAutresJours) / duMois;
+    return HeuresPrevues(contexte, mois).part(jours, mois);
 }
 
-// The lines of that payslip that are declared so, with their sign.
-void pourChaqueLigne(ContexteEvaluation& contexte, const BulletinPaye& bulletin, int element,
-                     const std::function<void(const LignePayee& ligne, int sens)>& visit)
+} // namespace
+
+void pourChaqueGain(ContexteEvaluation& contexte, const BulletinPaye& bulletin, int element,
+                    const std::function<void(const LignePayee& ligne, int sens)>& visit)
 {
     for (const LignePayee& ligne : bulletin.lignes) {
         const F_RUB* rubrique =
@@ -56,6 +55,8 @@ void pourChaqueLigne(ContexteEvaluation& contexte, const BulletinPaye& bulletin,
     }
 }
 
+namespace {
+
 // What that payslip gives for each day with a meal.
 double repasDUnJour(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
 {
@@ -64,7 +65,7 @@ double repasDUnJour(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
         bulletin.ouvert ? PostesConnus::Aujourdhui : PostesConnus::QuandPayes;
     double valeur = 0;
     int jours = 0;
-    pourChaqueLigne(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
+    pourChaqueGain(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
         const double nombre = valeurDe(ligne, Element::Nombre);
         if (nombre <= 0)
             return;
@@ -132,7 +133,7 @@ AutresGains gainsDeCesJours(ContexteEvaluation& contexte, const BulletinPaye& bu
     AutresGains gains;
     for (const LignePayee* prime : primesDuSalaire(contexte, bulletin))
         gains.primes += part * valeurDe(*prime, Element::Base);
-    pourChaqueLigne(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
+    pourChaqueGain(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
         if (valeurDe(ligne, Element::Nombre) == 0 && valeurDe(ligne, Element::TauxSalarial) != 0)
             gains.avantages += sens * part * valeurDe(ligne, Element::Base);
     });
@@ -157,11 +158,11 @@ AutresGains gainsDuMois(ContexteEvaluation& contexte, const BulletinPaye& bullet
         majorations -= valeurDe(*prime, Element::Base);
     // Amounts are whole, and hours may have been typed that no planning has.
     double parHeure = 0;
-    pourChaqueLigne(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
+    pourChaqueGain(contexte, bulletin, avantages, [&](const LignePayee& ligne, int sens) {
         if (estUnMontant(ligne))
             gains.avantages += sens * valeurDe(ligne, Element::MontantSalarial);
     });
-    pourChaqueLigne(contexte, bulletin, primes, [&](const LignePayee& ligne, int sens) {
+    pourChaqueGain(contexte, bulletin, primes, [&](const LignePayee& ligne, int sens) {
         if (estUnMontant(ligne))
             gains.primes += sens * valeurDe(ligne, Element::MontantSalarial);
         else if (valeurDe(ligne, Element::Nombre) != 0)

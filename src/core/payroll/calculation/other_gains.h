@@ -6,6 +6,7 @@
 
 #include "core/payroll/constants/paid_history.h"
 
+#include <functional>
 #include <optional>
 
 namespace ravo {
@@ -19,6 +20,11 @@ struct AutresGains {
 
     double total() const { return avantages + primes; }
 };
+
+// Visits the lines of that payslip whose item has this element of Declaration::Divers2, with its
+// sign.
+void pourChaqueGain(ContexteEvaluation& contexte, const BulletinPaye& bulletin, int element,
+                    const std::function<void(const LignePayee& ligne, int sens)>& visit);
 
 // What absences took of them from that payslip.
 AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinPaye& bulletin);

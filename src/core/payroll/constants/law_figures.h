@@ -17,6 +17,12 @@ constexpr double heuresDUnJourAuPlus = 12, heuresDUneSemaineAuPlus = 48;
 constexpr double heuresDUnJour = 10;
 constexpr double contingentSansAccord = 220, contingentDesHotels = 360;
 constexpr int majorite = 18;
+// Overtime of a week without an agreement: the premium of the first hours, and of the others
+// (article L3121-36)
+constexpr double heuresAuPremierTaux = 8, majorationAuPremierTaux = 0.25, majorationEnsuite = 0.5;
+
+// Days of leave that a month earns (article L3141-3)
+constexpr double congesParMois = 2.5;
 
 // An apprentice's part of the minimum wage, in each year of his contract, before 18, before 21 and
 // from then on (article D6222-26)
@@ -70,6 +76,9 @@ struct EtapeDeRetraite {
     double annees, mois;
 };
 constexpr EtapeDeRetraite etapesDeRetraite[] = {{30, 2}, {20, 1.5}, {15, 1}, {10, 0.5}};
+
+// The months after which somebody has a month of notice, and another one (article L1234-1)
+constexpr int moisPourUnMoisDePreavis[] = {6, 24};
 
 // Pay can be claimed for that many months (article L3245-1).
 constexpr int moisReclamables = 36;

@@ -148,10 +148,6 @@ double heuresPourUnMois(ContexteEvaluation& contexte, DayNumber jour)
     return heures > 0 ? heures : contratDuJour(contexte, jour).heures;
 }
 
-} // namespace
-
-namespace {
-
 // What comes before is paid already: earlier months, and the days of this one that another payslip
 // has paid by a contract of its own.
 DayNumber premierJourDeCePrix(ContexteEvaluation& contexte, DayNumber periode)

@@ -206,6 +206,15 @@ bool estFinDeNuit(const F_GHRSAL& evenement)
            evenement.EV_HeureDebut < evenement.EV_HeureFin;
 }
 
+void prendLesHoraires(F_GHRSAL& evenement, const F_GHRSAL& saisi)
+{
+    constexpr int endOfNight = 6 * 60;
+    const bool goesOn = estFinDeNuit(saisi) && saisi.EV_HeureDebut < endOfNight;
+    prendLaFin(evenement, goesOn ? saisi : F_GHRSAL());
+    evenement.EV_HeureDebut = saisi.EV_HeureDebut;
+    evenement.EV_HeureFin = saisi.EV_HeureFin;
+}
+
 int debutEnMinutes(const F_GHRSAL& evenement)
 {
     return evenement.EV_HeureDebut + (estFinDeNuit(evenement) ? minutesInADay : 0);

@@ -25,6 +25,8 @@ struct F_RENSSAL;
 // The second part of a night that has a break in it: its times are those of the morning after its
 // day (clocked_nights.h).
 bool estFinDeNuit(const F_GHRSAL& evenement);
+// Gives it times that somebody typed: those of another moment than a morning end no night.
+void prendLesHoraires(F_GHRSAL& evenement, const F_GHRSAL& saisi);
 // When it starts and ends, in minutes after the midnight of its first day. The end of a night may
 // come with the date of either of its days.
 int debutEnMinutes(const F_GHRSAL& evenement);

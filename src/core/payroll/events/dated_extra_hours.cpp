@@ -7,18 +7,13 @@
 #include <algorithm>
 
 namespace ravo {
-namespace {
 
-// Those that a run made of a week have no day of their own.
-bool estSaisieEnPlus(DonneesDePaie& donnees, const F_GHRSAL& e)
+bool estSaisieEnPlus(DonneesDePaie& donnees, const F_GHRSAL& evenement)
 {
-    const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+    const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
     return nature && nature->NE_TypeNombre == TypeNature::HeuresSupplementaires &&
-           !e.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(e) &&
-           e.EV_PeriodeDebut != 0 && dernierJourDuPoste(e) == e.EV_PeriodeDebut;
+           !evenement.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(evenement);
 }
-
-} // namespace
 
 bool estDansLeTravailNote(DonneesDePaie& donnees, std::span<const F_GHRSAL> evenements,
                           const F_GHRSAL& enPlus)
@@ -36,7 +31,9 @@ std::vector<F_GHRSAL> heuresEnPlusDatees(DonneesDePaie& donnees,
 {
     std::vector<F_GHRSAL> datees;
     for (const F_GHRSAL& e : evenements) {
-        if (estSaisieEnPlus(donnees, e) && !estDansLeTravailNote(donnees, evenements, e))
+        if (estSaisieEnPlus(donnees, e) && e.EV_PeriodeDebut != 0 &&
+            dernierJourDuPoste(e) == e.EV_PeriodeDebut &&
+            !estDansLeTravailNote(donnees, evenements, e))
             datees.push_back(e);
     }
     return datees;

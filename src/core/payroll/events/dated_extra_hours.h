@@ -11,6 +11,9 @@ namespace ravo {
 
 class DonneesDePaie;
 
+// Whether somebody entered these hours as extra ones. Those that a run made have no day of their
+// own.
+bool estSaisieEnPlus(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 // Whether the hours that were typed or clocked for one of its days, among these events, hold them.
 bool estDansLeTravailNote(DonneesDePaie& donnees, std::span<const F_GHRSAL> evenements,
                           const F_GHRSAL& enPlus);

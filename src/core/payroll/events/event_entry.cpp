@@ -158,8 +158,7 @@ bool enterHeures(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL sai
                                         contexte.salarie->SA_No_Salarie, nature.NE_Code, jour)) {
         if (!isGenerated(e) || isCancelled(e) || isFrozen(e, &nature, *contexte.fiche))
             continue;
-        e.EV_HeureDebut = saisies.EV_HeureDebut;
-        e.EV_HeureFin = saisies.EV_HeureFin;
+        prendLesHoraires(e, saisies);
         e.TA_Motif = saisies.TA_Motif;
         e.EV_Commentaire = saisies.EV_Commentaire;
         for (int axe = 0; axe < TableTemps::NombreAffectations; ++axe) {
@@ -265,8 +264,11 @@ bool editEvenementSaisi(ContexteEvaluation& contexte, const F_GHRSAL& vu, F_GHRS
     } else {
         saisi = withChanges<F_GHRSAL>(lu, vu, saisi);
     }
-    if (saisi.EV_HeureDebut != lu.EV_HeureDebut || saisi.EV_HeureFin != lu.EV_HeureFin)
+    if (saisi.EV_HeureDebut != lu.EV_HeureDebut || saisi.EV_HeureFin != lu.EV_HeureFin) {
+        if (!parFichier)
+            prendLesHoraires(saisi, saisi);
         roundHoraires(contexte, saisi, *nature);
+    }
     prepareSaisie(contexte, lu, saisi);
     keepValidityOpen(saisi, *nature, *contexte.fiche);
     if (sameQuantity(saisi, lu))

@@ -345,12 +345,9 @@ void reportHeuresEnPlusEnAbsence(ContexteEvaluation& contexte,
     std::set<DayNumber> nommes;
     for (const F_GHRSAL& e : evenements) {
         const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
-        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        const bool isEnPlus = nature &&
-                              nature->NE_TypeNombre == TypeNature::HeuresSupplementaires &&
-                              !e.EV_FlagsControl.test(EtatEvenement::Impose);
         const bool isLateAbsence = jours.fin < periode.debut && estUneAbsence(donnees, e);
-        if (!contient(periode, e.EV_DateValidite) || isCancelled(e) || !(isEnPlus || isLateAbsence))
+        if (!contient(periode, e.EV_DateValidite) || isCancelled(e) ||
+            !(estSaisieEnPlus(donnees, e) || isLateAbsence))
             continue;
         const std::vector<F_GHRSAL> alors =
             evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);

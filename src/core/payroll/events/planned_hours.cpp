@@ -283,6 +283,12 @@ double HeuresPrevues::somme(Periode jours, Fetes fetes) const
     return heures;
 }
 
+double HeuresPrevues::part(Periode jours, Periode tous) const
+{
+    const double heures = somme(tous, CommeLesAutresJours);
+    return heures == 0 ? 0 : somme(jours, CommeLesAutresJours) / heures;
+}
+
 DayNumber HeuresPrevues::dernierePlanifiee() const
 {
     DayNumber derniere = 0;

@@ -43,6 +43,8 @@ public:
     double employe(DayNumber jour, Fetes fetes = SansHeures) const;
     bool dansUnAncienSejour(DayNumber jour) const;
     double somme(Periode jours, Fetes fetes = SansHeures) const;
+    // What these days have of the hours of all, holidays as other days; 0 when there are none.
+    double part(Periode jours, Periode tous) const;
     // Whether his planning changed between a day of that payslip and one of another: the weeks of
     // the former planning are his own since.
     bool changeDePlanningEntre(Periode payes, DayNumber jour, DayNumber autre) const;

@@ -1,6 +1,5 @@
-// A work stoppage as it is entered, and the events by which it reaches the payslips: one for each
-// month. Events that a closed payslip has taken never change: what was wrong with them is put right
-// by a regularisation, which is an event of its own.
+// A work stoppage as it is entered. Events that a closed payslip has taken never change: what was
+// wrong with them is put right by a regularisation, which is an event of its own.
 //
 // The writers are the work of a LotDeTemps, on its current employee; one that answers false has
 // said why.
@@ -12,6 +11,7 @@
 #include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/datamodel/records/F_ArretRegul.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/payroll/events/stoppage_events.h"
 #include "core/payroll/events/worked_shifts.h"
 
 #include <map>
@@ -36,43 +36,6 @@ constexpr int Transmis = 0x40;
 // In ZR_ARR_InfosGenerales: a file gave it, and nobody has typed anything there since.
 constexpr Byte ArretImporte = 0x01;
 
-// ARR_TypeDeFiche
-enum TypeDeFicheArret { ArretInitial = 0, Prolongation = 1 };
-
-// From the nature: the waiting days, then the days that are compensated.
-void proposeJours(F_ArretDeTravail& arret, const F_GHR* nature);
-// Of the days after the waiting ones, those of the kind that the nature counts.
-double joursIndemnises(const F_ArretDeTravail& arret, const F_GHR* nature);
-
-struct EvenementArret {
-    Periode jours;
-    bool fin = false; // the last one carries the compensated days
-    // Typed for this month, in place of the nature's default number.
-    std::optional<double> nombre = {};
-    // What a correction takes back, when it is not 0, with so many compensated days.
-    double nombreRepris = 0;
-    double joursRepris = 0;
-};
-
-// Creates one event of the stoppage. `validite` becomes the day from which it counts, if earlier.
-[[nodiscard]] bool CreeEvenementArretTravail(ContexteEvaluation& contexte,
-                                             const F_ArretDeTravail& arret,
-                                             const EvenementArret& demande, DayNumber& validite);
-
-// The days of each month between two dates.
-std::vector<Periode> moisDeLArret(DayNumber debut, DayNumber fin);
-
-// The numbers that were typed, by the first day of their event.
-using NombresArret = std::map<DayNumber, double>;
-
-// Creates the events of the stoppage from that day on, and values them.
-[[nodiscard]] bool createEvenementsArret(ContexteEvaluation& contexte,
-                                         const F_ArretDeTravail& arret,
-                                         const NombresArret& nombres = {}, DayNumber depuis = 0);
-
-// The events that it made, in the order of their days.
-std::vector<F_GHRSAL> evenementsDeLArret(const F_ArretDeTravail& arret,
-                                         const File<F_GHRSAL>& evenements);
 // What its regularisations gave back, as one negative absence of the last days that were withheld
 // before. Nothing without any.
 std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int identifiant,

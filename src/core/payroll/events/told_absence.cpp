@@ -399,6 +399,37 @@ remplaceesDUneAutreNature(ContexteEvaluation& contexte, const F_GHRSAL& dite,
     return remplacees;
 }
 
+// The days that closed payslips have counted and this one no longer has: given back, or named when
+// it isn't sure.
+void rendsLesJoursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite,
+                         const std::vector<F_GHRSAL>& payees, std::span<const F_GHRSAL> voisines,
+                         AbsenceDite& reponse)
+{
+    for (const F_GHRSAL& payee : payees | std::views::filter(std::not_fn(estUneCorrection))) {
+        for (const Periode& jours : joursEnTrop(contexte, dite, payee, voisines)) {
+            // A day amid the others may be told for another reason than to correct them.
+            if (vientDUnArret(*contexte.donnees, payee) ||
+                (payee.EV_PeriodeDebut != dite.EV_PeriodeDebut &&
+                 payee.EV_PeriodeFin != dite.EV_PeriodeFin))
+                reponse.enTrop = jours;
+            else
+                append(reponse.rendues, joursARendre(contexte, payee, jours));
+        }
+    }
+}
+
+// Days that a file gave back, and another one tells again, correct the same event.
+void rattacheAuxPayees(std::vector<F_GHRSAL>& parties, const std::vector<F_GHRSAL>& payees)
+{
+    for (F_GHRSAL& partie : parties) {
+        const auto isPaid = [&](const F_GHRSAL& payee) {
+            return contient({payee.EV_PeriodeDebut, payee.EV_PeriodeFin}, partie.EV_PeriodeDebut);
+        };
+        if (const auto payee = std::ranges::find_if(payees, isPaid); payee != payees.end())
+            partie.EV_NumeroDeLaFicheDOrigine = numeroCorrige(*payee);
+    }
+}
+
 } // namespace
 
 bool estPaye(ContexteEvaluation& contexte, const F_GHRSAL& partie)
@@ -511,26 +542,10 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
                 return {.issue = AbsenceDite::DejaEnregistree, .connue = reponse.remplacees};
             (du > 0 ? reponse.reste : reponse.rendues).push_back(correction);
         }
-    } else if (!payees.empty()) {
-        // Days that a file gave back, and another one tells again.
-        for (F_GHRSAL& part : reponse.reste) {
-            const auto isPaid = [&](const F_GHRSAL& payee) {
-                return contient({payee.EV_PeriodeDebut, payee.EV_PeriodeFin}, part.EV_PeriodeDebut);
-            };
-            if (const auto payee = std::ranges::find_if(payees, isPaid); payee != payees.end())
-                part.EV_NumeroDeLaFicheDOrigine = numeroCorrige(*payee);
-        }
+    } else {
+        rattacheAuxPayees(reponse.reste, payees);
     }
-    for (const F_GHRSAL& payee : payees | std::views::filter(std::not_fn(estUneCorrection))) {
-        for (const Periode& jours : joursEnTrop(contexte, dite, payee, voisines)) {
-            // A day amid the others may be told for another reason than to correct them.
-            if (vientDUnArret(donnees, payee) || (payee.EV_PeriodeDebut != dite.EV_PeriodeDebut &&
-                                                  payee.EV_PeriodeFin != dite.EV_PeriodeFin))
-                reponse.enTrop = jours;
-            else
-                append(reponse.rendues, joursARendre(contexte, payee, jours));
-        }
-    }
+    rendsLesJoursEnTrop(contexte, dite, payees, voisines, reponse);
     for (F_GHRSAL& rendue : reponse.rendues)
         rendue.EV_DateValidite = valideDu(rendue.EV_PeriodeFin);
     for (F_GHRSAL& part : reponse.reste)

@@ -354,6 +354,29 @@ void add(HeuresAuDela& trouvees, Periode semaine, double heures)
                       semaine.fin};
 }
 
+// What his days of that week since his hiring lack of the planned hours, or have beyond them.
+void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
+                   const HeuresPrevues& prevues, const SemaineTapee& semaine, const Periode& worked)
+{
+    const Periode depuisLEmbauche{
+        std::max(worked.debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked.fin};
+    if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
+        !aToutesSesHeures(prevues, semaine, depuisLEmbauche))
+        return;
+    const double duPlanning = prevues.somme(depuisLEmbauche), total = semaine.total;
+    if (total >= duPlanning) { // beyond his contract they are paid
+        manquantes.heures += duPlanning - std::min(total, std::max(semaine.contrat, duPlanning));
+        return;
+    }
+    const double manque = duPlanning - total - nuitsFeriees(contexte, semaine);
+    const JoursCourts courts = joursCourts(contexte, prevues, semaine, depuisLEmbauche);
+    const double reste =
+        manque - heuresRetenues(contexte, worked, semaine.connus) - std::min(manque, courts.payees);
+    manquantes.heures += reste;
+    if (reste > NegligibleHours)
+        std::ranges::copy(courts.jours, std::back_inserter(manquantes.jours));
+}
+
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range, PostesConnus connus, DayNumber connuesLe)
 {
@@ -404,24 +427,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         if (!isTyped)
             return;
         add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine));
-        const Periode depuisLEmbauche{
-            std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked->fin};
-        if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
-            !aToutesSesHeures(prevues, semaine, depuisLEmbauche))
-            return;
-        const double duPlanning = prevues.somme(depuisLEmbauche);
-        HeuresEnMoins& manquantes = trouvees.manquantes;
-        if (total >= duPlanning) { // beyond his contract they are paid
-            manquantes.heures += duPlanning - std::min(total, std::max(siennes, duPlanning));
-            return;
-        }
-        const double manque = duPlanning - total - nuitsFeriees(contexte, semaine);
-        const JoursCourts courts = joursCourts(contexte, prevues, semaine, depuisLEmbauche);
-        const double reste =
-            manque - heuresRetenues(contexte, *worked, connus) - std::min(manque, courts.payees);
-        manquantes.heures += reste;
-        if (reste > NegligibleHours)
-            std::ranges::copy(courts.jours, std::back_inserter(manquantes.jours));
+        addManquantes(trouvees.manquantes, contexte, prevues, semaine, *worked);
     };
     forEachOvertimePeriod(contexte, groupe, range, visit);
     return trouvees;

@@ -1,4 +1,5 @@
 #include "core/payroll/events/week_grid.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/planned_hours.h"
 
 #include "core/datamodel/events/open_days.h"
@@ -511,13 +512,14 @@ bool precise(ContexteEvaluation& contexte, GrilleHebdomadaire::Variante variante
         return true;
     const auto file = variante == GrilleHebdomadaire::Reelle ? contexte.donnees->file<F_GHRSAL>()
                                                              : planningOf(contexte);
+    F_GHRSAL saisi;
+    saisi.EV_HeureDebut = Int16(demande.heureDebut);
+    saisi.EV_HeureFin = Int16(demande.heureFin);
     for (F_GHRSAL& record : recordsOf(contexte, file, *nature, jour)) {
         if (!isGenerated(record) || isFrozen(record, nature, *contexte.fiche))
             continue;
-        if (horaires) {
-            record.EV_HeureDebut = Int16(demande.heureDebut);
-            record.EV_HeureFin = Int16(demande.heureFin);
-        }
+        if (horaires)
+            prendLesHoraires(record, saisi);
         if (!demande.motif.isBlank())
             record.TA_Motif = demande.motif;
         *file = record;

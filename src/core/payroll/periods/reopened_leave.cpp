@@ -7,6 +7,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/events/planned_hours.h"
@@ -22,11 +23,10 @@ constexpr double partDuBrut = 10; // a tenth of it is for the days of the year
 
 double congesParMois(DonneesDePaie& donnees)
 {
-    constexpr double legaux = 2.5;
     const F_CST* conges = donnees.BSEL_D_LitConstante("CONGE1");
     return conges && !conges->CT_Constante1.isCode() && conges->CT_Constante1.value() > 0
                ? conges->CT_Constante1.value()
-               : legaux;
+               : Loi::congesParMois;
 }
 
 } // namespace
@@ -109,6 +109,8 @@ std::optional<double> dixiemeRetrouve(ContexteEvaluation& essai, std::optional<d
 {
     const auto ligne = [&](int code, Element element) -> double {
         const F_RUB* rubrique = essai.donnees->rubrique(code);
+        if (!rubrique)
+            return 0;
         const LigneBulletin ligne(*essai.bulletin, *rubrique);
         return ligne ? ligne.valeur(element).get() : 0;
     };

@@ -196,14 +196,9 @@ double owedSince(const BulletinCalcule& bulletin, DayNumber depuis, double avant
         if (isRepris(paye.affectation) || jours.fin < depuis || cumulDe(paye, salaire) != avant ||
             cumulDe(paye, Cumul::Brut) == 0) // away for the whole month
             continue;
-        double part = 1;
-        if (jours.debut < depuis) {
-            const HeuresPrevues prevues(contexte, jours);
-            const auto hours = [&](Periode each) {
-                return prevues.somme(each, HeuresPrevues::CommeLesAutresJours);
-            };
-            part = hours(jours) == 0 ? 0 : hours({depuis, jours.fin}) / hours(jours);
-        }
+        const double part = jours.debut >= depuis
+                                ? 1
+                                : HeuresPrevues(contexte, jours).part({depuis, jours.fin}, jours);
         owed += cumulDe(paye, Cumul::SalairePeriode) * (apres / avant - 1) * part;
     }
     return owed;

@@ -69,7 +69,6 @@ private:
 // week, whatever was planned; for a part of one, and by the hour, the planned ones as any other.
 double heuresDues(ContexteEvaluation& contexte, Periode semaine)
 {
-    constexpr double auPremierTaux = 8;
     const auto& presence = contexte.fiche->FP_Societe_;
     const double seuil = std::max(Loi::heuresParSemaine,
                                   heuresParSemaine(contratDuJour(contexte, semaine.fin).heures));
@@ -79,7 +78,7 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
     for (const Poste& poste : postesTravailles(contexte, semaine))
         faites += poste.heures;
     const double auDela = std::max(0.0, std::min(faites, prevu) - seuil);
-    const double premieres = std::min(auDela, auPremierTaux);
+    const double premieres = std::min(auDela, Loi::heuresAuPremierTaux);
     const auto majoration = [&](const char* taux) { return valueOrZero(contexte, taux) / 100 - 1; };
     const bool isCutMonth =
         presence.DateDEmbauche > DonneDebutDeMois(semaine.fin) ||

@@ -74,7 +74,7 @@ bool addEmploi(Emplois& emplois, const std::shared_ptr<DonneesDePaie>& donnees, 
 
 QString deuxEmplois(const std::shared_ptr<DonneesDePaie>& donnees)
 {
-    constexpr double premieres = 8, quart = 0.25, moitie = 0.5, nearly = 0.99;
+    constexpr double nearly = 0.99;
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     // A week is paid with its Sunday.
     const Periode semaines{DonneLundiDeLaSemaine(mois.debut),
@@ -93,8 +93,8 @@ QString deuxEmplois(const std::shared_ptr<DonneesDePaie>& donnees)
             if (enPlus <= 0)
                 continue;
             heures += enPlus;
-            majorees +=
-                std::min(enPlus, premieres) * quart + std::max(0.0, enPlus - premieres) * moitie;
+            majorees += std::min(enPlus, Loi::heuresAuPremierTaux) * Loi::majorationAuPremierTaux +
+                        std::max(0.0, enPlus - Loi::heuresAuPremierTaux) * Loi::majorationEnsuite;
         }
         const int decimals = decimalesDePaie().montant;
         const double due = ArrondiDecimales(decimals, majorees * emplois.taux);

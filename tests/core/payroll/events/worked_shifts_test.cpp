@@ -1386,6 +1386,30 @@ TEST_F(Shifts, ANightInTwoPartsIsTheSameWhateverTheDateOfItsEnd)
     }
 }
 
+// The 11th is a holiday. He had gone home at one, and came back in the afternoon of the 10th.
+TEST_F(Shifts, TheEndOfANightMayBePutRightByHandToADayOfWork)
+{
+    const Horaire off, night{19, 7}, evening{19, 1}, morning{2, 7};
+    hire(99, {off, night}, true);
+    clocks(10, std::vector{evening, morning})("99");
+    select("99");
+    EXPECT_EQ(counted().feries, 1 + 5);
+    onTime("99", [](ContexteEvaluation& contexte) {
+        const auto siens =
+            evenementsDuJour(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                             ShortString<4>("1000"), nov(10));
+        const auto fin = std::ranges::find_if(siens, estFinDeNuit);
+        F_GHRSAL saisi = *fin;
+        saisi.EV_HeureDebut = 14 * 60;
+        saisi.EV_HeureFin = 18 * 60;
+        saisi.CT_Nombre = Operand::ofValue(4, Operand::Entered);
+        return editEvenementSaisi(contexte, *fin, saisi) &&
+               finishSaisie(contexte, std::array{*fin, saisi});
+    });
+    select("99");
+    EXPECT_EQ(counted().feries, 1);
+}
+
 // Paid by the hour, he has no monthly wage. His contract of 35 hours began three months before the
 // 11th, a holiday that he has off.
 TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)

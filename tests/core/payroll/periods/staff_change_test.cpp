@@ -13,6 +13,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/new_employee.h"
@@ -21,6 +22,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/global_change.h"
+#include "core/payroll/periods/reopened_leave.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "core/payroll/staff/employee_edit.h"
 #include "core/runtime/calendar.h"
@@ -484,6 +486,18 @@ TEST_F(StaffChanges, AnotherPlanningLeavesHisPaidDaysAsTheyWere)
     EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(14, 1, 2026)), 3);
     EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(31, 1, 2026)), 3); // a Saturday
     EXPECT_EQ(modeleDuJour(evaluation, JourDepuisDate(1, 2, 2026)), 5);
+}
+
+TEST_F(StaffChanges, ArrearsOfACompanyWithoutAnItemForLeaveHaveNoTenthToFind)
+{
+    const auto items = openFile<F_RUB>();
+    for (const int code : {Rubrique::CongesPris, Rubrique::CongesAuDepart}) {
+        PrepareCleRubrique(*items, code);
+        ASSERT_TRUE(found(SCHERCHER(items, 2)) && written(SDETRUIRE(items)));
+    }
+    select("0001");
+    ContexteEvaluation contexte(owner());
+    EXPECT_EQ(dixiemeRetrouve(contexte, {}, {.pris = 100}), std::nullopt);
 }
 
 // Each life is lived twice: with the raise from the first day, and with its news two months later.

@@ -1,0 +1,83 @@
+#include "core/payroll/calculation/planned_premiums.h"
+
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/weighted_hours.h"
+#include "core/payroll/events/withheld_hours.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+// As many hours as would cost the same without a premium.
+double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours)
+{
+    constexpr struct {
+        int ponderation;
+        const char* compte;
+        const char* taux;
+    } majorations[] = {{101, "DIM_COMPTE", "TX_DIMANCH"},
+                       {102, "FER_COMPTE", "TX_FERIE"},
+                       {103, "NUI_COMPTE", "TX_NUIT"}};
+    double heures = 0;
+    for (const auto& [ponderation, compte, taux] : majorations) {
+        if (valueOf(contexte, compte).value_or(0) != 0)
+            heures += heuresPeseesPrevues(contexte, ponderation, jours) *
+                      valueOf(contexte, taux).value_or(0) / 100;
+    }
+    return heures;
+}
+
+} // namespace
+
+double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
+{
+    const double heures = heuresDeMajoration(contexte, jours);
+    return heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0);
+}
+
+double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumber contrat)
+{
+    const double heures = heuresDeMajoration(contexte, jours);
+    return heures == 0 ? 0 : heures * contratDuJour(contexte, contrat).tauxHoraire;
+}
+
+std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin)
+{
+    constexpr int monthsBack = 12; // of absences that were learnt late
+    Periode jours{AjouteMois(bulletin.debut, -monthsBack), bulletin.fin};
+    std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    std::erase_if(evenements, [&](const F_GHRSAL& e) {
+        return valeurEvenement(e) <= 0 || !contient(bulletin, e.EV_DateValidite);
+    });
+    std::map<DayNumber, double> perdus;
+    if (evenements.empty())
+        return perdus;
+    jours.debut = std::ranges::min(evenements, {}, &F_GHRSAL::EV_PeriodeDebut).EV_PeriodeDebut;
+    const HeuresPrevues prevues(contexte, jours);
+    for (const auto& [jour, absence] : absencesParJour(contexte, evenements, jours)) {
+        const double duJour = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+        if (absence.heures > 0 && duJour > 0)
+            perdus[jour] = std::min(absence.heures / duJour, 1.0);
+    }
+    return perdus;
+}
+
+double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin)
+{
+    double heures = 0;
+    for (const auto& [jour, part] : joursPerdus(contexte, bulletin))
+        heures += heuresDeMajoration(contexte, {jour, jour}) * part;
+    return ArrondiDecimales(
+        contexte.decimales.montant,
+        heures == 0 ? 0 : heures * contratDuJour(contexte, bulletin.fin).tauxHoraire);
+}
+
+} // namespace ravo

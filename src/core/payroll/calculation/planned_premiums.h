@@ -1,0 +1,22 @@
+// Premiums for work on Sundays, on public holidays and at night, as far as the plan counts these
+// hours.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+#include <map>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// What he would have had on these days by his planning.
+double majorationsPrevues(ContexteEvaluation& contexte, Periode jours);
+// The same, at what an hour was worth by the contract of that day.
+double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumber contrat);
+// The days that absences took from the payslip of that period, and what part of each.
+std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin);
+// The premiums of these days.
+double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin);
+
+} // namespace ravo
