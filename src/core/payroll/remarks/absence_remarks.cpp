@@ -184,8 +184,6 @@ bool isReclassifiedUnkept(ContexteEvaluation& contexte)
 
 } // namespace
 
-// The law keeps a part of it in an illness or after an accident. Seasonal workers have no right to
-// it (article L1226-1).
 void remarkSalaryKeptElsewhere(const BulletinCalcule& bulletin)
 {
     if (!aDesArrets(bulletin.contexte) || estMandataire(bulletin))
@@ -194,6 +192,8 @@ void remarkSalaryKeptElsewhere(const BulletinCalcule& bulletin)
         bulletin.say(u"CALMEL", FormateDate(jour));
 }
 
+// The law keeps a part of it in an illness or after an accident. Seasonal workers have no right to
+// it (article L1226-1).
 void remarkSalaryNotKept(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;

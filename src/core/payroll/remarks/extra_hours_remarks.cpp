@@ -71,10 +71,10 @@ namespace {
 // have some already. No month ends more than five weeks.
 void remarkTooManyAtTheFirstRate(const BulletinCalcule& bulletin, double heures, double duContrat)
 {
-    constexpr double parSemaine = 8, rounding = 0.1;
+    constexpr double rounding = 0.1;
     constexpr int weeks = 5;
     const double possibles =
-        weeks * (parSemaine - heuresParSemaine(duContrat > rounding ? duContrat : 0));
+        weeks * (Loi::heuresAuPremierTaux - heuresParSemaine(duContrat > rounding ? duContrat : 0));
     if (heures > std::max(0.0, possibles) + rounding)
         bulletin.say(u"CALHSS", formatAmount(heures), formatAmount(std::max(0.0, possibles)));
 }

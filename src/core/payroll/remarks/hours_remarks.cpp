@@ -216,10 +216,9 @@ void remarkWeekOfTwoContracts(const BulletinCalcule& bulletin, const HeuresAuDel
         return;
     // That line has the premium of the first eight; the others count as many times as theirs is
     // more.
-    constexpr double first = 8;
     const double premiere = valueOf(contexte, "TX_HS25").value_or(125) - 100;
     const double ensuite = valueOf(contexte, "TX_HS50").value_or(150) - 100;
-    const double autres = std::max(0.0, semaine.heures - first);
+    const double autres = std::max(0.0, semaine.heures - Loi::heuresAuPremierTaux);
     const double nombre = ArrondiDecimales(
         2, semaine.heures - autres + (premiere > 0 ? autres * ensuite / premiere : autres));
     const LigneBulletin ligne(*contexte.bulletin, *majoration);
