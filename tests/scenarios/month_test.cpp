@@ -584,7 +584,7 @@ TEST_F(PayCycle, ConstantValuesAreSavedAndAnUnknownOneIsGreyed)
     user.command("Valeurs des constantes");
     EXPECT_FALSE(user.enabled("FNAL, moins de 50 salariés"));
     EXPECT_EQ(user.text("FNAL, moins de 50 salariés"), "");
-    EXPECT_EQ(user.text("Formation, dès 11 salariés"), "1");
+    EXPECT_EQ(user.text("Formation, dès 11 salariés"), "1,00");
     user.fill("Effectif de la société", "5");
     EXPECT_EQ(user.text("Formation, moins de 11 salariés"), "0,55");
     user.fill("Effectif de la société", "19");

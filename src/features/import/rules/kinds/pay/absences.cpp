@@ -315,7 +315,9 @@ void AbsencesLues::nameAbsents()
                 [this](const F_GHRSAL& absence) { return vientAvecLesRedits(absence); }))
             absents << salarie.SA_Matricule.text().trimmed();
     }
-    if (!absents.isEmpty())
+    // A line or two that come again correct a few people, and take nobody out.
+    const bool isWholeFile = std::size_t(absents.size()) <= lues_.size();
+    if (!absents.isEmpty() && isWholeFile)
         lu_.journal.noteEnsemble(programText(u"IMDGAB"), toutes.back().ligne, absents,
                                  LigneImportation::Autres);
 }
