@@ -498,8 +498,8 @@ public:
             (contract.byTheHour ? part * paidFor(terms, terms.hours) : terms.pay) / 26;
         double change = 0;
         for (Month each = monthOf(contract.hired); const Brought& brought : learnt)
-            change += std::max(0.0, brought.leaveDays) *
-                      (termsOf(contract, each++).pay - terms.pay) / 26;
+            change +=
+                std::max(0.0, brought.leaveDays) * (termsOf(contract, each++).pay - terms.pay) / 26;
         const double replaced = contract.byTheHour   ? 0
                                 : all.leaveDays == 0 ? salary + premium
                                                      : salary + premium + change / all.leaveDays;

@@ -51,9 +51,8 @@ LigneBulletin PayrollCompany::line(int rubrique)
 
 void PayrollCompany::enter(int rubrique, Element element, double valeur)
 {
-    line(rubrique).operande(element) =
-        saisiePour(fiche(), fiche().FP_Salaire_.DebutPeriodePaie,
-                   Operand::ofValue(valeur, Operand::Entered));
+    line(rubrique).operande(element) = saisiePour(fiche(), fiche().FP_Salaire_.DebutPeriodePaie,
+                                                  Operand::ofValue(valeur, Operand::Entered));
 }
 
 void PayrollCompany::enterCumul(int numero, double valeur)
