@@ -11,6 +11,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
 
 #include <cmath>
 #include <functional>
@@ -20,7 +21,6 @@ namespace ravo {
 namespace {
 
 constexpr double negligible = 1e-6;
-constexpr int minutesInADay = 24 * 60;
 
 void prendLaFin(F_GHRSAL& evenement, const F_GHRSAL& autre)
 {
@@ -217,7 +217,7 @@ void prendLesHoraires(F_GHRSAL& evenement, const F_GHRSAL& saisi)
 
 int debutEnMinutes(const F_GHRSAL& evenement)
 {
-    return evenement.EV_HeureDebut + (estFinDeNuit(evenement) ? minutesInADay : 0);
+    return evenement.EV_HeureDebut + (estFinDeNuit(evenement) ? MinutesInADay : 0);
 }
 
 int finEnMinutes(const F_GHRSAL& evenement)
@@ -225,8 +225,8 @@ int finEnMinutes(const F_GHRSAL& evenement)
     const int jours = estFinDeNuit(evenement)
                           ? 1
                           : daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin);
-    const int fin = evenement.EV_HeureFin + jours * minutesInADay;
-    return fin <= evenement.EV_HeureDebut ? fin + minutesInADay : fin;
+    const int fin = evenement.EV_HeureFin + jours * MinutesInADay;
+    return fin <= evenement.EV_HeureDebut ? fin + MinutesInADay : fin;
 }
 
 DayNumber dernierJourDuPoste(const F_GHRSAL& evenement)
@@ -256,7 +256,7 @@ double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber j
     const DayNumber dimanche = JourDeLaSemaine(dernier) == Dimanche
                                    ? dernier
                                    : addDays(DonneLundiDeLaSemaine(dernier), -1);
-    const int minuit = daysBetween(jour, dimanche) * minutesInADay;
+    const int minuit = daysBetween(jour, dimanche) * MinutesInADay;
     if (debut >= minuit + premiere || fin < minuit + seconde)
         return 0;
     // The overseas departments keep their time.

@@ -6,6 +6,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 namespace ravo {
 namespace {
@@ -13,8 +14,7 @@ namespace {
 // By his planning, or by what was clocked; as his company does when nothing says when he works.
 bool aDesJoursDeTravail(ContexteEvaluation& contexte, const Periode& jours)
 {
-    constexpr int daysInAWeek = 7;
-    return daysBetween(jours.debut, jours.fin) + 1 >= daysInAWeek ||
+    return daysBetween(jours.debut, jours.fin) + 1 >= DaysInAWeek ||
            HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours) != 0 ||
            !postesTravailles(contexte, jours).empty() ||
            prochainJourTravaille(contexte, jours.debut) <= jours.fin;

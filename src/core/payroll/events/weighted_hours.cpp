@@ -17,6 +17,7 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 
@@ -27,7 +28,6 @@
 namespace ravo {
 namespace {
 
-constexpr int MinutesInADay = 1440;
 constexpr int HourDecimals = 2;
 
 // --- The bands of a day

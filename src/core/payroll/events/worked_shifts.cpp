@@ -15,6 +15,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <map>
@@ -356,7 +357,6 @@ std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jour
     const auto chezLui = heuresPayeesChezLui(contexte, jours, connus);
     if (chezLui.empty())
         return postes;
-    constexpr int minutesInADay = 24 * 60;
     const HeuresPrevues prevues(contexte, jours);
     for (const auto& [jour, payees] : chezLui) {
         double heures = 0;
@@ -374,7 +374,7 @@ std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jour
         Poste& poste = postes.emplace_back(Poste{.jour = jour, .heures = reste});
         const THorairesJour horaires = prevues.jourModele(jour).horaires;
         const int depart =
-            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? minutesInADay : 0);
+            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? MinutesInADay : 0);
         if (fin == 0 || (fin >= depart && debut <= horaires.DebutTrav))
             continue;
         std::tie(poste.debut, poste.fin) =

@@ -10,6 +10,7 @@
 #include "core/payroll/remarks/payslip_remark.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <set>
@@ -17,8 +18,6 @@
 namespace ravo {
 
 namespace {
-
-constexpr int DaysInAWeek = 7;
 
 // Of weeks that go together, those that he has, when this payslip pays the last of their days: he
 // came or left between them, or was given another planning.

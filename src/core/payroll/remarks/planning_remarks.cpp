@@ -22,6 +22,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
 
 namespace ravo {
 
@@ -165,7 +166,7 @@ namespace {
 // contract.
 MoyenneDesSemaines semainesPrevues(const BulletinCalcule& bulletin)
 {
-    constexpr int before = 6, weeks = 15, days = 7;
+    constexpr int before = 6, weeks = 15, days = DaysInAWeek;
     const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, days - 1));
     const DayNumber debut = addDays(lundi, -before * days);
     const HeuresPrevues prevues(bulletin.contexte, {debut, addDays(lundi, weeks * days - 1)});
@@ -215,7 +216,7 @@ void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
 // gives has it, and so may hours that were typed.
 void remarkWinterTime(const BulletinCalcule& bulletin)
 {
-    constexpr int octobre = 10, minutesInADay = 24 * 60, lastDays = 8;
+    constexpr int octobre = 10, lastDays = 8;
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
@@ -228,7 +229,7 @@ void remarkWinterTime(const BulletinCalcule& bulletin)
     for (const Poste& poste : postesTravailles(contexte, jours)) {
         const THorairesJour horaires = prevues.jourModele(poste.jour).horaires;
         const int depart =
-            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? minutesInADay : 0);
+            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? MinutesInADay : 0);
         const double heures = prevues.employe(poste.jour);
         if (poste.heures > heures - negligible &&
             heureDeLHiver(*contexte.donnees, fiche, poste.jour, horaires.DebutTrav, depart) > 0 &&

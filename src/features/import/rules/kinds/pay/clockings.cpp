@@ -7,6 +7,7 @@
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 
@@ -21,8 +22,7 @@ bool isDeNuit(const F_GHRSAL& heures)
 // In minutes from the midnight before its day.
 int finDuPoste(const F_GHRSAL& heures)
 {
-    constexpr int minutesPerDay = 1440;
-    return heures.EV_HeureFin + (isDeNuit(heures) || estFinDeNuit(heures) ? minutesPerDay : 0);
+    return heures.EV_HeureFin + (isDeNuit(heures) || estFinDeNuit(heures) ? MinutesInADay : 0);
 }
 
 // The first may have been clocked in several parts, with time between them.
