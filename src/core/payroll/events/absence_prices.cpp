@@ -284,52 +284,45 @@ double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement)
     return all == 0 ? 0 : joursDeLAbsence(contexte, evenement) / all;
 }
 
+namespace {
+
+// Leave takes the days off before the one on which he comes back, at the salary of their time.
+double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber mois)
+{
+    const Periode jours{conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
+    const double salaire = contratDuJour(contexte, contexte.finPeriode).salaire;
+    const double nombre = std::abs(valeurEvenement(conge));
+    const DayNumber veille = addDays(prochainJourTravaille(contexte, addDays(jours.fin, 1)), -1);
+    const auto joursJusquAu = [&](DayNumber fin) {
+        const int apres = fin >= jours.fin
+                              ? 0
+                              : daysBetween(fin, veille) - TFSSDates::NombreJoursDeLaSemaine(
+                                                               Dimanche, addDays(fin, 1), veille);
+        return std::max(0.0, nombre - apres);
+    };
+    double ecart = 0, avant = 0;
+    for (DayNumber debut = jours.debut; debut <= jours.fin && debut < mois;) {
+        const ContratDuJour alors = contratDuJour(contexte, debut);
+        const DayNumber fin =
+            std::min(jours.fin, std::clamp(alors.jours.fin, debut, DonneFinDeMois(debut)));
+        const double jusquAlors = joursJusquAu(fin);
+        ecart += (jusquAlors - avant) * (alors.salaire - salaire);
+        avant = jusquAlors;
+        debut = addDays(fin, 1);
+    }
+    return valeurEvenement(conge) < 0 ? -ecart : ecart;
+}
+
+} // namespace
+
 double ecartDesCongesPasses(ContexteEvaluation& contexte)
 {
-    DonneesDePaie& donnees = *contexte.donnees;
-    const F_RENSSAL& fiche = *contexte.fiche;
-    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
-    const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode);
-    if (cloture == 0 || fiche.FP_Salaire_.Type == TypeSalaire::Horaire)
+    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
         return 0;
-    const EvenementsPris pris(donnees, fiche, contexte.finPeriode);
+    const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode);
     double ecart = 0;
-    for (F_GHRSAL e : evenementsValides(donnees.file<F_GHRSAL>(), fiche.SA_No_Salarie,
-                                        addDays(cloture, 1), contexte.finPeriode)) {
-        const Periode jours = joursComptes(e);
-        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        if (jours.debut == 0 || jours.debut >= mois || !nature || !estUnConge(donnees, *nature))
-            continue;
-        const Prise prise = pris.prise(e);
-        if (prise != Prise::Ici && prise != Prise::Enregistree)
-            continue;
-        e.EV_PeriodeDebut = jours.debut;
-        e.EV_PeriodeFin = jours.fin;
-        const double salaire = contratDuJour(contexte, contexte.finPeriode).salaire;
-        const double nombre = std::abs(valeurEvenement(e));
-        // It takes the days off before the one on which he comes back.
-        const DayNumber veille =
-            addDays(prochainJourTravaille(contexte, addDays(jours.fin, 1)), -1);
-        const auto joursJusquAu = [&](DayNumber fin) {
-            const int apres =
-                fin >= jours.fin
-                    ? 0
-                    : daysBetween(fin, veille) -
-                          TFSSDates::NombreJoursDeLaSemaine(Dimanche, addDays(fin, 1), veille);
-            return std::max(0.0, nombre - apres);
-        };
-        double avant = 0;
-        for (DayNumber debut = jours.debut; debut <= jours.fin && debut < mois;) {
-            const ContratDuJour alors = contratDuJour(contexte, debut);
-            const DayNumber fin =
-                std::min(jours.fin, std::clamp(alors.jours.fin, debut, DonneFinDeMois(debut)));
-            const double jusquAlors = joursJusquAu(fin);
-            ecart +=
-                std::copysign(jusquAlors - avant, valeurEvenement(e)) * (alors.salaire - salaire);
-            avant = jusquAlors;
-            debut = addDays(fin, 1);
-        }
-    }
+    for (const F_GHRSAL& conge : absencesPassees(contexte, mois, estUnConge))
+        ecart += ecartDuConge(contexte, conge, mois);
     return ecart;
 }
 

@@ -43,8 +43,7 @@ double heuresSousLeDixieme(ContexteEvaluation& contexte, int cumul)
     const EvenementsPris pris(*contexte.donnees, *contexte.fiche, contexte.finPeriode);
     std::map<DayNumber, Heures> mois;
     for (const F_GHRSAL& e : evenements) {
-        const Prise prise = pris.prise(e);
-        if (prise == Prise::Ici || prise == Prise::Enregistree)
+        if (pris.estIci(e))
             mois[DonneDebutDeMois(e.EV_PeriodeDebut)].ici +=
                 valeurEvenement(e) * partDesMoisPasses(contexte, e);
     }

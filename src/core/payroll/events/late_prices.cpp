@@ -60,8 +60,7 @@ HeuresParJour heuresSupPassees(ContexteEvaluation& contexte, const QString& code
     for (const F_GHRSAL& e :
          evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                                {PremierJour, veille})) {
-        const Prise prise = pris.prise(e);
-        if (e.EV_PeriodeFin <= veille && (prise == Prise::Ici || prise == Prise::Enregistree) &&
+        if (e.EV_PeriodeFin <= veille && pris.estIci(e) &&
             alimente(*contexte.donnees, e, cumul->VB_Numero))
             heures[e.EV_PeriodeFin] += valeurEvenement(e);
     }

@@ -229,8 +229,7 @@ private:
         const EvenementsPris pris(*contexte_.donnees, *contexte_.fiche, contexte_.finPeriode);
         for (const F_GHRSAL& e :
              dated(evenementsValides(fichier, salarie, premierJourAPayer(*contexte_.fiche)))) {
-            const Prise prise = pris.prise(e);
-            if (prise != Prise::Ici && prise != Prise::Enregistree)
+            if (!pris.estIci(e))
                 continue;
             const Periode jours = semainesDu(e.EV_PeriodeDebut);
             const bool isKnown = semaines_.contains(jours.debut);
