@@ -87,13 +87,7 @@ void remarkUnplannedArrival(const BulletinCalcule& bulletin)
         type == TypeSalaire::Horaire || type == TypeSalaire::Aucun ||
         !isOnThisPayslip(bulletin, arrivee))
         return;
-    const auto isWorkedOut = [&](const F_RUB* rubrique) {
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
-               ligne.valeur(Element::MontantSalarial) != 0 &&
-               !ligne.operande(Element::MontantSalarial).isEntered();
-    };
-    if (std::ranges::any_of(contexte.donnees->rubriquesActives(), isWorkedOut) &&
+    if (isSalaryWorkedOut(contexte) &&
         HeuresPrevues(contexte, {arrivee, arrivee})
                 .employe(arrivee, HeuresPrevues::CommeLesAutresJours) == 0)
         bulletin.say(u"CALARR", FormateDate(arrivee));
