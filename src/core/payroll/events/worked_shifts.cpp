@@ -384,6 +384,24 @@ std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jour
     return postes;
 }
 
+namespace {
+
+// Those of his working days in that week.
+double heuresHabituelles(const HeuresPrevues& prevues, DayNumber jour)
+{
+    double heures = 0;
+    int jours = 0;
+    for (const DayNumber autre :
+         joursDe({DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)})) {
+        const double siennes = prevues(autre, HeuresPrevues::CommeLesAutresJours);
+        heures += siennes;
+        jours += siennes > 0;
+    }
+    return jours == 0 ? 0 : heures / jours;
+}
+
+} // namespace
+
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
     std::map<DayNumber, double> heures;
@@ -391,10 +409,12 @@ int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus con
         heures[poste.jour] += poste.heures;
     if (heures.empty())
         return 0;
-    const HeuresPrevues prevues(contexte, jours);
+    const HeuresPrevues prevues(contexte, semainesDe(jours));
     const auto chezLui = heuresPayeesChezLui(contexte, jours, connus);
     return int(std::ranges::count_if(heures, [&](const auto& jour) {
-        const double duJour = prevues(jour.first, HeuresPrevues::CommeLesAutresJours);
+        double duJour = prevues(jour.first, HeuresPrevues::CommeLesAutresJours);
+        if (duJour == 0)
+            duJour = heuresHabituelles(prevues, jour.first);
         const auto absent = chezLui.find(jour.first);
         const bool isAway = absent != chezLui.end() && absent->second > 0 &&
                             absent->second >= duJour - NegligibleAbsence;

@@ -218,6 +218,7 @@ enum : int {
     PageInterdite = 996,
     AbsenceSaisie = 997,
     AbsencePayee = 998,
+    Interventions = 999,
 };
 } // namespace ErreurImportation
 

@@ -4,6 +4,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/dates.h"
@@ -83,15 +84,19 @@ bool estImporte(const F_GHRSAL& e)
     return e.EV_FlagsControl.test(EtatEvenement::Importe);
 }
 
-// A day that comes again corrected has some of its times.
+// A day that comes again corrected has some of its times, and its call-outs.
 bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F_GHRSAL>& heures)
 {
-    return sommeDe(connues) > 0 && std::ranges::all_of(connues, [&](const F_GHRSAL& connue) {
-               return estImporte(connue) && connue.EV_HeureDebut != connue.EV_HeureFin &&
-                      std::ranges::all_of(heures, [&](const F_GHRSAL& each) {
-                          return isAvantOuApres(each, connue);
-                      });
-           });
+    const auto isApart = [&](const F_GHRSAL& connue, auto& isOther) {
+        return estImporte(connue) && connue.EV_HeureDebut != connue.EV_HeureFin &&
+               std::ranges::all_of(heures,
+                                   [&](const F_GHRSAL& each) { return isOther(each, connue); });
+    };
+    return sommeDe(connues) > 0 &&
+           (std::ranges::all_of(connues,
+                                [&](const F_GHRSAL& e) { return isApart(e, isAvantOuApres); }) ||
+            std::ranges::any_of(
+                connues, [&](const F_GHRSAL& e) { return isApart(e, sontSeparesParLaNuit); }));
 }
 
 } // namespace
@@ -164,6 +169,8 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         for (const Pointage& each : lus)
             pointages.push_back(each.heures);
         rattacheLesFinsDeNuit(contexte, pointages, *fichier_);
+        const std::set<DayNumber> avecLaJournee =
+            ajouteLesJourneesDesInterventions(contexte, pointages);
         for (std::size_t rang = 0; rang < pointages.size(); ++rang) {
             F_GHRSAL& heures = pointages[rang];
             const Pointage& lu = lus[std::min(rang, lus.size() - 1)];
@@ -176,7 +183,12 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             const Journee journee{cle.first, cle.second, heures.EV_PeriodeDebut,
                                   dernierJourDuPoste(heures)};
             siennes.insert(journee);
-            add(journees_[journee], {lu.ligne, heures});
+            if (avecLaJournee.contains(heures.EV_PeriodeDebut)) {
+                journees_[journee].push_back({lu.ligne, heures});
+                interventions_.insert(journee);
+            } else {
+                add(journees_[journee], {lu.ligne, heures});
+            }
         }
     }
     return std::ranges::all_of(siennes, [&](const Journee& journee) {
@@ -191,7 +203,8 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         if (!enregistreLesPointages(contexte, heures, saisis))
             return false;
         const double ensemble = sommeDe(heuresDuJour(contexte, heures.front()));
-        if (estADAutresHeures(connues, heures) && ensemble < sommeDe(connues) + sommeDe(heures))
+        if (!interventions_.contains(journee) && estADAutresHeures(connues, heures) &&
+            ensemble < sommeDe(connues) + sommeDe(heures))
             ailleurs_.insert(journee);
         if (ensemble == sommeDe(connues))
             return true;
@@ -226,6 +239,8 @@ void PointagesLus::finish()
             jours.repetes.insert(debut);
         if (ailleurs_.contains(journee))
             jours.ailleurs.insert(debut);
+        if (interventions_.contains(journee))
+            jours.interventions.insert(debut);
         jours.ligne = pointages.back().ligne;
     }
     const auto salaries = openFile<F_SAL>();
@@ -246,6 +261,8 @@ void PointagesLus::finish()
         }
         if (!jours.ailleurs.empty())
             avertit(ErreurImportation::PointageRemplace, cle.first, jours.ligne, jours.ailleurs);
+        if (!jours.interventions.empty())
+            avertit(ErreurImportation::Interventions, cle.first, jours.ligne, jours.interventions);
         // A few lines are a correction of these days alone, or the hours of some extra ones.
         if (!disparus.empty() && disparus.size() <= jours.repetes.size())
             avertit(ErreurImportation::PointageDisparu, cle.first, jours.ligne, disparus);
