@@ -421,14 +421,18 @@ void ListView::shareWidth()
         spare -= more;
     }
     narrow(widths, tightWidths_, lacking());
-    for (const int shortest : shortestCuts) {
+    const auto cutTo = [&](int shortest) {
         std::vector<int> cut = widths;
         for (int rank = 0; rank < model_.columnCount(); ++rank) {
             if (!columns[rank].isNumeric())
                 cut[rank] = std::min(cut[rank], shortest);
         }
-        if (std::reduce(cut.begin(), cut.end()) <= viewport()->width())
-            narrow(widths, cut, lacking());
+        return cut;
+    };
+    const std::vector<int> least = cutTo(shortestCuts.back());
+    if (std::reduce(least.begin(), least.end()) <= viewport()->width()) {
+        for (const int shortest : shortestCuts) // the longest first
+            narrow(widths, cutTo(shortest), lacking());
     }
 
     // To each in proportion, and at most `most` times what it needs.
