@@ -303,9 +303,9 @@ private:
                                                                : QString();
         });
         const auto blocs = [&] {
-            constexpr int messageOnOneLine = 78, columnOnOneLine = 24;
-            const bool wraps =
-                line.message.size() > messageOnOneLine || line.colonne.size() > columnOnOneLine;
+            constexpr int messageOnOneLine = 90, columnOnOneLine = 24, nameOnOneLine = 28;
+            const bool wraps = line.message.size() > messageOnOneLine ||
+                               line.colonne.size() > columnOnOneLine || nom.size() > nameOnOneLine;
             return Blocs{wraps ? 2 : 1};
         };
         return IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values),
