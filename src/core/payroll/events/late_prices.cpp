@@ -11,15 +11,19 @@
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <string_view>
 
 namespace ravo {
 namespace {
+
+constexpr double negligible = 0.005;
 
 enum class Heures { Supplementaires, Complementaires, AuDelaDuPlanning, Pesees };
 
@@ -53,7 +57,7 @@ HeuresParJour heuresSupPassees(ContexteEvaluation& contexte, const QString& code
 {
     HeuresParJour heures;
     const F_CUMSAL* cumul = cumulNomme(contexte, code);
-    if (!cumul || cumul->VB_.ValeurEvt == 0)
+    if (!cumul || (cumul->VB_.ValeurEvt == 0 && joursApprisTard(contexte).debut == 0))
         return heures;
     const EvenementsPris pris(*contexte.donnees, *contexte.fiche, contexte.finPeriode);
     const DayNumber veille = addDays(joursDuBulletin(contexte).debut, -1);
@@ -132,29 +136,32 @@ private:
 
 } // namespace
 
-double prixAvecLePasse(ContexteEvaluation& contexte, const FixedText<10>& nombre, double prix)
+double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nombre, double prix)
 {
     if (contexte.fiche->FP_Salaire_.DateDeCloture == 0)
-        return prix;
+        return 0;
     const auto* connu =
         std::ranges::find_if(nombres, [code = nombre.trimmedBytes()](const NombreDHeures& each) {
             return each.constante == code;
         });
     const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
     if (connu == std::end(nombres) || taux <= 0 || joursDuBulletin(contexte).debut == 0)
-        return prix;
+        return 0;
+    // As many may be taken back as its own month has.
+    const double siennes = valueOrZero(contexte, codeDe(connu->constante));
+    if (std::abs(siennes) < negligible && joursApprisTard(contexte).debut == 0)
+        return 0;
     PrixDAlors prixDAlors(contexte, prix, taux);
     double ecart = 0;
     for (const auto& [jour, heures] : heuresPassees(contexte, *connu))
         ecart += heures == 0 ? 0 : heures * (prixDAlors(jour) - prix);
-    if (ecart == 0)
-        return prix;
-    double total =
-        valueOrZero(contexte, codeDe(connu->total.empty() ? connu->constante : connu->total));
-    // As many taken back as paid: the dearer line has the difference.
-    if (total == 0 && connu->constante == "HC_25")
-        total = valueOrZero(contexte, codeDe(connu->constante));
-    return total == 0 ? prix : prix + ecart / total;
+    if (ecart == 0 || connu->total.empty())
+        return ecart;
+    // Lines that share their hours share this, but the dearer one has what no hour is left for.
+    const double total = valueOrZero(contexte, codeDe(connu->total));
+    if (std::abs(total) >= negligible)
+        return ecart * siennes / total;
+    return connu->constante == "HC_25" ? ecart : 0;
 }
 
 } // namespace ravo

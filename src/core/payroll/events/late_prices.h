@@ -8,8 +8,8 @@ namespace ravo {
 
 struct ContexteEvaluation;
 
-// What one of the hours of a line costs, whose number that constant gives and whose price now is
-// `prix`: on average, as a line has one price for all.
-double prixAvecLePasse(ContexteEvaluation& contexte, const FixedText<10>& nombre, double prix);
+// What the hours of closed months cost more then than at `prix`, the price of an hour now, among
+// those that the line with that number pays or takes back.
+double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nombre, double prix);
 
 } // namespace ravo
