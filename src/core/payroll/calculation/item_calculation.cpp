@@ -207,7 +207,7 @@ private:
         if (isContribution_ || !nombre.isCode() || enteredOperand(Nombre) || enteredOperand(Base))
             return;
         const double now = ligne_.valeur(Base), hours = ligne_.valeur(Nombre);
-        const double difference = ecartDesPrixPasses(contexte_, nombre.code(), now);
+        const double difference = ecartDesPrixPasses(contexte_, nombre.code(), hours, now);
         if (difference == 0)
             return;
         isDifference_ = hours == 0;

@@ -253,29 +253,26 @@ std::vector<PartCorrigee> partsCorrigees(std::span<const F_GHRSAL> travail,
                (hasTimes(e) ? e.EV_DateValidite <= correction.EV_DateValidite
                             : e.EV_DateValidite < correction.EV_DateValidite);
     };
+    // What is left of each part, or what was taken back of it.
+    const bool less = corrigees < 0;
     std::vector<PartCorrigee> parts;
-    std::vector<double> reprises; // by earlier corrections
     for (const F_GHRSAL& e : travail) {
         if (isKnownThen(e) && hasTimes(e))
-            parts.push_back({e, valeurEvenement(e)});
+            parts.push_back({e, less ? valeurEvenement(e) : 0});
     }
-    reprises.resize(parts.size());
     for (const F_GHRSAL& e : travail) {
         if (!isKnownThen(e) || hasTimes(e))
             continue;
         for (const auto& [partie, heures] : partsCorrigees(travail, e)) {
-            const auto sienne = std::ranges::find(
-                parts, partie.IdGHrSal, [](const auto& part) { return part.partie.IdGHrSal; });
-            sienne->heures += heures;
-            reprises[sienne - parts.begin()] -= heures;
+            for (PartCorrigee& part : parts) {
+                if (part.partie.IdGHrSal == partie.IdGHrSal)
+                    part.heures += less ? heures : -heures;
+            }
         }
     }
     double ensemble = 0;
-    for (std::size_t rang = 0; rang < parts.size(); ++rang) {
-        if (corrigees > 0)
-            parts[rang].heures = reprises[rang];
-        ensemble += parts[rang].heures;
-    }
+    for (const PartCorrigee& part : parts)
+        ensemble += part.heures;
     if (ensemble < negligible || corrigees > ensemble + negligibleHours)
         return {};
     for (PartCorrigee& part : parts)

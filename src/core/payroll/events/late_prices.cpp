@@ -23,8 +23,6 @@
 namespace ravo {
 namespace {
 
-constexpr double negligible = 0.005;
-
 enum class Heures { Supplementaires, Complementaires, AuDelaDuPlanning, Pesees };
 
 struct NombreDHeures {
@@ -136,7 +134,8 @@ private:
 
 } // namespace
 
-double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nombre, double prix)
+double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
+                          double prix)
 {
     if (contexte.fiche->FP_Salaire_.DateDeCloture == 0)
         return 0;
@@ -148,19 +147,19 @@ double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nom
     if (connu == std::end(nombres) || taux <= 0 || joursDuBulletin(contexte).debut == 0)
         return 0;
     // As many may be taken back as its own month has.
-    const double siennes = valueOrZero(contexte, codeDe(connu->constante));
-    if (std::abs(siennes) < negligible && joursApprisTard(contexte).debut == 0)
+    if (heures == 0 && joursApprisTard(contexte).debut == 0)
         return 0;
     PrixDAlors prixDAlors(contexte, prix, taux);
     double ecart = 0;
-    for (const auto& [jour, heures] : heuresPassees(contexte, *connu))
-        ecart += heures == 0 ? 0 : heures * (prixDAlors(jour) - prix);
+    for (const auto& [jour, passees] : heuresPassees(contexte, *connu))
+        ecart += passees == 0 ? 0 : passees * (prixDAlors(jour) - prix);
     if (ecart == 0 || connu->total.empty())
         return ecart;
     // Lines that share their hours share this, but the dearer one has what no hour is left for.
     const double total = valueOrZero(contexte, codeDe(connu->total));
+    constexpr double negligible = 0.005;
     if (std::abs(total) >= negligible)
-        return ecart * siennes / total;
+        return ecart * heures / total;
     return connu->constante == "HC_25" ? ecart : 0;
 }
 

@@ -9,7 +9,8 @@ namespace ravo {
 struct ContexteEvaluation;
 
 // What the hours of closed months cost more then than at `prix`, the price of an hour now, among
-// those that the line with that number pays or takes back.
-double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nombre, double prix);
+// the `heures` of a line, whose number that constant gives.
+double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
+                          double prix);
 
 } // namespace ravo
