@@ -11,6 +11,7 @@
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -31,6 +32,7 @@ struct NombreDHeures {
     std::string_view total = {}; // of the lines that share them
     int ponderation = 0;
     std::string_view passees = {}; // what a premium is due for closed months
+    std::string_view compte = {};  // whether it is counted at all
 };
 
 constexpr NombreDHeures nombres[] = {
@@ -40,9 +42,9 @@ constexpr NombreDHeures nombres[] = {
     {"H_SUP50", Heures::Supplementaires},
     {"HC_10", Heures::Complementaires, "H_COMPL"},
     {"HC_25", Heures::Complementaires, "H_COMPL"},
-    {"DIM_NOMBRE", Heures::Pesees, {}, 101, "DIM_PASSEE"},
-    {"FER_NOMBRE", Heures::Pesees, {}, 102, "FER_PASSEE"},
-    {"NUI_NOMBRE", Heures::Pesees, {}, 103, "NUI_PASSEE"},
+    {"DIM_NOMBRE", Heures::Pesees, {}, 101, "DIM_PASSEE", "DIM_COMPTE"},
+    {"FER_NOMBRE", Heures::Pesees, {}, 102, "FER_PASSEE", "FER_COMPTE"},
+    {"NUI_NOMBRE", Heures::Pesees, {}, 103, "NUI_PASSEE", "NUI_COMPTE"},
 };
 
 QString codeDe(std::string_view constante)
@@ -85,6 +87,27 @@ HeuresParJour heuresPassees(ContexteEvaluation& contexte, const NombreDHeures& n
     return valueOrZero(contexte, codeDe(nombre.passees)) == 0
                ? HeuresParJour()
                : heuresPeseesPassees(contexte, nombre.ponderation);
+}
+
+// Whether a line has no hour since it takes back as many as its own month has.
+bool seCompensent(ContexteEvaluation& contexte, const NombreDHeures& nombre)
+{
+    constexpr double negligible = 0.005;
+    if (joursApprisTard(contexte).debut == 0)
+        return false;
+    switch (nombre.heures) {
+    case Heures::Supplementaires: {
+        const F_CUMSAL* cumul = cumulNomme(contexte, codeDe(nombre.constante));
+        return cumul && std::abs(cumul->VB_.ValeurEvt) < negligible;
+    }
+    case Heures::Complementaires:
+        return std::abs(heuresEnPlus(contexte).heures) < negligible;
+    case Heures::AuDelaDuPlanning:
+        return true;
+    case Heures::Pesees:
+        break;
+    }
+    return valueOrZero(contexte, codeDe(nombre.compte)) != 0;
 }
 
 // What an hour of a line cost in another month, whose price is now `prix`. That of an hour more has
@@ -146,8 +169,7 @@ double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nom
     const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
     if (connu == std::end(nombres) || taux <= 0 || joursDuBulletin(contexte).debut == 0)
         return 0;
-    // As many may be taken back as its own month has.
-    if (heures == 0 && joursApprisTard(contexte).debut == 0)
+    if (heures == 0 && !seCompensent(contexte, *connu))
         return 0;
     PrixDAlors prixDAlors(contexte, prix, taux);
     double ecart = 0;

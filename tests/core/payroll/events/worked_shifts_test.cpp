@@ -801,6 +801,22 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
     }
 }
 
+// Nor has a premium that nobody counts a difference of prices.
+TEST_F(Shifts, ASundayLearntLateHasNoPremiumWhereNoneIsCounted)
+{
+    const Horaire day{9, 16};
+    give("DIM_COMPTE", 0);
+    give("TX_DIMANCH", 25);
+    hire(81, {day, day, day, day, day}, false);
+    runMonths(1);
+    salaryIs(3000)("81");
+    works(15, 6)("81");
+    select("81");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(constant("DIM_PASSEE"), 6);
+    EXPECT_EQ(value(306), 0);
+}
+
 // Two hours more in the morning are no night, and four less in the evening are one.
 TEST_F(Shifts, AClockedNightPutRightLateHasThePremiumsOfItsOwnHours)
 {
