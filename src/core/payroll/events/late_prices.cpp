@@ -11,10 +11,13 @@
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/weekly_extra_hours.h"
+#include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <string_view>
 
@@ -29,6 +32,7 @@ struct NombreDHeures {
     std::string_view total = {}; // of the lines that share them
     int ponderation = 0;
     std::string_view passees = {}; // what a premium is due for closed months
+    std::string_view compte = {};  // whether it is counted at all
 };
 
 constexpr NombreDHeures nombres[] = {
@@ -38,9 +42,9 @@ constexpr NombreDHeures nombres[] = {
     {"H_SUP50", Heures::Supplementaires},
     {"HC_10", Heures::Complementaires, "H_COMPL"},
     {"HC_25", Heures::Complementaires, "H_COMPL"},
-    {"DIM_NOMBRE", Heures::Pesees, {}, 101, "DIM_PASSEE"},
-    {"FER_NOMBRE", Heures::Pesees, {}, 102, "FER_PASSEE"},
-    {"NUI_NOMBRE", Heures::Pesees, {}, 103, "NUI_PASSEE"},
+    {"DIM_NOMBRE", Heures::Pesees, {}, 101, "DIM_PASSEE", "DIM_COMPTE"},
+    {"FER_NOMBRE", Heures::Pesees, {}, 102, "FER_PASSEE", "FER_COMPTE"},
+    {"NUI_NOMBRE", Heures::Pesees, {}, 103, "NUI_PASSEE", "NUI_COMPTE"},
 };
 
 QString codeDe(std::string_view constante)
@@ -53,7 +57,7 @@ HeuresParJour heuresSupPassees(ContexteEvaluation& contexte, const QString& code
 {
     HeuresParJour heures;
     const F_CUMSAL* cumul = cumulNomme(contexte, code);
-    if (!cumul || cumul->VB_.ValeurEvt == 0)
+    if (!cumul || (cumul->VB_.ValeurEvt == 0 && joursApprisTard(contexte).debut == 0))
         return heures;
     const EvenementsPris pris(*contexte.donnees, *contexte.fiche, contexte.finPeriode);
     const DayNumber veille = addDays(joursDuBulletin(contexte).debut, -1);
@@ -82,6 +86,27 @@ HeuresParJour heuresPassees(ContexteEvaluation& contexte, const NombreDHeures& n
     return valueOrZero(contexte, codeDe(nombre.passees)) == 0
                ? HeuresParJour()
                : heuresPeseesPassees(contexte, nombre.ponderation);
+}
+
+// Whether a line has no hour since it takes back as many as its own month has.
+bool seCompensent(ContexteEvaluation& contexte, const NombreDHeures& nombre)
+{
+    constexpr double negligible = 0.005;
+    if (joursApprisTard(contexte).debut == 0)
+        return false;
+    switch (nombre.heures) {
+    case Heures::Supplementaires: {
+        const F_CUMSAL* cumul = cumulNomme(contexte, codeDe(nombre.constante));
+        return cumul && std::abs(cumul->VB_.ValeurEvt) < negligible;
+    }
+    case Heures::Complementaires:
+        return std::abs(heuresEnPlus(contexte).heures) < negligible;
+    case Heures::AuDelaDuPlanning:
+        return true;
+    case Heures::Pesees:
+        break;
+    }
+    return valueOrZero(contexte, codeDe(nombre.compte)) != 0;
 }
 
 // What an hour of a line cost in another month, whose price is now `prix`. That of an hour more has
@@ -131,29 +156,32 @@ private:
 
 } // namespace
 
-double prixAvecLePasse(ContexteEvaluation& contexte, const FixedText<10>& nombre, double prix)
+double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
+                          double prix)
 {
     if (contexte.fiche->FP_Salaire_.DateDeCloture == 0)
-        return prix;
+        return 0;
     const auto* connu =
         std::ranges::find_if(nombres, [code = nombre.trimmedBytes()](const NombreDHeures& each) {
             return each.constante == code;
         });
     const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
     if (connu == std::end(nombres) || taux <= 0 || joursDuBulletin(contexte).debut == 0)
-        return prix;
+        return 0;
+    if (heures == 0 && !seCompensent(contexte, *connu))
+        return 0;
     PrixDAlors prixDAlors(contexte, prix, taux);
     double ecart = 0;
-    for (const auto& [jour, heures] : heuresPassees(contexte, *connu))
-        ecart += heures == 0 ? 0 : heures * (prixDAlors(jour) - prix);
-    if (ecart == 0)
-        return prix;
-    double total =
-        valueOrZero(contexte, codeDe(connu->total.empty() ? connu->constante : connu->total));
-    // As many taken back as paid: the dearer line has the difference.
-    if (total == 0 && connu->constante == "HC_25")
-        total = valueOrZero(contexte, codeDe(connu->constante));
-    return total == 0 ? prix : prix + ecart / total;
+    for (const auto& [jour, passees] : heuresPassees(contexte, *connu))
+        ecart += passees == 0 ? 0 : passees * (prixDAlors(jour) - prix);
+    if (ecart == 0 || connu->total.empty())
+        return ecart;
+    // Lines that share their hours share this, but the dearer one has what no hour is left for.
+    const double total = valueOrZero(contexte, codeDe(connu->total));
+    constexpr double negligible = 0.005;
+    if (std::abs(total) >= negligible)
+        return ecart * heures / total;
+    return connu->constante == "HC_25" ? ecart : 0;
 }
 
 } // namespace ravo

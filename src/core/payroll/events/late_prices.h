@@ -8,8 +8,9 @@ namespace ravo {
 
 struct ContexteEvaluation;
 
-// What one of the hours of a line costs, whose number that constant gives and whose price now is
-// `prix`: on average, as a line has one price for all.
-double prixAvecLePasse(ContexteEvaluation& contexte, const FixedText<10>& nombre, double prix);
+// What the hours of closed months cost more then than at `prix`, the price of an hour now, among
+// the `heures` of a line, whose number that constant gives.
+double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
+                          double prix);
 
 } // namespace ravo

@@ -412,6 +412,8 @@ bool GrilleHebdomadaire::saveReel(ContexteEvaluation& contexte, const F_GHR& nat
 {
     const Cellule& cellule = lignes_[ligne].jours[jour];
     const DayNumber day = date(jour);
+    if (isWork(nature) && !cellule.figee && !cellule.pointee && lues_[ligne].jours[jour].pointee)
+        reunitLesParties(contexte, nature, day);
     const auto evenements = recordsOf(contexte, contexte.donnees->file<F_GHRSAL>(), nature, day);
     const double somme = sumOf(evenements);
     if (!same(somme, cellule.enregistree)) {

@@ -493,9 +493,10 @@ HeuresParJour heuresPeseesPassees(ContexteEvaluation& contexte, int ponderation)
 
 double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)
 {
-    const bool connues = heuresPesees(contexte, ponderation, joursDejaPayes(contexte),
-                                      PostesConnus::QuandPayes) != 0;
-    return connues ? 0 : heuresPeseesEnRetard(contexte, ponderation);
+    const double connues =
+        ArrondiDecimales(HourDecimals, heuresPesees(contexte, ponderation, joursDejaPayes(contexte),
+                                                    PostesConnus::QuandPayes));
+    return connues != 0 ? 0 : heuresPeseesEnRetard(contexte, ponderation);
 }
 
 int postesAvec(ContexteEvaluation& contexte, int ponderation, double heures, Periode jours,

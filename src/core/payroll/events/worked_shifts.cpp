@@ -100,7 +100,7 @@ public:
                 continue;
             connu = true;
             commePrevu &= estCommePrevu(e);
-            if (!reprendLesPointages(siens, e, jour))
+            if (!corrigeLesPointages(siens, e, jour))
                 siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
         }
         if (!connu && !seulsPointages_ && !semainePointee(travail_, prevues_, jour))
@@ -196,29 +196,17 @@ private:
                 .pointees = valeurEvenement(e)};
     }
 
-    // Hours that are typed less, without times, leave those that were clocked: each part of the day
-    // its share.
-    bool reprendLesPointages(std::vector<Poste>& postes, const F_GHRSAL& moins,
+    bool corrigeLesPointages(std::vector<Poste>& postes, const F_GHRSAL& correction,
                              DayNumber jour) const
     {
-        if (valeurEvenement(moins) >= 0 || hasTimes(moins))
+        if (correction.EV_PeriodeDebut != jour)
             return false;
-        double ensemble = 0;
-        std::vector<Poste> parties;
-        for (const F_GHRSAL& e : travail_) {
-            if (e.EV_PeriodeDebut != jour || e.EV_PeriodeFin != moins.EV_PeriodeFin ||
-                !hasTimes(e) || !estDuMemeChantier(e, moins))
-                continue;
-            parties.push_back(auxHorairesCorriges(posteDe(e, jour), e));
-            ensemble += parties.back().heures;
+        const std::vector<PartCorrigee> parts = partsCorrigees(travail_, correction);
+        for (const auto& [partie, heures] : parts) {
+            postes.push_back(auxHorairesCorriges(posteDe(partie, jour), partie));
+            postes.back().heures = heures;
         }
-        if (ensemble <= 0)
-            return false;
-        for (Poste& partie : parties) {
-            partie.heures *= valeurEvenement(moins) / ensemble;
-            postes.push_back(partie);
-        }
-        return true;
+        return !parts.empty();
     }
 
     // What a time clock tells of a day already paid is stored as a difference, with the times of
@@ -242,8 +230,12 @@ private:
         poste.debut = corrige.debut;
         poste.fin = corrige.fin;
         poste.pointees = 0;
-        for (const F_GHRSAL& autre : travail_ | std::views::filter(isTheSame))
-            poste.pointees += valeurEvenement(autre);
+        for (const F_GHRSAL& autre : travail_ | std::views::filter(isTheSame)) {
+            const std::vector<PartCorrigee> parts = partsCorrigees(travail_, autre);
+            for (const auto& [partie, heures] : parts)
+                poste.pointees += isTheSame(partie) ? heures : 0;
+            poste.pointees += parts.empty() ? valeurEvenement(autre) : 0;
+        }
         return poste;
     }
 
@@ -418,7 +410,7 @@ int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus con
         const auto absent = chezLui.find(jour.first);
         const bool isAway = absent != chezLui.end() && absent->second > 0 &&
                             absent->second >= duJour - NegligibleAbsence;
-        return !isAway && jour.second > duJour / 2;
+        return !isAway && jour.second > std::max(duJour / 2, NegligibleAbsence);
     }));
 }
 

@@ -744,6 +744,11 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
         {"a day away in a week with two clocked days",
          office,
          {away, clocks(20, {9, 18}), clocks(21, {9, 14})}},
+        {"as many Sunday hours less as December has",
+         office,
+         {works(15, 0)},
+         {works(15, 6)},
+         {works(36, 6)}},
         {"a day away that wasn't, in a week with two long days",
          office,
          {[](const QString& m) {
@@ -794,6 +799,22 @@ TEST_F(Shifts, WhatIsLearntLateHasThePriceOfItsMonth)
         EXPECT_NE(paid[pairs[rank][0]], 0) << lives[rank].name;
         EXPECT_NEAR(paid[pairs[rank][0]], paid[pairs[rank][1]], 0.03) << lives[rank].name;
     }
+}
+
+// Nor has a premium that nobody counts a difference of prices.
+TEST_F(Shifts, ASundayLearntLateHasNoPremiumWhereNoneIsCounted)
+{
+    const Horaire day{9, 16};
+    give("DIM_COMPTE", 0);
+    give("TX_DIMANCH", 25);
+    hire(81, {day, day, day, day, day}, false);
+    runMonths(1);
+    salaryIs(3000)("81");
+    works(15, 6)("81");
+    select("81");
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(constant("DIM_PASSEE"), 6);
+    EXPECT_EQ(value(306), 0);
 }
 
 // Two hours more in the morning are no night, and four less in the evening are one.
@@ -897,6 +918,68 @@ TEST_F(Shifts, ANightWithABreakIsTheSameInOneLineOrInTwo)
     EXPECT_EQ(paid[whole], paid[inTwo]);
     EXPECT_EQ(paid[whole], paid[late]);
     EXPECT_EQ(paid[whole].front(), 1);
+}
+
+// On a day off, with a break of twenty minutes. Whoever types its hours means both parts.
+TEST_F(Shifts, ANightInTwoPartsIsTakenBackAndGivenAgainAsItWas)
+{
+    const Horaire off, night{19, 7};
+    const Geste clocks = clocked({{nov(14), 19 * 60, 60}, {nov(14), 80, 7 * 60}});
+    const Geste types = [](const QString& matricule) {
+        onTime(matricule, [](ContexteEvaluation& contexte) {
+            F_GHRSAL heures;
+            giveNatureTo(heures, *contexte.donnees->nature(ShortString<4>("1000")));
+            heures.EV_PeriodeDebut = heures.EV_PeriodeFin = nov(14);
+            heures.EV_HeureDebut = 19 * 60;
+            heures.EV_HeureFin = 23 * 60;
+            heures.CT_Nombre = Operand::ofValue(4, Operand::Entered);
+            return createEvenementSaisi(contexte, heures, false);
+        });
+    };
+    const struct {
+        const char* name;
+        std::array<std::vector<Geste>, 3> once, again; // month by month
+    } lives[] = {
+        {"taken back", {{{works(14, 0)}}}, {{{clocks}, {works(14, 0)}}}},
+        {"given again", {{{clocks}}}, {{{clocks}, {works(14, 0)}, {clocks}}}},
+        {"given again by hand", {{{clocks}}}, {{{clocks}, {works(14, 0)}, {works(14, 11.67)}}}},
+        {"shorter than it was",
+         {{{this->clocks(14, {19, 1})}}},
+         {{{clocks}, {works(14, 0)}, {this->clocks(14, {19, 1})}}}},
+        {"typed anew", {{{this->clocks(14, {19, 23})}}}, {{{clocks, types}}}},
+    };
+    std::map<QString, std::vector<double>> paid;
+    int numero = 100;
+    for ([[maybe_unused]] const auto& life : lives) {
+        for (int who = 0; who < 2; ++who) {
+            hire(++numero, {night, off, night, off, night, off, off}, true);
+            paid[QString::number(numero)].resize(6);
+        }
+    }
+    for (int month = 0; month < 3; ++month) {
+        numero = 100;
+        for (const auto& life : lives) {
+            for (const auto* told : {&life.once, &life.again}) {
+                ++numero;
+                for (const Geste& each : (*told)[month])
+                    each(QString::number(numero));
+            }
+        }
+        calculateAll();
+        for (auto& [matricule, sums] : paid) {
+            select(matricule);
+            int rank = 0;
+            for (const int line : {200, 210, 306, 307, 308, meals})
+                sums[rank++] += value(line, Element::Nombre);
+        }
+        runMonths(1);
+    }
+    numero = 100;
+    for (const auto& life : lives) {
+        const auto &once = paid[QString::number(++numero)],
+                   &again = paid[QString::number(++numero)];
+        EXPECT_THAT(again, testing::Pointwise(testing::DoubleNear(0.02), once)) << life.name;
+    }
 }
 
 TEST_F(Shifts, TheNightOfWinterTimeHasAnHourMore)

@@ -1,6 +1,7 @@
 #include "features/import/rules/kinds/pay/clockings.h"
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
@@ -161,6 +162,9 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
 {
     if (!fichier_)
         fichier_ = fichier();
+    if (const F_CUMSAL* repos = cumulNomme(contexte, "RC_PRIS");
+        repos && repos->VB_.ElementCum.isTyped())
+        repos_[lu_.matricule] = repos->VB_.ElementCum.value();
     std::set<Journee> siennes;
     for (const auto& [cle, lus] : lus_) {
         if (cle.first != lu_.matricule)
@@ -250,6 +254,7 @@ void PointagesLus::finish()
         const std::vector<F_GHRSAL> evenements =
             evenementsDeLaPeriode(openFile<F_GHRSAL>(), salaries->SA_No_Salarie, jours.periode);
         std::set<DayNumber> disparus, prevus;
+        double nonPointees = 0;
         for (const F_GHRSAL& e : evenements) {
             if (e.NE_CodeNature.text() != cle.second || e.EV_Valeur <= 0 || isCancelled(e) ||
                 jours.donnes.contains(e.EV_PeriodeDebut))
@@ -275,7 +280,10 @@ void PointagesLus::finish()
                         estPayeeCommeTravail(lu_.donnees, *nature));
             });
         });
-        if (!prevus.empty() && 2 * prevus.size() <= jours.donnes.size())
+        for (const F_GHRSAL& e : evenements)
+            nonPointees += prevus.contains(e.EV_PeriodeDebut) ? valeurEvenement(e) : 0;
+        constexpr double rounding = 0.01;
+        if (nonPointees > repos_[cle.first] + rounding && 2 * prevus.size() <= jours.donnes.size())
             avertit(ErreurImportation::JourSansPointage, cle.first, jours.ligne, prevus);
     }
     nommeLesAbsents(parSalarie);
