@@ -82,8 +82,7 @@ double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin)
     }
     return ArrondiDecimales(
         contexte.decimales.montant,
-        forfaits +
-            (heures == 0 ? 0 : heures * contratDuJour(contexte, bulletin.fin).tauxHoraire));
+        forfaits + (heures == 0 ? 0 : heures * contratDuJour(contexte, bulletin.fin).tauxHoraire));
 }
 
 } // namespace ravo

@@ -23,8 +23,8 @@ int count(ContexteEvaluation& contexte, Jour voulu, Periode jours,
 {
     if (jours.debut == 0 || jours.fin < jours.debut)
         return 0;
-    const TableJours calendrier = CALCCST_ConstruitTableJours(
-        contexte.donnees->file<F_GHRCAL>(), jours, contexte.fiche->SA_No_Salarie);
+    const TableJours calendrier = CALCCST_ConstruitTableJours(contexte.donnees->file<F_GHRCAL>(),
+                                                              jours, contexte.fiche->SA_No_Salarie);
     const bool areHolidaysPaid = valueOrZero(contexte, "FER_PRIX") != 0;
     const auto isOne = [&](DayNumber jour) {
         const bool ferie = calendrier[jour].aSaDate && calendrier[jour].ferie;
@@ -45,8 +45,8 @@ double due(ContexteEvaluation& contexte, Jour voulu, int item)
     if (ici.debut == 0 || tard.debut == 0)
         return days;
     tard.fin = std::min(addDays(tard.fin, 1), addDays(ici.debut, -1)); // the end of a last night
-    const int learnt = count(contexte, voulu, tard) -
-                       count(contexte, voulu, tard, PostesConnus::QuandPayes);
+    const int learnt =
+        count(contexte, voulu, tard) - count(contexte, voulu, tard, PostesConnus::QuandPayes);
     if (learnt == 0)
         return days;
     const Periode payes = joursDejaPayes(contexte);

@@ -63,7 +63,7 @@ std::optional<Avenants::Contrat> Avenants::contrat() const
     const std::optional<ValeursSalaire> valeurs = valeursSansAvenant();
     if (!valeurs)
         return std::nullopt;
-    Operand ValeursSalaire::* const paie =
+    Operand ValeursSalaire::*const paie =
         cumulDuSalaire(fiche_.FP_Salaire_.Type) == Cumul::SalaireHoraire
             ? &ValeursSalaire::SalaireHoraire
             : &ValeursSalaire::SalaireBase;
@@ -121,7 +121,8 @@ bool Avenants::putFin(DayNumber fin)
     const DayNumber debut = premierJour();
     const bool known = !avenants_.empty() && avenants_.back().AV_Debut == debut;
     if (known && fin == 0) // the days that are paid had it
-        return finish(std::min(avenants_.back().AV_Fin.get(), fiche_.FP_Salaire_.DateDeCloture.get()), true);
+        return finish(
+            std::min(avenants_.back().AV_Fin.get(), fiche_.FP_Salaire_.DateDeCloture.get()), true);
     if (!known && !avenants_.empty() && avenants_.back().AV_Fin >= debut &&
         !finish(addDays(debut, -1), avenants_.back().AV_Definitif))
         return false;

@@ -173,8 +173,8 @@ DayNumber SuiviSituation::newSalaryFrom() const
     const auto& presence = ancienne_.FP_Societe_;
     const DayNumber poste = nouvelle_.FP_Affectation_.DateEntree;
     const DayNumber entree = poste != ancienne_.FP_Affectation_.DateEntree ? poste
-                             : finAvenant_ != 0 ? addDays(finAvenant_, 1)
-                                                : DayNumber(0);
+                             : finAvenant_ != 0                            ? addDays(finAvenant_, 1)
+                                                                           : DayNumber(0);
     const DayNumber cloture = ancienne_.FP_Salaire_.DateDeCloture;
     const DayNumber debut =
         cloture != 0 ? addDays(cloture, 1) : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;

@@ -1,5 +1,5 @@
-#include "core/payroll/employees/amendments.h"
 #include "core/payroll/events/late_extra_hours.h"
+#include "core/payroll/employees/amendments.h"
 
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"

@@ -1,5 +1,5 @@
-#include "core/payroll/employees/amendments.h"
 #include "core/payroll/events/weekly_extra_hours.h"
+#include "core/payroll/employees/amendments.h"
 
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/sheets/sheets.h"

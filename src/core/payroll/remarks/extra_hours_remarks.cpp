@@ -61,9 +61,8 @@ void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
             return;
         }
         // A month that it shares with his contract has hours at both rates.
-        const double sans =
-            partSansAvenant(contexte, {bulletinPaye.affectation.HA_DebutPaiement,
-                                       bulletinPaye.affectation.HA_FinPaiement});
+        const double sans = partSansAvenant(contexte, {bulletinPaye.affectation.HA_DebutPaiement,
+                                                       bulletinPaye.affectation.HA_FinPaiement});
         if (sans > 0 && sans < 1)
             continue;
         const LignePayee* ligne = bulletinPaye.ligne(Rubrique::HeuresCompl10);
@@ -89,7 +88,7 @@ void remarkEndedAmendment(const BulletinCalcule& bulletin)
     const std::optional<Avenants::Contrat> contrat = avenants.contrat();
     if (!contrat)
         bulletin.say(u"CALAVI", FormateDate(fin), formatAmount(heures));
-    else if (contrat->heures < heures - rounding)
+    else if (std::abs(contrat->heures - heures) > rounding)
         bulletin.say(u"CALAVF", FormateDate(fin), formatAmount(heures),
                      formatAmount(contrat->heures),
                      formatAmount(contrat->salaire, contexte.decimales.montant),

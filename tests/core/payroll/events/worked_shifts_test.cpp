@@ -1185,7 +1185,7 @@ TEST_F(Shifts, HoursBeyondAnAmendmentHaveTheHigherPremiumUntilItsEnd)
         EXPECT_EQ(value(220, Element::Nombre) + value(230, Element::Nombre), 2);
         return value(230, Element::Nombre);
     };
-    const auto everybody = [&](Geste Case::* geste, int jour) {
+    const auto everybody = [&](Geste Case::*geste, int jour) {
         for (int rank = 0; rank < std::ssize(cases); ++rank) {
             const QString him = QString::number(141 + rank);
             (cases[rank].*geste)(him);
