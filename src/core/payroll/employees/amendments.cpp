@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/owner_files.h"
 #include "core/runtime/calendar.h"
 
@@ -14,9 +15,10 @@ namespace {
 
 constexpr double rounding = 0.01;
 
+// A constant gives those of a full time.
 double heures(const ValeursSalaire& valeurs)
 {
-    return valeurs.HoraireBase.isCode() ? 0 : valeurs.HoraireBase.value();
+    return valeurs.HoraireBase.isCode() ? Loi::heuresParMois : valeurs.HoraireBase.value();
 }
 
 bool memesHeures(const ValeursSalaire& a, const ValeursSalaire& b)
