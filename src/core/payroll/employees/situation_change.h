@@ -24,8 +24,8 @@ bool acceptDateEffet(DayNumber date, DayNumber finDuBulletin, bool changeLaPaie)
 
 class SuiviSituation {
 public:
-    // `cumuls` hold the new salary values, and `anciennesValeurs` the former ones. An amendment that
-    // ends with this edit has its last day.
+    // `cumuls` hold the new salary values, and `anciennesValeurs` the former ones. An amendment
+    // that ends with this edit has its last day.
     SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle,
                    const ValeursSalaire& anciennesValeurs, Class_CumulSalarie* cumuls,
                    DayNumber finAvenant = 0);
