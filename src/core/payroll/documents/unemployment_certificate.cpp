@@ -16,6 +16,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/system_record.h"
@@ -146,6 +147,16 @@ double heuresDe(const PaieDesDocuments& paie, int numero, const BulletinDeDocume
     const bool mostlyThere = 2 * paie.cumul(Cumul::HeuresAbsence, bulletin) <
                              paie.cumul(Cumul::HoraireContrat, bulletin);
     return mostlyThere ? paie.cumul(numero, bulletin) : paie.heuresTravaillees(numero, bulletin);
+}
+
+double joursTravailles(ContexteEvaluation& contexte, const PaieDesDocuments& paie, int numero,
+                       const BulletinDeDocument& bulletin, const Periode& jours)
+{
+    const double connus = paie.cumul(numero, bulletin);
+    return connus != 0 || !isRepris(bulletin)
+               ? connus
+               : joursDesHeures(contexte, jours, paie.cumul(Cumul::HeuresPeriode, bulletin),
+                                paie.cumul(Cumul::HeuresTravaillees, bulletin));
 }
 
 // A payslip may have been closed before it was known that he came later, or left earlier. What was
@@ -517,7 +528,8 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie,
         if (pai.PP_EA_ASSEDIC_NbJours != 0)
             line.NbJours += std::max(
                 0.0,
-                paie.cumul(pai.PP_EA_ASSEDIC_NbJours, bulletin) + joursEnPlus(contexte, nouveaux) -
+                joursTravailles(contexte, paie, pai.PP_EA_ASSEDIC_NbJours, bulletin, jours) +
+                    joursEnPlus(contexte, nouveaux) -
                     feriesImpayes(contexte, jours, paie.cumul(Cumul::HeuresRemunerees, bulletin)));
         line.SalaireBrut += converted(bulletin, *brut);
         line.PrecompteASS += converted(bulletin, paie.somme(precompte, bulletin));

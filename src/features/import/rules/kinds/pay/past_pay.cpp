@@ -23,6 +23,7 @@
 #include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "features/import/rules/kinds/pay/past_months.h"
+#include "features/import/rules/kinds/pay/past_reduction.h"
 #include "features/import/rules/kinds/pay/past_stoppages.h"
 #include "features/import/rules/kinds/pay/past_totals.h"
 #include "features/import/rules/kinds/pay/past_values.h"
@@ -104,52 +105,6 @@ int moisPayes(ContexteEvaluation& contexte, const F_HAFF& bulletin)
     const double contrat = CALCCST_CalculUneConstante(
         contexte, readValeursDuContrat(*contexte.cumuls, type).salaire.HoraireBase);
     return contrat > 0 ? int(std::lround(heures / contrat)) : 1;
-}
-
-// The cumul of the plan that has that code; 0 if none.
-int cumulNomme(DonneesDePaie& donnees, const QString& code)
-{
-    const F_CST* constante = donnees.BSEL_D_LitConstante(code);
-    return constante && constante->CT_TypeCst == ConstanteCumul ? int(constante->CT_Operande1) : 0;
-}
-
-// Of the hours paid that the general reduction counts, those to leave out. A payslip prints the
-// contract's less those of the absences; the law counts the part of them that the pay is of the
-// salary (article D241-7), which differs in a short month or a long one.
-int cumulHorsReduction(DonneesDePaie& donnees)
-{
-    return cumulNomme(donnees, "RG_H_VUES");
-}
-
-double heuresHorsReduction(ContexteEvaluation& contexte, const F_HAFF& bulletin)
-{
-    DonneesDePaie& donnees = *contexte.donnees;
-    const auto cumul = [&](int numero) {
-        return numero != 0 ? cumulDuBulletin(donnees, bulletin, numero) : 0;
-    };
-    const double payees = cumul(Cumul::HeuresRemunerees), periode = cumul(Cumul::HeuresPeriode);
-    const Byte type = contexte.fiche->FP_Salaire_.Type;
-    if (payees == 0 || periode == 0 || type == TypeSalaire::Horaire)
-        return 0;
-    std::map<int, double> montants;
-    for (const LigneCloturee& ligne : lignesDuBulletin(donnees, bulletin))
-        montants[ligne.code] = ligne.valeurs[std::size_t(Element::MontantSalarial)];
-    double perdu = 0;
-    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees("RG_ABSENCE")) {
-        const auto montant = montants.find(somme.CRB_CodeRubrique);
-        if (montant != montants.end()) // what is withheld may be typed as it is printed, with its -
-            perdu += somme.CRB_Operation == LigneSoustraite ? std::abs(montant->second)
-                                                            : -montant->second;
-    }
-    const ValeursSalaire contrat = readValeursDuContrat(*contexte.cumuls, type).salaire;
-    const double salaire = CALCCST_CalculUneConstante(contexte, contrat.SalaireBase);
-    if (perdu <= 0 || salaire <= 0)
-        return 0;
-    double heures =
-        periode - perdu * CALCCST_CalculUneConstante(contexte, contrat.HoraireBase) / salaire;
-    for (const char* supplementaires : cumulsDHeuresSup)
-        heures += cumul(cumulNomme(donnees, supplementaires));
-    return payees - std::max(heures, 0.0);
 }
 
 // What his own work earned him beside his salary, as his commissions, which his leave has too. No
