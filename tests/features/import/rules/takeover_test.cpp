@@ -602,17 +602,19 @@ TEST_F(Takeover, WhatIsLeftOutIsNamedOrChangesNothing)
         });
         expectSamePay(column, printed);
     }
-    if (qEnvironmentVariableIsSet("RAVO_EXPLORE")) {
-        std::set<QString> items;
-        without(books.items, [&](QStringList& row) {
-            items.insert(row[2]);
-            return false;
-        });
-        for (const QString& item : items) {
-            Workbooks printed = books;
-            printed.items = without(books.items, [&](QStringList& row) { return row[2] == item; });
-            expectSamePay(item, printed);
-        }
+
+    // Its gross pay tells that a line is missing, and the import says which month's.
+    for (const char* item : {"100", "190", "220", "400", "410", "420", "435"}) {
+        startInJuly(books);
+        const QString report = importWorkbook(
+            "HR", without(books.items, [&](QStringList& row) { return row[2] == item; }));
+        EXPECT_FALSE(report.contains("n'ont pas le montant de son BRUT")) << "completed";
+        startInJuly({books.staff, {}, books.cumuls, {}});
+        EXPECT_THAT(importWorkbook("HR", without(books.items,
+                                                 [&](QStringList& row) { return row[2] == item; }))
+                        .toStdString(),
+                    HasSubstr("n'ont pas le montant de son BRUT"))
+            << item;
     }
 }
 

@@ -18,6 +18,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/payslips/closed_payslips.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/plurals.h"
@@ -105,6 +106,26 @@ int moisPayes(ContexteEvaluation& contexte, const F_HAFF& bulletin)
     const double contrat = CALCCST_CalculUneConstante(
         contexte, readValeursDuContrat(*contexte.cumuls, type).salaire.HoraireBase);
     return contrat > 0 ? int(std::lround(heures / contrat)) : 1;
+}
+
+// What a payslip says of its gross pay twice, when it is not the same: its total, and its lines.
+// These may have what is withheld as it is printed, with its -.
+std::optional<std::pair<double, double>> brutsDifferents(DonneesDePaie& donnees,
+                                                         const F_HAFF& bulletin)
+{
+    constexpr double rounding = 1;
+    const double total = cumulDuBulletin(donnees, bulletin, Cumul::Brut);
+    std::vector<LigneCloturee> lignes = lignesDuBulletin(donnees, bulletin);
+    const std::optional<double> somme = cumulDesLignes(donnees, lignes, Cumul::Brut);
+    if (total == 0 || !somme || std::abs(*somme - total) < rounding)
+        return std::nullopt;
+    for (LigneCloturee& ligne : lignes) {
+        double& montant = ligne.valeurs[std::size_t(Element::MontantSalarial)];
+        montant = ligne.retenue ? std::abs(montant) : montant;
+    }
+    const double imprimee = cumulDesLignes(donnees, lignes, Cumul::Brut).value_or(0);
+    return std::abs(imprimee - total) < rounding ? std::nullopt
+                                                 : std::optional(std::pair(*somme, total));
 }
 
 // What his own work earned him beside his salary, as his commissions, which his leave has too. No
@@ -277,7 +298,7 @@ bool MoisRepris::remplace(ContexteEvaluation& contexte, const std::vector<Ligne>
 
 QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
 {
-    QStringList remplaces, restes;
+    QStringList remplaces, restes, differents;
     std::map<int, std::vector<double>> bruts;
     for (const Bulletin& bulletin : remplaces_) {
         if (!bulletins_.contains(bulletin))
@@ -289,6 +310,12 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
             if (donnees_.contains({ReprisePaie::MoisCumul, cumul, cle}))
                 bruts[cumul].push_back(cumulDuBulletin(donnees, bulletin, cumul));
         }
+        const bool donne = std::ranges::any_of(genresDeMois, [&](int genre) {
+            return bulletins_.contains({genre, cle});
+        });
+        if (const auto deux = donne ? brutsDifferents(donnees, bulletin) : std::nullopt)
+            differents << FormateDate(bulletin.HA_Date) + " : " + formatAmount(deux->first) +
+                              " et " + formatAmount(deux->second);
         for (const int genre : genresDeMois) {
             if (!isRepris(bulletin) ||
                 !(bulletins_.contains({genre, cle}) || remplaces_.contains({genre, cle})))
@@ -305,13 +332,16 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
     QStringList textes;
     if (!remplaces.isEmpty())
         textes << programText(u"IMDRPL").arg(remplaces.join(", "));
-    if (!restes.isEmpty()) {
+    const auto someOf = [](const QStringList& all, const QString& separator) {
         constexpr int shown = 4;
-        QString texte = restes.mid(0, shown).join(", ");
-        if (const auto others = restes.size() - shown; others > 0)
-            texte += accordeEnNombre(programText(u"IMDPAU").arg(others));
-        textes << programText(u"IMDRST").arg(texte);
-    }
+        const auto others = all.size() - shown;
+        return all.mid(0, shown).join(separator) +
+               (others > 0 ? accordeEnNombre(programText(u"IMDPAU").arg(others)) : QString());
+    };
+    if (!restes.isEmpty())
+        textes << programText(u"IMDRST").arg(someOf(restes, ", "));
+    if (!differents.isEmpty())
+        textes << programText(u"IMDBRL").arg(someOf(differents, " ; "));
     for (const auto& [cumul, montants] : bruts) {
         if (const F_CST* constante = donnees.constanteDuCumul(cumul);
             constante && sontDesTotaux(montants))
