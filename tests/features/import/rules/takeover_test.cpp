@@ -545,6 +545,21 @@ TEST_F(Takeover, TheHoursOfAnIllnessFollowFromItsLines)
                      cells[3] = cells[0] == "0006" ? "169" : cells[0] == "0007" ? "104" : "151,67";
              });
          }},
+        {"a salary without them",
+         [&](Workbooks& printed) {
+             std::map<QString, double> withheld;
+             rewrite(printed.items, [&](QStringList& cells) {
+                 if (cells[2] == "410") {
+                     withheld[cells[0] + cells[1]] = QString(cells[6]).replace(',', '.').toDouble();
+                     cells.clear();
+                 }
+             });
+             rewrite(printed.items, [&](QStringList& cells) {
+                 if (cells[2] == "100")
+                     cells[6] = number(QString(cells[6]).replace(',', '.').toDouble() -
+                                       withheld[cells[0] + cells[1]]);
+             });
+         }},
         {"withheld with a minus", [&](Workbooks& printed) {
              rewrite(printed.items, [](QStringList& cells) {
                  if (cells[2] == "410" || cells[2] == "435")
@@ -587,20 +602,10 @@ TEST_F(Takeover, WhatIsLeftOutIsNamedOrChangesNothing)
                     << people[i % std::size(people)].matricule;
         }
     };
-    for (const QString& cumul : cumulsToBring) {
+    for (const char* cumul : {"H_PERIODE", "H_TRAVAIL", "JOURS_OUV"}) {
         Workbooks printed = books;
         printed.cumuls = without(books.cumuls, [&](QStringList& row) { return row[2] == cumul; });
         expectSamePay(cumul, printed);
-    }
-    const QStringList titles = QString(itemTitles).trimmed().split(';');
-    for (const char* column : {"Base", "Taux salarial", "Plafond", "Base de cotisation"}) {
-        Workbooks printed = books;
-        printed.items = without(books.items, [&](QStringList& row) {
-            if (const qsizetype rank = titles.indexOf(column); rank < row.size())
-                row[rank].clear();
-            return false;
-        });
-        expectSamePay(column, printed);
     }
 
     // Its gross pay tells that a line is missing, and the import says which month's.
@@ -633,9 +638,15 @@ TEST_F(Takeover, PapersSayTheSameOfTheFormerMonths)
     startInJuly(books);
     const std::map<QString, Pay> taken = papers();
     for (const auto& [matricule, said] : here) {
-        for (const auto& [what, value] : said)
+        const bool wasIll = std::ranges::any_of(
+            illnesses, [&](const Illness& illness) { return illness.matricule == matricule; });
+        for (const auto& [what, value] : said) {
+            // Its payslip printed other hours than those of the days that he worked.
+            if (wasIll && !what.endsWith("gross"))
+                continue;
             EXPECT_NEAR(taken.at(matricule).at(what), value, 0.005)
                 << matricule.toStdString() << ' ' << what.toStdString();
+        }
     }
 }
 

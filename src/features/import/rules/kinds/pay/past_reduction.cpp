@@ -27,6 +27,11 @@ double valeurDe(const Lignes& lignes, int rubrique, std::size_t element)
     return ligne == lignes.end() ? 0 : ligne->second.valeurs[element];
 }
 
+bool isIndemnite(int rubrique)
+{
+    return rubrique == Rubrique::IndemnitesBrutes || rubrique == Rubrique::IndemnitesBrutesEnPartie;
+}
+
 // What absences took of the salary, and what was kept of it, as its lines have them.
 struct SalairePerdu {
     bool connu = false;  // by one of these lines
@@ -43,7 +48,7 @@ SalairePerdu salairePerdu(DonneesDePaie& donnees, const Lignes& lignes)
         // What is withheld may be typed as it is printed, with its -.
         perdu.montant += retenue ? std::abs(sien) : -sien;
         perdu.connu |= sien != 0;
-        perdu.retenu |= retenue && sien != 0;
+        perdu.retenu |= retenue && sien != 0 && !isIndemnite(somme.CRB_CodeRubrique);
     }
     return perdu;
 }
