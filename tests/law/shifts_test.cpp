@@ -130,6 +130,8 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
     case WayToTell::AsExtraHours:
         return std::ranges::any_of(shifts.facts,
                                    [&](const Fact& fact) { return extraHours(shifts, fact) > 0; });
+    case WayToTell::InOnePayslip:
+        return shifts.agreed.size() > 1;
     default:
         return true;
     }
@@ -147,7 +149,8 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::WithAMistake, "with a mistake"},
                         {WayToTell::InTwoPayslips, "in two payslips"},
                         {WayToTell::PlannedWrong, "planned wrong at first"},
-                        {WayToTell::AsExtraHours, "as extra hours"}};
+                        {WayToTell::AsExtraHours, "as extra hours"},
+                        {WayToTell::InOnePayslip, "in one payslip"}};
 
 // The first digits of their numbers are those of the seed.
 constexpr int livesOfASeed = 1000;

@@ -197,16 +197,16 @@ private:
         ligne_.valeur(element) = value;
     }
 
-    // Extra hours and premiums that were learnt late. What is typed has no months.
-    void priceThePast()
+    // Hours that were learnt late, or had another contract. What is typed has no days.
+    void priceTheDays()
     {
         using enum Element;
         const Operand& nombre = operandeDeRubrique(rubrique_, Nombre);
         if (isContribution_ || ligne_.valeur(Nombre) == 0 || !nombre.isCode() ||
             enteredOperand(Nombre) || enteredOperand(Base))
             return;
-        const double now = ligne_.valeur(Base);
-        const double exact = prixAvecLePasse(contexte_, nombre.code(), now);
+        const double now = ligne_.valeur(Base) + arrondiDeLaBase_;
+        const double exact = prixSelonLesJours(contexte_, nombre.code(), now);
         if (exact == now)
             return;
         ligne_.valeur(Base) = ArrondiDecimales(contexte_.decimales.of(Base), exact);
@@ -238,7 +238,7 @@ private:
         computeElement(MontantPatronal, employerTyped);
         computeElement(Nombre, !employeeTyped || !employerTyped);
         computeElement(Base, !employeeTyped || !employerTyped);
-        priceThePast();
+        priceTheDays();
         computeElement(TauxSalarial, !employeeTyped);
         computeElement(TauxPatronal, !employerTyped);
         addEventValues({Nombre, Base, TauxSalarial, TauxPatronal});

@@ -3,7 +3,8 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
-#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -39,7 +40,11 @@ double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours)
 double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
 {
     const double heures = heuresDeMajoration(contexte, jours);
-    return heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0);
+    if (heures == 0)
+        return 0;
+    return heures * (changeDeContrat(contexte, joursDuBulletin(contexte))
+                         ? tauxHoraireDu(contexte, jours.debut)
+                         : valueOf(contexte, "TAUX_HOR").value_or(0));
 }
 
 double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumber contrat)

@@ -1,9 +1,11 @@
 #include "core/payroll/events/absence_prices.h"
 
 #include "core/datamodel/helpers/date_texts.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/counted_absence.h"
@@ -36,10 +38,10 @@ bool estEntame(const ContexteEvaluation& contexte, Periode mois)
 
 } // namespace
 
-double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour)
+double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour, ContratsDesJours contrats)
 {
     const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const double prevues = heuresDuMois(contexte, jour);
+    const double prevues = heuresDuMois(contexte, jour, contrats);
     const bool entame = estEntame(contexte, mois);
     if ((!entame && !aDesHeuresRetenues(contexte)) || !aUneAnneeDecoupee(contexte, jour))
         return prevues;
@@ -47,21 +49,46 @@ double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour)
     // that this one has.
     if (entame)
         return 0;
-    const double contrat = contratDuJour(contexte, jour).heures;
+    const double contrat = contrats(contexte, jour).heures;
     // Its few hours are not all of it, unless he was away on the other days too.
     const bool absent = prevues > 0 && heuresRetenues(contexte, mois) > prevues - negligible &&
                         estAbsentChaqueJour(contexte, mois);
     return absent || contrat <= 0 ? prevues : std::max(contrat, prevues);
 }
 
-double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
+PrixDUneHeure prixDesJours(ContexteEvaluation& contexte, DayNumber jour)
 {
-    const ContratDuJour contrat = contratDuJour(contexte, jour);
+    const ContratDuJour contrat = contratConvenu(contexte, jour);
+    const Periode siens{std::max(contrat.jours.debut, DonneDebutDeMois(jour)),
+                        std::min(contrat.jours.fin, DonneFinDeMois(jour))};
     if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
-        return contrat.tauxHoraire;
+        return {siens, contrat.tauxHoraire};
     const double prevues = heuresDuSalaire(contexte, jour);
     const double heures = prevues == 0 ? contrat.heures : prevues;
-    return heures == 0 ? 0 : contrat.salaire / heures;
+    return {siens, heures == 0 ? 0 : contrat.salaire / heures};
+}
+
+double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
+{
+    return prixDesJours(contexte, jour).prix;
+}
+
+double prixMoyenDuBulletin(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursDuBulletin(contexte);
+    if (!changeDeContrat(contexte, jours))
+        return prixDeLHeure(contexte, contexte.fiche->FP_Salaire_.DebutPeriodePaie);
+    const HeuresPrevues prevues(contexte, jours);
+    PrixDUneHeure sien;
+    double heures = 0, total = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        if (!contient(sien.jours, jour))
+            sien = prixDesJours(contexte, jour);
+        const double duJour = heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours));
+        heures += duJour;
+        total += duJour * sien.prix;
+    }
+    return heures > 0 ? total / heures : sien.prix;
 }
 
 double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours)
@@ -121,7 +148,7 @@ double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
         if (!contient(comptes, jour))
             continue;
         if (begins || !contient(contrat, jour)) {
-            contrat = contratDuJour(contexte, jour).jours;
+            contrat = contratConvenu(contexte, jour).jours;
             weight = weightOn(jour);
         }
         counted += hours * weight;
@@ -145,7 +172,7 @@ double heuresPourUnMois(ContexteEvaluation& contexte, DayNumber jour)
         heures = HeuresPrevues(contexte, siens).somme(siens, HeuresPrevues::CommeLesAutresJours) *
                  (daysBetween(mois.debut, mois.fin) + 1) /
                  (daysBetween(siens.debut, siens.fin) + 1);
-    return heures > 0 ? heures : contratDuJour(contexte, jour).heures;
+    return heures > 0 ? heures : contratConvenu(contexte, jour).heures;
 }
 
 // What comes before is paid already: earlier months, and the days of this one that another payslip
@@ -174,7 +201,7 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
     if (jours.debut >= limite)
         return 0;
     const double prixDuMois =
-        mesure == HeuresPassees::AuPrixDuMois ? prixDeLHeure(contexte, periode) : 0;
+        mesure == HeuresPassees::AuPrixDuMois ? prixMoyenDuBulletin(contexte) : 0;
     const bool isHourly = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
     return heuresPesees(contexte, {jours.debut, addDays(limite, -1)}, [&](DayNumber jour) {
         if (mesure == HeuresPassees::DuContrat) {
@@ -182,7 +209,7 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
             if (isHourly)
                 return 1.0;
             const double heures = heuresDuSalaire(contexte, jour);
-            return heures == 0 ? 1.0 : contratDuJour(contexte, jour).heures / heures;
+            return heures == 0 ? 1.0 : contratConvenu(contexte, jour).heures / heures;
         }
         const double prix = prixDuMois != 0 ? prixDeLHeure(contexte, jour) : 0;
         return prix != 0 ? prix / prixDuMois : 1.0;
@@ -284,50 +311,53 @@ double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement)
     return all == 0 ? 0 : joursDeLAbsence(contexte, evenement) / all;
 }
 
-double ecartDesCongesPasses(ContexteEvaluation& contexte)
+double ecartDesConges(ContexteEvaluation& contexte)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
-    const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode);
-    if (cloture == 0 || fiche.FP_Salaire_.Type == TypeSalaire::Horaire)
+    const bool change = changeDeContrat(contexte, joursDuBulletin(contexte));
+    const DayNumber fin = change ? addDays(contexte.finPeriode, 1)
+                                 : DonneDebutDeMois(contexte.debutPeriode);
+    if ((cloture == 0 && !change) || fiche.FP_Salaire_.Type == TypeSalaire::Horaire)
         return 0;
+    const double salaire = change ? CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel)
+                                  : contratDuJour(contexte, contexte.finPeriode).salaire;
     const EvenementsPris pris(donnees, fiche, contexte.finPeriode);
     double ecart = 0;
     for (F_GHRSAL e : evenementsValides(donnees.file<F_GHRSAL>(), fiche.SA_No_Salarie,
                                         addDays(cloture, 1), contexte.finPeriode)) {
         const Periode jours = joursComptes(e);
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        if (jours.debut == 0 || jours.debut >= mois || !nature || !estUnConge(donnees, *nature))
+        if (jours.debut == 0 || jours.debut >= fin || !nature || !estUnConge(donnees, *nature))
             continue;
         const Prise prise = pris.prise(e);
         if (prise != Prise::Ici && prise != Prise::Enregistree)
             continue;
         e.EV_PeriodeDebut = jours.debut;
         e.EV_PeriodeFin = jours.fin;
-        const double salaire = contratDuJour(contexte, contexte.finPeriode).salaire;
         const double nombre = std::abs(valeurEvenement(e));
         // It takes the days off before the one on which he comes back.
         const DayNumber veille =
             addDays(prochainJourTravaille(contexte, addDays(jours.fin, 1)), -1);
-        const auto joursJusquAu = [&](DayNumber fin) {
+        const auto joursJusquAu = [&](DayNumber jour) {
             const int apres =
-                fin >= jours.fin
+                jour >= jours.fin
                     ? 0
-                    : daysBetween(fin, veille) -
-                          TFSSDates::NombreJoursDeLaSemaine(Dimanche, addDays(fin, 1), veille);
+                    : daysBetween(jour, veille) -
+                          TFSSDates::NombreJoursDeLaSemaine(Dimanche, addDays(jour, 1), veille);
             return std::max(0.0, nombre - apres);
         };
         double avant = 0;
-        for (DayNumber debut = jours.debut; debut <= jours.fin && debut < mois;) {
-            const ContratDuJour alors = contratDuJour(contexte, debut);
-            const DayNumber fin =
+        for (DayNumber debut = jours.debut; debut <= jours.fin && debut < fin;) {
+            const ContratDuJour alors = contratConvenu(contexte, debut);
+            const DayNumber dernier =
                 std::min(jours.fin, std::clamp(alors.jours.fin, debut, DonneFinDeMois(debut)));
-            const double jusquAlors = joursJusquAu(fin);
+            const double jusquAlors = joursJusquAu(dernier);
             ecart +=
                 std::copysign(jusquAlors - avant, valeurEvenement(e)) * (alors.salaire - salaire);
             avant = jusquAlors;
-            debut = addDays(fin, 1);
+            debut = addDays(dernier, 1);
         }
     }
     return ecart;
