@@ -20,12 +20,13 @@ struct Difference {
 };
 
 // A day of leave has the price that is known when it is paid: its premiums are those of the months
-// before, and its salary that of the payslip.
+// before, or of a first payslip, and its salary that of the payslip.
 QString difference(const PaidShifts& inTime, const PaidShifts& told, WayToTell way)
 {
     constexpr double ofRounding = 0.5;
     const double work = (told.gross - told.leave) - (inTime.gross - inTime.leave);
-    const double leave = way == WayToTell::Late ? 0 : told.leave - inTime.leave;
+    const bool hasOtherPayslips = way == WayToTell::Late || way == WayToTell::InOnePayslip;
+    const double leave = hasOtherPayslips ? 0 : told.leave - inTime.leave;
     if (std::abs(work) <= ofRounding && std::abs(leave) <= ofRounding + inTime.leavePaid / 50)
         return {};
     QStringList items;

@@ -11,6 +11,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -106,10 +107,18 @@ void ponderePaieDuContrat(ContexteEvaluation& contexte, std::initializer_list<in
     if (anciens.empty())
         return;
     const HeuresPrevues prevues(contexte, jours);
+    const bool isRate = *cumuls.begin() == Cumul::SalaireHoraire;
+    // Of a month that he begins or ends, the payslip then takes the part of its hours. Each contract
+    // has its own in such a month.
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
+    const double duMois =
+        isRate || jours == mois ? 0 : heuresDuSalaire(contexte, jours.debut, contratDuJour);
+    const double aPayer = duMois > 0 ? prevues.somme(jours, HeuresPrevues::CommeLesAutresJours) : 0;
+    const bool isCut = aPayer > 0;
     const auto partDe = [&](Periode siens) {
-        const bool isRate = *cumuls.begin() == Cumul::SalaireHoraire;
-        return partDesJours(contexte, prevues, jours, siens,
-                            isRate ? Part::DesHeures : Part::DuContrat);
+        return partDesJours(contexte, prevues, isCut ? mois : jours, siens,
+                            isRate ? Part::DesHeures : Part::DuContrat) *
+               (isCut ? duMois / aPayer : 1);
     };
     const double reste = partDe({addDays(anciens.front().jours.fin, 1), jours.fin});
     std::map<int, double> moyennes;

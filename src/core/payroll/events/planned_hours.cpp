@@ -313,7 +313,8 @@ bool HeuresPrevues::changeDePlanningEntre(Periode siens, DayNumber jour, DayNumb
 bool HeuresPrevues::aSaSemaineDuPlanning(DayNumber jour, DayNumber autre) const
 {
     return !defaut_.selonLeContrat && !semaineDu(sesSemaines_, jour) &&
-           !semaineDu(sesSemaines_, autre) && semaineDu(semainesDuModele_, autre);
+           !semaineDu(sesSemaines_, autre) &&
+           (semaineDu(semainesDuModele_, jour) || semaineDu(semainesDuModele_, autre));
 }
 
 double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const
