@@ -317,8 +317,8 @@ double ecartDesConges(ContexteEvaluation& contexte)
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
     const bool change = changeDeContrat(contexte, joursDuBulletin(contexte));
-    const DayNumber fin = change ? addDays(contexte.finPeriode, 1)
-                                 : DonneDebutDeMois(contexte.debutPeriode);
+    const DayNumber fin =
+        change ? addDays(contexte.finPeriode, 1) : DonneDebutDeMois(contexte.debutPeriode);
     if ((cloture == 0 && !change) || fiche.FP_Salaire_.Type == TypeSalaire::Horaire)
         return 0;
     const double salaire = change ? CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel)

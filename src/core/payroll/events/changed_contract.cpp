@@ -85,10 +85,9 @@ double partDesJours(ContexteEvaluation& contexte, const HeuresPrevues& prevues, 
             heures += heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours));
         return heures;
     };
-    const double toutes =
-        part == Part::DesHeures
-            ? somme(tous)
-            : heuresSelonLeContratDu(contexte, siens.debut, tous, contratConvenu);
+    const double toutes = part == Part::DesHeures
+                              ? somme(tous)
+                              : heuresSelonLeContratDu(contexte, siens.debut, tous, contratConvenu);
     return toutes > 0 ? somme(siens) / toutes
                       : (daysBetween(siens.debut, siens.fin) + 1.0) /
                             (daysBetween(tous.debut, tous.fin) + 1);
@@ -108,8 +107,8 @@ void ponderePaieDuContrat(ContexteEvaluation& contexte, std::initializer_list<in
         return;
     const HeuresPrevues prevues(contexte, jours);
     const bool isRate = *cumuls.begin() == Cumul::SalaireHoraire;
-    // Of a month that he begins or ends, the payslip then takes the part of its hours. Each contract
-    // has its own in such a month.
+    // Of a month that he begins or ends, the payslip then takes the part of its hours. Each
+    // contract has its own in such a month.
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
     const double duMois =
         isRate || jours == mois ? 0 : heuresDuSalaire(contexte, jours.debut, contratDuJour);

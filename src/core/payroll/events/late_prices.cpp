@@ -62,8 +62,8 @@ HeuresParJour heuresDesEvenements(ContexteEvaluation& contexte, const NombreDHeu
     if (!cumul || cumul->VB_.ValeurEvt == 0)
         return heures;
     const EvenementsPris pris(*contexte.donnees, *contexte.fiche, contexte.finPeriode);
-    for (const F_GHRSAL& e : evenementsDeLaPeriode(
-             contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours)) {
+    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                   contexte.salarie->SA_No_Salarie, jours)) {
         const Prise prise = pris.prise(e);
         if ((prise != Prise::Ici && prise != Prise::Enregistree) ||
             !alimente(*contexte.donnees, e, cumul->VB_Numero))

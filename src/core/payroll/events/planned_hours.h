@@ -48,7 +48,7 @@ public:
     // Whether his planning changed between one of these days and another day: the weeks of the
     // former planning are his own since.
     bool changeDePlanningEntre(Periode siens, DayNumber jour, DayNumber autre) const;
-    // Whether he follows one planning on both days, and somebody gave it a week that has one of them.
+    // Whether he follows one planning on both days, and somebody gave it the week of one of them.
     bool aSaSemaineDuPlanning(DayNumber jour, DayNumber autre) const;
     // What a day would have by the planning, or the contract, of another one.
     double selonLePlanDu(DayNumber autre, DayNumber jour) const;

@@ -513,8 +513,7 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
 double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
 {
     double heures = 0;
-    for (const double semaine :
-         std::views::values(semainesAuDelaDuPlanning(contexte, Jours::Tous)))
+    for (const double semaine : std::views::values(semainesAuDelaDuPlanning(contexte, Jours::Tous)))
         heures += semaine;
     return ArrondiDecimales(2, heures);
 }

@@ -184,8 +184,7 @@ MoyenneDesSemaines semainesPrevues(const BulletinCalcule& bulletin, double contr
     }
     const DayNumber derniere = prevues.dernierePlanifiee();
     return moyenneDesSemaines(heures, std::max(0, before - autres),
-                              derniere < lundi ? -1
-                                               : daysBetween(debut, derniere) / days - autres);
+                              derniere < lundi ? -1 : daysBetween(debut, derniere) / days - autres);
 }
 
 } // namespace

@@ -54,8 +54,8 @@ TEST_F(ChangedContract, OnePayslipPaysWhatTwoWould)
         const char* nature;
         int premier, dernier;
         std::optional<double> nombre = {};
-    } facts[] = {{nullptr, 0, 0},    {"0100", 3, 4},       {"0100", 26, 27},   {"0110", 2, 9},
-                 {"0110", 24, 28},   {"0120", 3, 6},       {"0200", 2, 7},     {"0200", 25, 26},
+    } facts[] = {{nullptr, 0, 0},     {"0100", 3, 4},       {"0100", 26, 27}, {"0110", 2, 9},
+                 {"0110", 24, 28},    {"0120", 3, 6},       {"0200", 2, 7},   {"0200", 25, 26},
                  {"0300", 6, 6, 3.0}, {"0300", 27, 27, 3.0}};
     struct Told {
         QString text, once, twice;
