@@ -3,6 +3,7 @@
 #include "core/payroll/events/company_calendar.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
 #include "law/dice.h"
 
 #include <algorithm>
@@ -11,7 +12,6 @@
 namespace ravo::law {
 namespace {
 
-constexpr int minutesInADay = 24 * 60;
 constexpr double fullTime = 151.67;
 
 constexpr Shift from(double start, double end)
@@ -120,8 +120,8 @@ private:
         if (planned == off)
             return from(9, 14);
         (dice_.percent(50) ? planned.end : planned.start) += 60 * dice_.between(-3, 3);
-        return {(planned.start + minutesInADay) % minutesInADay,
-                (planned.end + minutesInADay) % minutesInADay};
+        return {(planned.start + MinutesInADay) % MinutesInADay,
+                (planned.end + MinutesInADay) % MinutesInADay};
     }
 
     bool isPossible(const Fact& fact) const
@@ -171,7 +171,7 @@ const std::vector<Post> posts{
 
 double Shift::hours() const
 {
-    return (end - start + (end < start ? minutesInADay : 0)) / 60.0;
+    return (end - start + (end < start ? MinutesInADay : 0)) / 60.0;
 }
 
 DayNumber Opening::firstDay(int ofMonth) const

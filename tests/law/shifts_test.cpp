@@ -27,7 +27,8 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, WayToTell w
     const double work = (told.gross - told.leave) - (inTime.gross - inTime.leave);
     const bool hasOtherPayslips = way == WayToTell::Late || way == WayToTell::InOnePayslip;
     const double leave = hasOtherPayslips ? 0 : told.leave - inTime.leave;
-    if (std::abs(work) <= ofRounding && std::abs(leave) <= ofRounding + inTime.leavePaid / 50)
+    if (std::abs(work) <= ofRounding && std::abs(leave) <= ofRounding + inTime.leavePaid / 50 &&
+        std::abs(told.meals - inTime.meals) <= ofRounding)
         return {};
     QStringList items;
     std::map<int, double> all = inTime.items;
@@ -41,9 +42,11 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, WayToTell w
         if (std::abs(his - due) > ofRounding)
             items << QString("item %1 has %2 for %3").arg(item).arg(his).arg(due);
     }
-    return QString("gross %1 for %2, %3\n%4\n---\n%5")
+    return QString("gross %1 for %2, %3 meals for %4, %5\n%6\n---\n%7")
         .arg(told.gross)
         .arg(inTime.gross)
+        .arg(told.meals)
+        .arg(inTime.meals)
         .arg(items.join(", "), inTime.remarks.join('\n'), told.remarks.join('\n'));
 }
 
@@ -126,6 +129,8 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
     case WayToTell::WithAMistake:
     case WayToTell::Corrected:
         return shifts.bonuses.empty();
+    case WayToTell::GivenAgain:
+        return shifts.bonuses.empty() && shifts.left == 0;
     case WayToTell::InTwoPayslips:
         return shifts.bonuses.empty() && !shifts.byTheHour;
     case WayToTell::AsExtraHours:
@@ -148,6 +153,7 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::DatedByNight, "in two parts dated by their night"},
                         {WayToTell::DatedByMorning, "in two parts, each with its date"},
                         {WayToTell::WithAMistake, "with a mistake"},
+                        {WayToTell::GivenAgain, "taken back and given again"},
                         {WayToTell::InTwoPayslips, "in two payslips"},
                         {WayToTell::PlannedWrong, "planned wrong at first"},
                         {WayToTell::AsExtraHours, "as extra hours"},

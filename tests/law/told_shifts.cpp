@@ -32,7 +32,8 @@ enum Item {
     LeavePaid = 510,
     UntakenLeave = 520,
     MoreUntakenLeave = 527,
-    Contributions = 1000
+    Contributions = 1000,
+    Meals = 8130
 };
 
 constexpr int firstPlanning = 10;
@@ -62,6 +63,19 @@ void createPlanning(int number, const Post& post)
 Geste clocks(DayNumber day, Shift shift)
 {
     return test::clocked({{day, shift.start, shift.end}});
+}
+
+constexpr int partsAt = 60;
+bool partsAfterMidnight(Shift shift)
+{
+    return shift.end < shift.start && shift.end > partsAt;
+}
+
+Geste clocksInTwo(DayNumber day, Shift shift)
+{
+    return partsAfterMidnight(shift)
+               ? test::clocked({{day, shift.start, partsAt}, {day, partsAt, shift.end}})
+               : clocks(day, shift);
 }
 
 // In the weekly grid.
@@ -137,9 +151,9 @@ public:
 
 private:
     void on(DayNumber day, const Geste& geste) { gestes_.push_back({day, geste}); }
-    void late(const Fact& fact, const Geste& geste)
+    void late(const Fact& fact, const Geste& geste, int monthsLater = 1)
     {
-        const int month = opening_.monthOf(fact.days.debut) + 1;
+        const int month = opening_.monthOf(fact.days.debut) + monthsLater;
         if (month > opening_.monthOf(end_)) {
             on(opening_.firstDay(month), test::furtherPayslip(true));
             on(opening_.firstDay(month + 1), test::furtherPayslip(false));
@@ -151,6 +165,11 @@ private:
     {
         const double salary = shifts_.agreed.front().salary;
         on(start_, test::hired(shifts_.hired, 0, salary));
+        on(start_, [](const QString& matricule) {
+            test::enterPayslip(matricule, [](BulletinEnSaisie& payslip) {
+                payslip.addRubrique(test::itemOf(Meals));
+            });
+        });
         if (shifts_.hired < start_)
             on(start_, test::edited([=](SaisieSalarie& saisie) {
                    auto& leave = saisie.fiche.FP_Conges_;
@@ -246,14 +265,13 @@ private:
     // Of his last month all is in one file.
     void bringFiles()
     {
-        constexpr int partsAt = 60;
         const DayNumber last = std::min(end_, addDays(opening_.firstDay(monthsWithFacts + 1), -1));
         std::map<int, std::vector<test::ClockedLine>> files;
         for (DayNumber day = start_; day <= last; day = addDays(day, 1)) {
             const Shift shift = clockedOn(day);
             if (shift == off)
                 continue;
-            const bool inTwo = shift.end < shift.start && shift.end > partsAt;
+            const bool inTwo = partsAfterMidnight(shift);
             files[opening_.monthOf(day)].push_back({day, shift.start, inTwo ? partsAt : shift.end});
             const DayNumber date = way_ == WayToTell::DatedByMorning ? addDays(day, 1) : day;
             if (inTwo)
@@ -277,6 +295,14 @@ private:
             on(fact.days.debut, isAway("0320", fact.days, hours));
         } else if (way_ == WayToTell::Late) {
             late(fact, happens(fact));
+        } else if (way_ == WayToTell::GivenAgain && fact.days.debut == fact.days.fin &&
+                   fact.nature != onLeave) {
+            const DayNumber day = fact.days.debut;
+            const bool isWork = fact.nature == clocked;
+            const Geste given = isWork ? clocksInTwo(day, fact.shift) : happens(fact);
+            on(day, given);
+            late(fact, isWork ? doesNotWork(day) : takesBack(fact));
+            late(fact, given, 2);
         } else {
             on(fact.days.debut, happens(fact));
         }
@@ -288,7 +314,8 @@ private:
         const Shift planned = plannedOn(shifts_, day);
         if (fact.nature == clocked)
             return planned == off ? doesNotWork(day) : clocks(day, planned);
-        return isAway(fact.nature, fact.days, fact.nature == onLeave ? -1 : -planned.hours());
+        const double hours = fact.hours.value_or(planned.hours());
+        return isAway(fact.nature, fact.days, fact.nature == onLeave ? -1 : -hours);
     }
 
     struct Dated {
@@ -343,6 +370,7 @@ std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
     for (const char* premium : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
         test::constantIs(premium, 25);
+    test::constantIs("PAN_PRIX", 1);
     for (const char* isCounted : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
         test::constantIs(isCounted, 1);
     for (std::size_t rank = 0; rank < posts.size(); ++rank)
@@ -367,9 +395,11 @@ std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening
             of(line).gross += line.HU_ValeurCumul;
     }
     for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
+        PaidShifts& his = of(line);
+        if (line.HB_Rubrique == Meals)
+            his.meals += line.HB_Montant;
         if (line.HB_Rubrique >= Contributions)
             continue;
-        PaidShifts& his = of(line);
         his.items[line.HB_Rubrique] += line.HB_Montant;
         if (line.HB_Rubrique == LeavePaid || line.HB_Rubrique == UntakenLeave ||
             line.HB_Rubrique == MoreUntakenLeave)

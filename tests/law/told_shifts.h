@@ -15,6 +15,7 @@ enum class WayToTell {
     DatedByNight, // so they are, by a file a month, with nights in two parts of one date
     DatedByMorning,
     WithAMistake, // something didn't happen, and is taken back a month later
+    GivenAgain,   // what happens on one day is taken back a month later, and given again after
     InTwoPayslips,
     PlannedWrong, // each month is calculated with another planning first
     AsExtraHours, // hours beyond his contract are entered as such, with their date
@@ -35,6 +36,7 @@ struct PaidShifts {
     double gross = 0;
     double leave = 0;            // what leave adds to it, and takes from it
     double leavePaid = 0;        // what it adds
+    double meals = 0;            // their number
     std::map<int, double> items; // of the gross pay, by their numbers
     QStringList remarks;
 };

@@ -56,8 +56,22 @@ class EcranMaladie : public EcranDuDocument<AttestationMaladie> {
 public:
     explicit EcranMaladie(const F_SAL& salarie) : EcranDuDocument(salarie)
     {
+        declareSignataire(document_.image.FM_, document_.image.FM_.AM_CodeContact);
+        declareTableaux();
+        declareDates();
+        declareFormulaire();
+        bind("identite", identite_);
+        bindPeriode("subrogation", document_.image.FM_.AM_DebutSubrogation,
+                    document_.image.FM_.AM_FinSubrogation);
+        bindLine();
+    }
+
+private:
+    enum Champ { DernierJour = 7, SiAncienFormulaire = 122 };
+
+    void declareTableaux()
+    {
         auto& zones = document_.image.FM_;
-        declareSignataire(zones, zones.AM_CodeContact);
         declareTable(5, zones.AM_, [](auto& line) {
             return std::array<ValueRef, 8>{
                 line.PeriodeDebut, line.PeriodeFin, line.MontantSoumis, line.MontantCot,
@@ -68,6 +82,12 @@ public:
         };
         declareTable(6, zones.Am_Regul5_, backPay);
         declareTable(7, zones.AM_Regul6_, backPay);
+    }
+
+    // What follows the dates of the stoppage, and how he is paid.
+    void declareDates()
+    {
+        auto& zones = document_.image.FM_;
         onValidate(DernierJour, [this, &zones](FieldCall& call) {
             noteSaisie(call);
             if (!call.changed())
@@ -91,6 +111,12 @@ public:
             document_.proposeReference();
             return Answer::YesRedisplay;
         });
+    }
+
+    // What is asked only where it has a meaning.
+    void declareFormulaire()
+    {
+        auto& zones = document_.image.FM_;
         const auto maintenu = [&zones] { return zones.AM_SalMaintenu != 0; };
         enabledIf(zones.AM_DebutSubrogation, maintenu);
         enabledIf(zones.AM_FinSubrogation, maintenu);
@@ -121,13 +147,7 @@ public:
                   [&zones] { return zones.AM_MotifArret != AttestationMaladie::Maladie; });
         enabledIf(SiAncienFormulaire,
                   [&zones] { return zones.AM_CerfaL == AttestationMaladie::Ancien; });
-        bind("identite", identite_);
-        bindPeriode("subrogation", zones.AM_DebutSubrogation, zones.AM_FinSubrogation);
-        bindLine();
     }
-
-private:
-    enum Champ { DernierJour = 7, SiAncienFormulaire = 122 };
 
     int masque() const override { return prolongation_ ? 18 : 11; }
     // Without the lines that have nothing to say for him.
@@ -236,8 +256,18 @@ class EcranAccident : public EcranDuDocument<AttestationAccident> {
 public:
     explicit EcranAccident(const F_SAL& salarie) : EcranDuDocument(salarie)
     {
+        declareSignataire(document_.image.AAT_, document_.image.AAT_.AAT_CodeContact);
+        declareTableaux();
+        declareSaisie();
+        bindMasque();
+    }
+
+private:
+    enum Champ { TypePaie = 6, DernierJour = 7, SiMaintien = 142 };
+
+    void declareTableaux()
+    {
         auto& zones = document_.image.AAT_;
-        declareSignataire(zones, zones.AAT_CodeContact);
         declareTable(5, zones.AAT_TabSalRef_, [](auto& line) {
             return std::array<ValueRef, 9>{line.DtEchPaie, line.PeriodeDu, line.PeriodeAu,
                                            line.MtBrut,    line.AvPourb,   line.IndPrGrat,
@@ -251,6 +281,12 @@ public:
             return std::array<ValueRef, 5>{line.PerDu, line.PerAu, line.Motif, line.MtBrut,
                                            line.CotSal};
         });
+    }
+
+    // What follows the values that are typed.
+    void declareSaisie()
+    {
+        auto& zones = document_.image.AAT_;
         for (const int champ : {TypePaie, DernierJour}) {
             onValidate(champ, [this, champ, &zones](FieldCall& call) {
                 if (champ == DernierJour)
@@ -294,8 +330,13 @@ public:
         });
         onValidate(zones.AAT_MaintienSalaire, [](FieldCall&) { return Answer::YesRedisplay; });
         enabledIf(SiMaintien, [&zones] { return zones.AAT_MaintienSalaire != 0; });
+    }
+
+    void bindMasque()
+    {
         bind("identite", identite_);
-        bindPeriode("subrogation", zones.AAT_SubrogationDu, zones.AAT_SubrogationAu);
+        bindPeriode("subrogation", document_.image.AAT_.AAT_SubrogationDu,
+                    document_.image.AAT_.AAT_SubrogationAu);
         bind("risque", risque_);
         bind("service", service_);
         bind("minimum", minimum_);
@@ -331,9 +372,6 @@ public:
         edition_.onLevel(
             3, lectureDuTableau(absences_, [this](const auto& line) { absence_ = line; }));
     }
-
-private:
-    enum Champ { TypePaie = 6, DernierJour = 7, SiMaintien = 142 };
 
     int masque() const override { return 19; }
     std::vector<Blocs> parties() const override

@@ -135,6 +135,10 @@ void TObjetEditionGASimple::CreeEnvironnement()
     const LigneGA ligne = liste_ ? liste_->ligne : LigneGA::Salarie;
     selectionParPeriode =
         ligne == LigneGA::Rubrique || ligne == LigneGA::Constante || ligne == LigneGA::Bulletin;
+    // Whoever has left was paid what was left of his leave.
+    avecPartis = !liste_ || std::ranges::none_of(liste_->colonnes, [](const ColonneGA& colonne) {
+        return colonne.champ && isSolde(*colonne.champ);
+    });
 }
 
 void TObjetEditionGASimple::EnregistreGestionnaires()

@@ -37,13 +37,6 @@ bool unBulletinEstEdite()
            });
 }
 
-// That day, or the Friday before: a bank would pay a transfer of a weekend only afterwards.
-DayNumber bankDay(DayNumber jour)
-{
-    const int weekday = JourDeLaSemaine(jour);
-    return weekday == Samedi ? addDays(jour, -1) : weekday == Dimanche ? addDays(jour, -2) : jour;
-}
-
 } // namespace
 
 QString dateSurSix(DayNumber jour)

@@ -186,8 +186,10 @@ private:
         if (!creating() && FIN_STD_FicheModifiable() &&
             !(competences_.cancel() && profils_.cancel()))
             bip_erreur();
-        if (genre_ == GenrePoste::Poste)
+        if (genre_ == GenrePoste::Poste) {
             readTitulaires();
+            etat_ = etatDuPoste(fiche);
+        }
     }
 
     Neighbour filter() override
@@ -227,6 +229,13 @@ private:
 
     void declarePoste()
     {
+        // As in the lists: what its holders make of it.
+        bind("etat", etat_);
+        onValidate(etat_, [this](FieldCall& call) {
+            if (call.changed())
+                fiche.PCC_Statut = Byte(call.value.integer());
+            return Answer::Yes;
+        });
         onField(fiche.PCC_EmploiType, [this](FieldCall& call) { return enterType(call); });
         onField(fiche.PCC_CodePere, [this](FieldCall& call) { return enterSuperieur(call); });
         onValidate(fiche.PCC_Etablissement,
@@ -321,6 +330,7 @@ private:
     EditeurCompetences competences_{*this, editeur(0)};
     EditeurCompetences profils_{*this, editeur(1)};
     QString titulaires_;
+    Byte etat_ = 0;
     std::vector<AncienTitulaire> anciens_;
     AncienTitulaire ancien_;
 };

@@ -123,7 +123,7 @@ private:
     {
         LotDeTemps lot(owner);
         const IssueTemps issue =
-            lot.process([&](ContexteEvaluation& contexte) { return emptyArret(contexte, arret); });
+            lot.process([&](ContexteEvaluation& contexte) { return deleteArret(contexte, arret); });
         lot.commit();
         return issue == IssueTemps::Fait && lot.nbFaits() == 1;
     }

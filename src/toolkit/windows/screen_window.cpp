@@ -8,6 +8,7 @@
 #include "core/runtime/trace.h"
 #include "toolkit/windows/command_states.h"
 #include "toolkit/windows/icons.h"
+#include "toolkit/windows/layout/fresh_sizes.h"
 #include "toolkit/windows/layout/screen_body.h"
 #include "toolkit/windows/personalisation.h"
 #include "toolkit/windows/web_form.h"
@@ -225,7 +226,6 @@ void TMyMDIChild::prepare(const std::vector<TEditChamps*>& newFields)
     }
 }
 
-// Qt brings sizes up to date in the event loop, which is too late for the window's first size.
 void TMyMDIChild::measure()
 {
     body_->show();
@@ -233,10 +233,7 @@ void TMyMDIChild::measure()
         if (widget && !widget->testAttribute(Qt::WA_WState_ExplicitShowHide))
             widget->show();
     }
-    for (QWidget* widget : findChildren<QWidget*>())
-        widget->updateGeometry();
-    for (QLayout* each : findChildren<QLayout*>())
-        each->invalidate();
+    forgetSizesIn(*this);
 }
 
 void TMyMDIChild::runInit()

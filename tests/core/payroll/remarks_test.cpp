@@ -1864,26 +1864,29 @@ TEST_F(PayslipRemarks, WhoIsUnfitAfterAnAccidentHasANoticeWithoutItsLeave)
 }
 
 // One that a late departure asked for pays his leave, and no other follows; nor does any follow an
-// empty one. She was paid for days after hers, which nobody has taken back yet.
+// empty one. Two others were paid for days after theirs, which nobody has taken back yet from one.
 TEST_F(PayslipRemarks, AFurtherPayslipThatSettlesADepartureIsTheLast)
 {
-    constexpr auto her = "0002";
+    constexpr auto her = "0002", settled = "0003";
     const auto isExpected = [this](const char* matricule) {
         select(matricule);
         return fiche().FP_EtatPaieComplementaire != EtatComplementaire::Aucun;
     };
-    for (const char* matricule : {him, her}) {
+    for (const char* matricule : {him, her, settled}) {
         hired(JourDepuisDate(1, 1, 2020))(matricule);
         edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.AcquisEnCours = 17.5; })(
             matricule);
     }
     runMonths(1);
-    for (const auto& [matricule, left] : {std::pair(him, day(31)), {her, day(16)}}) {
+    for (const auto& [matricule, left] :
+         {std::pair(him, day(31)), {her, day(16)}, {settled, day(16)}}) {
         leavesOn(left)(matricule);
         furtherPayslip(true)(matricule);
     }
+    typed(100, amount, -1000)(settled);
     runMonths(1);
     EXPECT_FALSE(isExpected(him));
+    EXPECT_FALSE(isExpected(settled));
     EXPECT_TRUE(isExpected(her));
     furtherPayslip(true)(him);
     typed(bonus, amount, 300)(him);

@@ -984,6 +984,12 @@ TEST_F(UsualCases, APayslipNamesTheOvertimeOfAMonthOnALine)
               "Heures supplémentaires à 25 % : 7,00 + 8,00, du 05/01/2026 au 18/01/2026 ; 2,00, du "
               "24/01/2026 au 30/01/2026\n"
               "Heures supplémentaires à 50 % : 1,00, du 12/01/2026 au 18/01/2026");
+    const std::vector<LigneImprimee> lines = composeBulletin(salarie).lignes;
+    const auto paid = std::ranges::find(lines, 210, &LigneImprimee::code);
+    ASSERT_LT(paid + 1, lines.end());
+    EXPECT_EQ(
+        paid[1].libelle,
+        "Heures supplémentaires à 50 % : 1,00, du 12/01/2026 au 18/01/2026"); // under its line
 }
 
 // January counts all of it: the first of February is a Sunday.

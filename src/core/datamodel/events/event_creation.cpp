@@ -8,13 +8,13 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/program.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 
 namespace ravo {
 namespace {
 
-constexpr int minutesPerDay = 24 * 60;
 constexpr int longestChain = 10; // natures may follow each other in a circle
 
 void giveNature(F_GHRSAL& evenement, const F_GHR& nature)
@@ -141,9 +141,9 @@ void GHR_ArrondiHorairesEvenement(const EvaluateurOperande& evalue, F_GHRSAL& ev
         arrivee == RegleArrondiHeure::Superieur || arrivee == RegleArrondiHeure::PlusProche;
     const auto roundTime = [&](Int16& heure, Day& jour, int regle, const Operand& pas) {
         heure = ArrondiHeure(heure, regle, stepOf(evalue, pas));
-        if (heure < minutesPerDay || !rollsOver)
+        if (heure < MinutesInADay || !rollsOver)
             return false;
-        heure -= minutesPerDay;
+        heure -= MinutesInADay;
         jour = addDays(jour, 1);
         return true;
     };
@@ -163,7 +163,7 @@ void GHR_ArrondiHorairesEvenement(const EvaluateurOperande& evalue, F_GHRSAL& ev
 
 double DureeEnHeures(int debut, int fin)
 {
-    return (fin - debut + (fin < debut ? minutesPerDay : 0)) / 60.0;
+    return (fin - debut + (fin < debut ? MinutesInADay : 0)) / 60.0;
 }
 
 } // namespace ravo

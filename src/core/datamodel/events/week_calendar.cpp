@@ -12,6 +12,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/time_units.h"
 
 #include <QDate>
 
@@ -20,8 +21,6 @@
 
 namespace ravo {
 namespace {
-
-constexpr int daysPerWeek = 7;
 
 // "0000" is a planning too.
 std::optional<int> planningNumber(const QString& code)
@@ -164,8 +163,8 @@ CalendrierAnnuel GHR_ConstruitCalendrierAnnuel(const File<F_GHRCAL>& calendriers
         semaine = defaut;
         semaine.numero = DonneNumeroSemaine(lundi);
         semaine.debut = lundi;
-        semaine.fin = addDays(lundi, daysPerWeek - 1);
-        lundi = addDays(lundi, daysPerWeek);
+        semaine.fin = addDays(lundi, DaysInAWeek - 1);
+        lundi = addDays(lundi, DaysInAWeek);
     }
 
     if (const auto numero = planningNumber(planning.code))
@@ -294,7 +293,7 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis)
 int GHR_NombreDeSemaines(int decalage)
 {
     const Periode annee = DonneDatesPeriodeCourante(decalage);
-    return daysBetween(DonneLundiDeLaSemaine(annee.debut), annee.fin) / daysPerWeek + 1;
+    return daysBetween(DonneLundiDeLaSemaine(annee.debut), annee.fin) / DaysInAWeek + 1;
 }
 
 } // namespace ravo

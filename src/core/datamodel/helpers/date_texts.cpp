@@ -2,20 +2,20 @@
 
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 
 namespace ravo {
 namespace {
 
 constexpr int monthNamesTable = 193; // January is code 2
-constexpr int daysInWeek = 7;
 
 } // namespace
 
 int TFSSDates::NombreJoursDeLaSemaine(JourSemaine jour, DayNumber debut, DayNumber fin)
 {
-    const int untilFirst = (jour - JourDeLaSemaine(debut) + daysInWeek) % daysInWeek;
+    const int untilFirst = (jour - JourDeLaSemaine(debut) + DaysInAWeek) % DaysInAWeek;
     const int fromFirst = daysBetween(debut, fin) - untilFirst;
-    return fromFirst < 0 ? 0 : fromFirst / daysInWeek + 1;
+    return fromFirst < 0 ? 0 : fromFirst / DaysInAWeek + 1;
 }
 
 int TFSSDates::CorrigeSiecle(int annee)

@@ -229,8 +229,7 @@ std::vector<F_GHRSAL> arretsDuBulletin(ContexteEvaluation& contexte)
     };
     std::vector<F_GHRSAL> ici;
     for (const F_GHRSAL& e : evenements) {
-        const Prise prise = pris.prise(e);
-        if ((prise == Prise::Ici || prise == Prise::Enregistree) && !isPaid(e))
+        if (pris.estIci(e) && !isPaid(e))
             ici.push_back(e);
     }
     return ici;

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/formulas.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/seniority.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -80,8 +81,7 @@ bool estPayeeAuDepart(const F_RUB& rubrique)
 int indemniteLegale(const F_RENSSAL& fiche)
 {
     const auto& presence = fiche.FP_Societe_;
-    const DayNumber embauche =
-        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const DayNumber embauche = debutDeLAnciennete(fiche);
     const DayNumber rupture = fiche.FP_DateNotificationRupture != 0
                                   ? fiche.FP_DateNotificationRupture
                                   : presence.DateDepart;

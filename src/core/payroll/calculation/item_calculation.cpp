@@ -197,18 +197,21 @@ private:
         ligne_.valeur(element) = value;
     }
 
-    // Hours that were learnt late, or had another contract. What is typed has no days.
+    // Hours that were learnt late, or had another contract: a line has one price for all of its
+    // hours. When as many are taken back as this month has, their difference is its base. What is
+    // typed has no days.
     void priceTheDays()
     {
         using enum Element;
         const Operand& nombre = operandeDeRubrique(rubrique_, Nombre);
-        if (isContribution_ || ligne_.valeur(Nombre) == 0 || !nombre.isCode() ||
-            enteredOperand(Nombre) || enteredOperand(Base))
+        if (isContribution_ || !nombre.isCode() || enteredOperand(Nombre) || enteredOperand(Base))
             return;
-        const double now = ligne_.valeur(Base) + arrondiDeLaBase_;
-        const double exact = prixSelonLesJours(contexte_, nombre.code(), now);
-        if (exact == now)
+        const double now = ligne_.valeur(Base) + arrondiDeLaBase_, hours = ligne_.valeur(Nombre);
+        const double difference = ecartDesPrix(contexte_, nombre.code(), hours, now);
+        if (difference == 0)
             return;
+        isDifference_ = hours == 0;
+        const double exact = isDifference_ ? difference : now + difference / hours;
         ligne_.valeur(Base) = ArrondiDecimales(contexte_.decimales.of(Base), exact);
         arrondiDeLaBase_ = exact - ligne_.valeur(Base);
     }
@@ -238,7 +241,8 @@ private:
         computeElement(MontantPatronal, employerTyped);
         computeElement(Nombre, !employeeTyped || !employerTyped);
         computeElement(Base, !employeeTyped || !employerTyped);
-        priceTheDays();
+        if (!employeeTyped || !employerTyped)
+            priceTheDays();
         computeElement(TauxSalarial, !employeeTyped);
         computeElement(TauxPatronal, !employerTyped);
         addEventValues({Nombre, Base, TauxSalarial, TauxPatronal});
@@ -248,7 +252,8 @@ private:
     {
         const std::optional<double> exact =
             isTyped(share) ? amount(share)
-                           : applyFormula(rubrique_.RU_Formule, ligne_.valeur(Element::Nombre),
+                           : applyFormula(rubrique_.RU_Formule,
+                                          isDifference_ ? 1 : ligne_.valeur(Element::Nombre).get(),
                                           ligne_.valeur(Element::Base) + arrondiDeLaBase_,
                                           ligne_.valeur(share.taux), contexte_.decimales);
         const double rounded = ArrondiDecimales(contexte_.decimales.montant, exact.value_or(0));
@@ -504,6 +509,7 @@ private:
     std::optional<double> echeances_; // of the loans that the line repays
     std::optional<double> limite_;    // of its amount, once it asks for one
     double arrondiDeLaBase_ = 0;      // what it took off, if the amount counts it
+    bool isDifference_ = false;       // the base is an amount, and not that of an hour
 };
 
 // The watched item, when the journal is kept for one item only.

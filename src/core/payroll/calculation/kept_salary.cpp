@@ -16,6 +16,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/whole_minutes.h"
+#include "core/payroll/employees/seniority.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
@@ -36,9 +37,7 @@ constexpr int monthsOfAYear = 12, weeksOfAYear = 52;
 // The whole years that he had been there when he stopped working.
 int anciennete(const F_RENSSAL& fiche, DayNumber arret)
 {
-    const auto& presence = fiche.FP_Societe_;
-    const DayNumber debut =
-        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const DayNumber debut = debutDeLAnciennete(fiche);
     int annees = 0;
     while (debut != 0 && AjouteMois(debut, monthsOfAYear * (annees + 1)) <= arret)
         ++annees;

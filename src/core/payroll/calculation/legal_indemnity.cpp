@@ -14,6 +14,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/seniority.h"
 #include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/fund_leave.h"
@@ -83,8 +84,7 @@ double anneesDePresence(ContexteEvaluation& contexte)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const auto& presence = fiche.FP_Societe_;
-    const DayNumber debut =
-        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const DayNumber debut = debutDeLAnciennete(fiche);
     if (debut == 0)
         return 0;
     const DayNumber fin = finDeSonContrat(fiche);
@@ -101,8 +101,7 @@ double anneesDePresence(ContexteEvaluation& contexte)
 int moisDePreavis(const F_RENSSAL& fiche)
 {
     const auto& presence = fiche.FP_Societe_;
-    const DayNumber debut =
-        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
+    const DayNumber debut = debutDeLAnciennete(fiche);
     if (!estInapteParAccident(fiche) || isFixedTerm(fiche) || presence.DateDepart == 0 ||
         debut == 0)
         return 0;

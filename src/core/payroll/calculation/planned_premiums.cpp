@@ -1,5 +1,6 @@
 #include "core/payroll/calculation/planned_premiums.h"
 
+#include "core/payroll/calculation/worked_sundays.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -40,17 +41,19 @@ double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours)
 double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
 {
     const double heures = heuresDeMajoration(contexte, jours);
-    if (heures == 0)
-        return 0;
-    return heures * (changeDeContrat(contexte, joursDuBulletin(contexte))
-                         ? tauxHoraireDu(contexte, jours.debut)
-                         : valueOf(contexte, "TAUX_HOR").value_or(0));
+    const auto taux = [&] {
+        return changeDeContrat(contexte, joursDuBulletin(contexte))
+                   ? tauxHoraireDu(contexte, jours.debut)
+                   : valueOf(contexte, "TAUX_HOR").value_or(0);
+    };
+    return (heures == 0 ? 0 : heures * taux()) + plannedSundayPay(contexte, jours);
 }
 
 double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumber contrat)
 {
     const double heures = heuresDeMajoration(contexte, jours);
-    return heures == 0 ? 0 : heures * contratDuJour(contexte, contrat).tauxHoraire;
+    return (heures == 0 ? 0 : heures * contratDuJour(contexte, contrat).tauxHoraire) +
+           plannedSundayPay(contexte, jours);
 }
 
 std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin)
@@ -77,12 +80,14 @@ std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bu
 
 double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin)
 {
-    double heures = 0;
-    for (const auto& [jour, part] : joursPerdus(contexte, bulletin))
+    double heures = 0, forfaits = 0;
+    for (const auto& [jour, part] : joursPerdus(contexte, bulletin)) {
         heures += heuresDeMajoration(contexte, {jour, jour}) * part;
+        forfaits += plannedSundayPay(contexte, {jour, jour}) * part;
+    }
     return ArrondiDecimales(
         contexte.decimales.montant,
-        heures == 0 ? 0 : heures * contratDuJour(contexte, bulletin.fin).tauxHoraire);
+        forfaits + (heures == 0 ? 0 : heures * contratDuJour(contexte, bulletin.fin).tauxHoraire));
 }
 
 } // namespace ravo

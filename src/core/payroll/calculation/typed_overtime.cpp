@@ -16,6 +16,7 @@
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 
 namespace ravo {
 namespace {
@@ -48,8 +49,8 @@ bool isWanted(ContexteEvaluation& contexte, Periode semaine)
 // hours than either planning has.
 bool joinsTwoPlannings(ContexteEvaluation& contexte, Periode semaine)
 {
-    constexpr double negligible = 0.01, rounded = 0.5, daysInAWeek = 7;
-    const double semaines = (daysBetween(semaine.debut, semaine.fin) + 1) / daysInAWeek;
+    constexpr double negligible = 0.01, rounded = 0.5;
+    const double semaines = (daysBetween(semaine.debut, semaine.fin) + 1.0) / DaysInAWeek;
     const HeuresPrevues prevues(contexte, semaine);
     double avant = 0, apres = 0;
     for (const DayNumber jour : joursDe(semaine)) {

@@ -61,12 +61,14 @@ constexpr double partageParAn = 3000, smicsDuPartage = 3;
 constexpr double smicsDesPourboires = 1.6;
 constexpr double partDuSmicEnCheques = 0.30;
 // From it on, a company owes the flat rate on shares of its profit (article L137-15 of the social
-// security code), and has none of these exemptions.
+// security code), has none of these exemptions, and pays for housing on whole salaries.
 constexpr double grandeEntreprise = 50;
 
 // From that many on, most towns ask for a share of their transport (article L2333-64 of the code of
 // local authorities).
 constexpr double effectifDeLaMobilite = 11;
+// From that many on, a company pays more for training (article L6331-3).
+constexpr double effectifDeLaFormation = 11;
 
 // The indemnity of whoever is dismissed, in months of salary: a part for each year, another beyond
 // the tenth (article R1234-2). That of whoever retires of his own will goes by steps of years

@@ -9,6 +9,7 @@ namespace ravo {
 
 class PaieDesDocuments;
 struct BulletinDeDocument;
+struct BulletinsDuDepart;
 
 // What the end of a contract gives right to, in the order of choice list 6224.
 struct IndemniteDeRupture {
@@ -55,6 +56,9 @@ private:
 
     void commence();
     void clearAmounts();
+    // `avant` is the document as it was, unless it is a new one.
+    void computeMonths(const PaieDesDocuments& paie, const TPresenceSociete& presence,
+                       const Zones* avant);
     // What was typed and no payslip gives, from the document as it was.
     void keepMonths(const Zones& avant, const PaieDesDocuments& paie, const Periode& sejour,
                     DayNumber fin);
@@ -69,8 +73,7 @@ private:
     void sumTwelveMonths(const PaieDesDocuments& paie, const TPresenceSociete& presence,
                          DayNumber fin);
     void sumLastMonth(const PaieDesDocuments& paie, const TPresenceSociete& presence,
-                      std::vector<BulletinDeDocument> bulletins,
-                      const std::vector<BulletinDeDocument>& settled);
+                      const BulletinsDuDepart& siens);
     void sumEndOfContract(const PaieDesDocuments& paie,
                           const std::vector<BulletinDeDocument>& bulletins);
     // What he had above the law is no legal indemnity, and puts his allowances off.

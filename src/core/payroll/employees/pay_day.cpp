@@ -21,9 +21,16 @@ DayNumber jourLePlusFrequent(const std::map<DayNumber, int>& jours, DayNumber fi
 
 } // namespace
 
+DayNumber bankDay(DayNumber jour)
+{
+    const int weekday = JourDeLaSemaine(jour);
+    return weekday == Samedi ? addDays(jour, -1) : weekday == Dimanche ? addDays(jour, -2) : jour;
+}
+
 DayNumber jourDePaie()
 {
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const DayNumber propose = bankDay(mois.fin);
     std::map<DayNumber, int> jours;
     std::vector<int> salaries;
     for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
@@ -32,7 +39,7 @@ DayNumber jourDePaie()
         ++jours[fiche.FP_Salaire_.DateDePaie];
         salaries.push_back(fiche.SA_No_Salarie);
     }
-    if (const DayNumber jour = jourLePlusFrequent(jours, mois.fin); jour != mois.fin)
+    if (const DayNumber jour = jourLePlusFrequent(jours, propose); jour != propose)
         return jour;
 
     constexpr std::size_t enough = 15; // each is a question to a server
@@ -45,6 +52,8 @@ DayNumber jourDePaie()
             ++derniers[clos->HA_DatePaiement];
     }
     const DayNumber jour = jourLePlusFrequent(derniers, dernier.fin);
+    if (jour == dernier.fin || jour == bankDay(dernier.fin))
+        return propose;
     return jour < dernier.fin
                ? std::min(addDays(mois.debut, daysBetween(dernier.debut, jour)), mois.fin)
                : addDays(mois.fin, daysBetween(dernier.fin, jour));

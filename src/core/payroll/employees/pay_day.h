@@ -5,8 +5,11 @@
 
 namespace ravo {
 
-// For the open month: as on most of its payslips, else as last month. The last day of the month
-// until another one was typed.
+// That day, or the Friday before: a bank would pay a transfer of a weekend only afterwards.
+DayNumber bankDay(DayNumber jour);
+
+// For the open month: as on most of its payslips, else as last month. The last bank day of the
+// month until another one was typed.
 DayNumber jourDePaie();
 
 } // namespace ravo

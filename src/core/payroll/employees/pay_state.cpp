@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/employees/pay_day.h"
 #include "core/payroll/employees/payments_made.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
@@ -144,6 +145,8 @@ void setPeriodeDuMois(F_RENSSAL& fiche, Periode mois)
     paie.DebutPeriodePaie = mois.debut;
     paie.DateDePaie = paie.FinPeriodePaie = mois.fin;
     coupeLaPeriode(fiche);
+    if (paie.DateDePaie == mois.fin)
+        paie.DateDePaie = std::max<DayNumber>(bankDay(mois.fin), paie.DebutPeriodePaie);
 }
 
 void ouvreLeMois(F_RENSSAL& fiche, const Periode& mois)

@@ -153,7 +153,9 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     bringToPayMonth(fiche);
     const auto communes = set.add<F_PERIODECOMMUNE>();
     DatesDePaie propre = ownPeriode(communes, fiche);
-    if (propre.fin == mois_.fin && (options_.jourDePaie || propre.dateDePaie == mois_.fin))
+    const bool isUntyped =
+        propre.dateDePaie == mois_.fin || propre.dateDePaie == bankDay(mois_.fin);
+    if (propre.fin == mois_.fin && (options_.jourDePaie || isUntyped))
         propre.dateDePaie = jourDePaie_;
     setPeriode(fiche,
                options_.periodeCommune ? sinceHired(*options_.periodeCommune, fiche) : propre);

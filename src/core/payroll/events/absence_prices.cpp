@@ -25,6 +25,18 @@ namespace {
 
 constexpr double negligible = 0.005;
 
+// On that day, whatever he is paid by now.
+bool estALHeure(const ContratDuJour& contrat)
+{
+    return contrat.salaire == 0;
+}
+
+// What a month's leave costs: that of who is paid by the hour is worth his contract's hours.
+double salaireDuMois(const ContratDuJour& contrat)
+{
+    return estALHeure(contrat) ? contrat.tauxHoraire * contrat.heures : contrat.salaire;
+}
+
 // A part of a month is paid by its planned hours, and so is what an absence takes of it.
 bool estEntame(const ContexteEvaluation& contexte, Periode mois)
 {
@@ -61,7 +73,7 @@ PrixDUneHeure prixDesJours(ContexteEvaluation& contexte, DayNumber jour)
     const ContratDuJour contrat = contratConvenu(contexte, jour);
     const Periode siens{std::max(contrat.jours.debut, DonneDebutDeMois(jour)),
                         std::min(contrat.jours.fin, DonneFinDeMois(jour))};
-    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+    if (estALHeure(contrat))
         return {siens, contrat.tauxHoraire};
     const double prevues = heuresDuSalaire(contexte, jour);
     const double heures = prevues == 0 ? contrat.heures : prevues;
@@ -202,14 +214,12 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
         return 0;
     const double prixDuMois =
         mesure == HeuresPassees::AuPrixDuMois ? prixMoyenDuBulletin(contexte) : 0;
-    const bool isHourly = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
     return heuresPesees(contexte, {jours.debut, addDays(limite, -1)}, [&](DayNumber jour) {
         if (mesure == HeuresPassees::DuContrat) {
             // Who is paid by the hour loses these hours of his contract, and no part of a month.
-            if (isHourly)
-                return 1.0;
-            const double heures = heuresDuSalaire(contexte, jour);
-            return heures == 0 ? 1.0 : contratConvenu(contexte, jour).heures / heures;
+            const ContratDuJour contrat = contratConvenu(contexte, jour);
+            const double heures = estALHeure(contrat) ? 0 : heuresDuSalaire(contexte, jour);
+            return heures == 0 ? 1.0 : contrat.heures / heures;
         }
         const double prix = prixDuMois != 0 ? prixDeLHeure(contexte, jour) : 0;
         return prix != 0 ? prix / prixDuMois : 1.0;
@@ -311,55 +321,51 @@ double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement)
     return all == 0 ? 0 : joursDeLAbsence(contexte, evenement) / all;
 }
 
+namespace {
+
+// Leave takes the days off before the one on which he comes back, at the salary of their time.
+double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber limite,
+                    double salaire)
+{
+    const Periode jours{conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
+    const double nombre = std::abs(valeurEvenement(conge));
+    const DayNumber veille = addDays(prochainJourTravaille(contexte, addDays(jours.fin, 1)), -1);
+    const auto joursJusquAu = [&](DayNumber fin) {
+        const int apres = fin >= jours.fin
+                              ? 0
+                              : daysBetween(fin, veille) - TFSSDates::NombreJoursDeLaSemaine(
+                                                               Dimanche, addDays(fin, 1), veille);
+        return std::max(0.0, nombre - apres);
+    };
+    double ecart = 0, avant = 0;
+    for (DayNumber debut = jours.debut; debut <= jours.fin && debut < limite;) {
+        const ContratDuJour alors = contratConvenu(contexte, debut);
+        const DayNumber fin =
+            std::min(jours.fin, std::clamp(alors.jours.fin, debut, DonneFinDeMois(debut)));
+        const double jusquAlors = joursJusquAu(fin);
+        ecart += (jusquAlors - avant) * (salaireDuMois(alors) - salaire);
+        avant = jusquAlors;
+        debut = addDays(fin, 1);
+    }
+    return valeurEvenement(conge) < 0 ? -ecart : ecart;
+}
+
+} // namespace
+
 double ecartDesConges(ContexteEvaluation& contexte)
 {
-    DonneesDePaie& donnees = *contexte.donnees;
-    const F_RENSSAL& fiche = *contexte.fiche;
-    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
     const bool change = changeDeContrat(contexte, joursDuBulletin(contexte));
-    const DayNumber fin =
-        change ? addDays(contexte.finPeriode, 1) : DonneDebutDeMois(contexte.debutPeriode);
-    if ((cloture == 0 && !change) || fiche.FP_Salaire_.Type == TypeSalaire::Horaire)
-        return 0;
-    const double salaire = change ? CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel)
-                                  : contratDuJour(contexte, contexte.finPeriode).salaire;
-    const EvenementsPris pris(donnees, fiche, contexte.finPeriode);
+    const DayNumber limite = change ? addDays(contexte.finPeriode, 1)
+                                    : premierJourDeCePrix(contexte, contexte.debutPeriode);
+    const auto cumul = [&](int numero) { return CALCCST_LitValeurCumul(contexte, numero); };
+    const double salaire = salaireDuMois(change ? ContratDuJour{{},
+                                                                cumul(Cumul::HoraireContrat),
+                                                                cumul(Cumul::SalaireMensuel),
+                                                                cumul(Cumul::SalaireHoraire)}
+                                                : contratDuJour(contexte, contexte.finPeriode));
     double ecart = 0;
-    for (F_GHRSAL e : evenementsValides(donnees.file<F_GHRSAL>(), fiche.SA_No_Salarie,
-                                        addDays(cloture, 1), contexte.finPeriode)) {
-        const Periode jours = joursComptes(e);
-        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        if (jours.debut == 0 || jours.debut >= fin || !nature || !estUnConge(donnees, *nature))
-            continue;
-        const Prise prise = pris.prise(e);
-        if (prise != Prise::Ici && prise != Prise::Enregistree)
-            continue;
-        e.EV_PeriodeDebut = jours.debut;
-        e.EV_PeriodeFin = jours.fin;
-        const double nombre = std::abs(valeurEvenement(e));
-        // It takes the days off before the one on which he comes back.
-        const DayNumber veille =
-            addDays(prochainJourTravaille(contexte, addDays(jours.fin, 1)), -1);
-        const auto joursJusquAu = [&](DayNumber jour) {
-            const int apres =
-                jour >= jours.fin
-                    ? 0
-                    : daysBetween(jour, veille) -
-                          TFSSDates::NombreJoursDeLaSemaine(Dimanche, addDays(jour, 1), veille);
-            return std::max(0.0, nombre - apres);
-        };
-        double avant = 0;
-        for (DayNumber debut = jours.debut; debut <= jours.fin && debut < fin;) {
-            const ContratDuJour alors = contratConvenu(contexte, debut);
-            const DayNumber dernier =
-                std::min(jours.fin, std::clamp(alors.jours.fin, debut, DonneFinDeMois(debut)));
-            const double jusquAlors = joursJusquAu(dernier);
-            ecart +=
-                std::copysign(jusquAlors - avant, valeurEvenement(e)) * (alors.salaire - salaire);
-            avant = jusquAlors;
-            debut = addDays(dernier, 1);
-        }
-    }
+    for (const F_GHRSAL& conge : absencesPassees(contexte, limite, estUnConge))
+        ecart += ecartDuConge(contexte, conge, limite, salaire);
     return ecart;
 }
 

@@ -11,7 +11,9 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 
@@ -20,7 +22,12 @@ namespace ravo {
 namespace {
 
 constexpr double negligible = 1e-6;
-constexpr int minutesInADay = 24 * 60;
+constexpr double negligibleHours = 0.01; // of those that somebody typed
+
+bool hasTimes(const F_GHRSAL& e)
+{
+    return e.EV_HeureDebut != e.EV_HeureFin;
+}
 
 void prendLaFin(F_GHRSAL& evenement, const F_GHRSAL& autre)
 {
@@ -131,10 +138,15 @@ private:
             ecart += belongs(pointage) ? valueOf(pointage) : 0;
         std::optional<F_GHRSAL> ouverte; // an earlier difference
         for (const F_GHRSAL& stockee : stockees_) {
-            if (!belongs(stockee))
+            const bool frozen = isFrozen(stockee, &nature_, *contexte_.fiche);
+            const std::vector<PartCorrigee> parts =
+                frozen ? partsCorrigees(stockees_, stockee) : std::vector<PartCorrigee>();
+            for (const auto& [partie, heures] : parts)
+                ecart -= belongs(partie) ? heures : 0;
+            if (!parts.empty() || !belongs(stockee))
                 continue;
             ecart -= stockee.EV_Valeur;
-            if (!isFrozen(stockee, &nature_, *contexte_.fiche))
+            if (!frozen)
                 ouverte = stockee;
         }
         if (std::abs(ecart) < negligible)
@@ -217,7 +229,7 @@ void prendLesHoraires(F_GHRSAL& evenement, const F_GHRSAL& saisi)
 
 int debutEnMinutes(const F_GHRSAL& evenement)
 {
-    return evenement.EV_HeureDebut + (estFinDeNuit(evenement) ? minutesInADay : 0);
+    return evenement.EV_HeureDebut + (estFinDeNuit(evenement) ? MinutesInADay : 0);
 }
 
 int finEnMinutes(const F_GHRSAL& evenement)
@@ -225,8 +237,75 @@ int finEnMinutes(const F_GHRSAL& evenement)
     const int jours = estFinDeNuit(evenement)
                           ? 1
                           : daysBetween(evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin);
-    const int fin = evenement.EV_HeureFin + jours * minutesInADay;
-    return fin <= evenement.EV_HeureDebut ? fin + minutesInADay : fin;
+    const int fin = evenement.EV_HeureFin + jours * MinutesInADay;
+    return fin <= evenement.EV_HeureDebut ? fin + MinutesInADay : fin;
+}
+
+std::vector<PartCorrigee> partsCorrigees(std::span<const F_GHRSAL> travail,
+                                         const F_GHRSAL& correction)
+{
+    const double corrigees = valeurEvenement(correction);
+    if (corrigees == 0 || hasTimes(correction))
+        return {};
+    const auto isKnownThen = [&](const F_GHRSAL& e) {
+        return e.EV_PeriodeDebut == correction.EV_PeriodeDebut &&
+               e.EV_PeriodeFin == correction.EV_PeriodeFin && estDuMemeChantier(e, correction) &&
+               (hasTimes(e) ? e.EV_DateValidite <= correction.EV_DateValidite
+                            : e.EV_DateValidite < correction.EV_DateValidite);
+    };
+    // What is left of each part, or what was taken back of it.
+    const bool less = corrigees < 0;
+    std::vector<PartCorrigee> parts;
+    for (const F_GHRSAL& e : travail) {
+        if (isKnownThen(e) && hasTimes(e))
+            parts.push_back({e, less ? valeurEvenement(e) : 0});
+    }
+    for (const F_GHRSAL& e : travail) {
+        if (!isKnownThen(e) || hasTimes(e))
+            continue;
+        for (const auto& [partie, heures] : partsCorrigees(travail, e)) {
+            for (PartCorrigee& part : parts) {
+                if (part.partie.IdGHrSal == partie.IdGHrSal)
+                    part.heures += less ? heures : -heures;
+            }
+        }
+    }
+    double ensemble = 0;
+    for (const PartCorrigee& part : parts)
+        ensemble += part.heures;
+    if (ensemble < negligible || corrigees > ensemble + negligibleHours)
+        return {};
+    for (PartCorrigee& part : parts)
+        part.heures *= corrigees / ensemble;
+    return parts;
+}
+
+void reunitLesParties(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour)
+{
+    std::vector<F_GHRSAL> parties = evenementsDuJour(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, nature.NE_Code, jour);
+    std::erase_if(parties, [&](const F_GHRSAL& e) {
+        return isCancelled(e) || !isGenerated(e) || isFrozen(e, &nature, *contexte.fiche) ||
+               !e.EV_FlagsControl.test(EtatEvenement::Importe);
+    });
+    std::ranges::stable_sort(parties, {}, debutEnMinutes);
+    for (auto premiere = parties.begin(); premiere != parties.end(); ++premiere) {
+        const auto autres =
+            std::stable_partition(premiere + 1, parties.end(), [&](const F_GHRSAL& e) {
+                return !estDuMemeChantier(e, *premiere);
+            });
+        if (autres == parties.end())
+            continue;
+        double heures = premiere->EV_Valeur;
+        for (auto autre = autres; autre != parties.end(); ++autre) {
+            heures += autre->EV_Valeur;
+            premiere->EV_HeureFin = autre->EV_HeureFin;
+            deleteEvenement(contexte, *autre);
+        }
+        parties.erase(autres, parties.end());
+        premiere->CT_Nombre = Operand::ofValue(heures, Operand::Entered);
+        valoriseA(contexte, nature, *premiere, heures);
+    }
 }
 
 DayNumber dernierJourDuPoste(const F_GHRSAL& evenement)
@@ -256,7 +335,7 @@ double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber j
     const DayNumber dimanche = JourDeLaSemaine(dernier) == Dimanche
                                    ? dernier
                                    : addDays(DonneLundiDeLaSemaine(dernier), -1);
-    const int minuit = daysBetween(jour, dimanche) * minutesInADay;
+    const int minuit = daysBetween(jour, dimanche) * MinutesInADay;
     if (debut >= minuit + premiere || fin < minuit + seconde)
         return 0;
     // The overseas departments keep their time.
@@ -279,7 +358,6 @@ bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b)
 
 bool estLeMemePoste(const F_GHRSAL& a, const F_GHRSAL& b)
 {
-    const auto hasTimes = [](const F_GHRSAL& e) { return e.EV_HeureDebut != e.EV_HeureFin; };
     return estDuMemeChantier(a, b) &&
            (!hasTimes(a) || !hasTimes(b) ||
             (debutEnMinutes(a) < finEnMinutes(b) && debutEnMinutes(b) < finEnMinutes(a)));

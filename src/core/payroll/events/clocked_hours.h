@@ -14,6 +14,7 @@ namespace ravo {
 class DonneesDePaie;
 class HeuresPrevues;
 struct ContexteEvaluation;
+struct F_GHR;
 struct F_RENSSAL;
 
 // All of one nature and of the same dates. Adds to `saisis` what finishSaisie() is to see. False
@@ -31,6 +32,18 @@ void prendLesHoraires(F_GHRSAL& evenement, const F_GHRSAL& saisi);
 // come with the date of either of its days.
 int debutEnMinutes(const F_GHRSAL& evenement);
 int finEnMinutes(const F_GHRSAL& evenement);
+// Hours that were typed for a paid day, without times, correct those that were clocked by then:
+// each part of the day has its share. What gives back hours that were taken gives them where they
+// were. None of an event that corrects nothing.
+struct PartCorrigee {
+    F_GHRSAL partie;
+    double heures = 0; // below 0 when there are less
+};
+std::vector<PartCorrigee> partsCorrigees(std::span<const F_GHRSAL> travail,
+                                         const F_GHRSAL& correction);
+// Makes one event of the parts of an open day that were clocked on one site, for whoever types its
+// hours.
+void reunitLesParties(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour);
 // A night of work belongs to the day on which it starts, though it ends on the next one.
 DayNumber dernierJourDuPoste(const F_GHRSAL& evenement);
 

@@ -6,6 +6,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <set>
@@ -13,8 +14,6 @@
 namespace ravo {
 
 namespace {
-
-constexpr int minutesInADay = 24 * 60;
 
 // Hours as a file dates them.
 class NuitsEnDeuxParties {
@@ -124,9 +123,9 @@ private:
             // On one date, a morning and an evening are two posts unless that one ends at night.
             constexpr int shortBreak = 60;
             const int fin = finEnMinutes(soir);
-            const int pause = matin.EV_HeureDebut + minutesInADay - fin;
+            const int pause = matin.EV_HeureDebut + MinutesInADay - fin;
             return pause >= 0 &&
-                   pause <= (jour != matin.EV_PeriodeDebut || fin >= minutesInADay ? longestBreak
+                   pause <= (jour != matin.EV_PeriodeDebut || fin >= MinutesInADay ? longestBreak
                                                                                    : shortBreak);
         });
     }

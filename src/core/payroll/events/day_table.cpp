@@ -13,6 +13,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 
@@ -20,7 +21,6 @@ namespace ravo {
 
 namespace {
 
-constexpr int MinutesInADay = 1440;
 constexpr int LongestRest = 31;     // in days
 constexpr int FurthestCount = 3650; // in days
 

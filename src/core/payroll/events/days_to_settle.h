@@ -6,8 +6,14 @@
 
 namespace ravo {
 
+enum class ValeurCumul;
 struct ContexteEvaluation;
 
 JoursARegler joursARegler(ContexteEvaluation& contexte, DayNumber debutDuBulletin);
+
+// Whether the open payslip (Intermediaire), or the closed ones of its month (Mois), take back
+// salary that others paid for such days: less than their own earn on the salary's line, or an
+// amount below 0 on a gain that can only be typed.
+bool reprendDuSalaire(ContexteEvaluation& contexte, ValeurCumul bulletins);
 
 } // namespace ravo

@@ -21,6 +21,7 @@
 #include "core/platform/switches.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 
 #include <set>
 
@@ -342,7 +343,7 @@ bool recomputeHeures(ContexteEvaluation& contexte, std::span<const F_GHRSAL> sai
         if (nature->NE_Code == parametresTemps().NatureHTrav && !isGenerated(e))
             continue;
         for (int lundi = DonneLundiDeLaSemaine(e.EV_PeriodeDebut); lundi <= e.EV_PeriodeFin;
-             lundi += GrilleHebdomadaire::JoursParSemaine)
+             lundi += DaysInAWeek)
             lundis.insert(DayNumber(lundi));
     }
     return std::ranges::all_of(lundis, [&](DayNumber lundi) {

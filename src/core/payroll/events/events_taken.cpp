@@ -3,9 +3,11 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -85,6 +87,12 @@ Prise EvenementsPris::prise(const F_GHRSAL& evenement) const
     return isOverLater && validite <= directs().fin ? Prise::Oubliee : Prise::PlusTard;
 }
 
+bool EvenementsPris::estIci(const F_GHRSAL& evenement) const
+{
+    const Prise sienne = prise(evenement);
+    return sienne == Prise::Ici || sienne == Prise::Enregistree;
+}
+
 DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour)
 {
     const bool passee = nature && nature->NE_TypeNombre == TypeNature::Absences &&
@@ -92,6 +100,30 @@ DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber 
     return passee && jour < premierJourRegleIci(fiche)
                ? jour
                : std::max(jour, premierJourOuvert(nature, fiche));
+}
+
+std::vector<F_GHRSAL> absencesPassees(ContexteEvaluation& contexte, DayNumber avant,
+                                      bool (*estDuGenre)(DonneesDePaie&, const F_GHR&))
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    std::vector<F_GHRSAL> passees;
+    if (cloture == 0)
+        return passees;
+    const EvenementsPris pris(donnees, fiche, contexte.finPeriode);
+    for (F_GHRSAL e : evenementsValides(donnees.file<F_GHRSAL>(), fiche.SA_No_Salarie,
+                                        addDays(cloture, 1), contexte.finPeriode)) {
+        const Periode jours = joursComptes(e);
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        if (jours.debut == 0 || jours.debut >= avant || !nature || !estDuGenre(donnees, *nature) ||
+            !pris.estIci(e))
+            continue;
+        e.EV_PeriodeDebut = jours.debut;
+        e.EV_PeriodeFin = jours.fin;
+        passees.push_back(e);
+    }
+    return passees;
 }
 
 } // namespace ravo

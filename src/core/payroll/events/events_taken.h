@@ -5,10 +5,12 @@
 #include "core/datamodel/company/payroll_parameters.h"
 
 #include <optional>
+#include <vector>
 
 namespace ravo {
 
 class DonneesDePaie;
+struct ContexteEvaluation;
 struct F_GHR;
 struct F_GHRSAL;
 struct F_RENSSAL;
@@ -31,6 +33,8 @@ public:
     EvenementsPris(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber fin);
 
     Prise prise(const F_GHRSAL& evenement) const;
+    // Whether the open payslip has it, directly or recorded.
+    bool estIci(const F_GHRSAL& evenement) const;
 
     // When those are valid that it takes directly, and those that were recorded for it. The latter
     // period ends before it starts when there was no recording. Closed payslips tell, and most
@@ -51,5 +55,10 @@ private:
 // From when an event that ends on `jour` counts. An absence of days that another program paid was
 // settled there, and counts on no payslip.
 DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour);
+
+// The absences of that kind that the open payslip takes, or gives back, and that begin before that
+// day, each with the days for which it counts.
+std::vector<F_GHRSAL> absencesPassees(ContexteEvaluation& contexte, DayNumber avant,
+                                      bool (*estDuGenre)(DonneesDePaie&, const F_GHR&));
 
 } // namespace ravo

@@ -11,6 +11,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/seniority.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -155,11 +156,9 @@ namespace {
 bool luiPaieSesFeries(const F_RENSSAL& fiche, DayNumber jour)
 {
     constexpr int mai = 5, threeMonths = 3;
-    const auto& presence = fiche.FP_Societe_;
-    const DayNumber depuis =
-        presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
     const CalendarDate date = DateDepuisJour(jour);
-    return !isBefore(jour, AjouteMois(depuis, threeMonths)) || (date.jour == 1 && date.mois == mai);
+    return !isBefore(jour, AjouteMois(debutDeLAnciennete(fiche), threeMonths)) ||
+           (date.jour == 1 && date.mois == mai);
 }
 
 } // namespace

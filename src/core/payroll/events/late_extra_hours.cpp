@@ -1,4 +1,5 @@
 #include "core/payroll/events/late_extra_hours.h"
+#include "core/payroll/employees/amendments.h"
 
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -43,8 +44,7 @@ double heuresSousLeDixieme(ContexteEvaluation& contexte, int cumul)
     const EvenementsPris pris(*contexte.donnees, *contexte.fiche, contexte.finPeriode);
     std::map<DayNumber, Heures> mois;
     for (const F_GHRSAL& e : evenements) {
-        const Prise prise = pris.prise(e);
-        if (prise == Prise::Ici || prise == Prise::Enregistree)
+        if (pris.estIci(e))
             mois[DonneDebutDeMois(e.EV_PeriodeDebut)].ici +=
                 valeurEvenement(e) * partDesMoisPasses(contexte, e);
     }
@@ -65,7 +65,8 @@ double heuresSousLeDixieme(ContexteEvaluation& contexte, int cumul)
         const Periode jours{debut, DonneFinDeMois(debut)};
         paie.read(*contexte.salarie, jours);
         const double avant = heures.avant + paie.cumul(cumul, jours);
-        const double dixieme = contratDuJour(contexte, debut).heures / 10;
+        const double dixieme =
+            contratDuJour(contexte, debut).heures / 10 * partSansAvenant(contexte, jours);
         total += std::min(dixieme, avant + heures.ici) - std::min(dixieme, avant);
     }
     return total;

@@ -13,10 +13,13 @@
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/weekly_extra_hours.h"
+#include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <string_view>
 
@@ -31,6 +34,7 @@ struct NombreDHeures {
     std::string_view total = {}; // of the lines that share them
     int ponderation = 0;
     std::string_view passees = {}; // what a premium is due for closed months
+    std::string_view compte = {};  // whether it is counted at all
 };
 
 constexpr NombreDHeures nombres[] = {
@@ -42,9 +46,9 @@ constexpr NombreDHeures nombres[] = {
     {"H_SUP50", Heures::Supplementaires},
     {"HC_10", Heures::Complementaires, "H_COMPL"},
     {"HC_25", Heures::Complementaires, "H_COMPL"},
-    {"DIM_NOMBRE", Heures::Pesees, {}, 101, "DIM_PASSEE"},
-    {"FER_NOMBRE", Heures::Pesees, {}, 102, "FER_PASSEE"},
-    {"NUI_NOMBRE", Heures::Pesees, {}, 103, "NUI_PASSEE"},
+    {"DIM_NOMBRE", Heures::Pesees, {}, 101, "DIM_PASSEE", "DIM_COMPTE"},
+    {"FER_NOMBRE", Heures::Pesees, {}, 102, "FER_PASSEE", "FER_COMPTE"},
+    {"NUI_NOMBRE", Heures::Pesees, {}, 103, "NUI_PASSEE", "NUI_COMPTE"},
 };
 
 QString codeDe(std::string_view constante)
@@ -59,14 +63,12 @@ HeuresParJour heuresDesEvenements(ContexteEvaluation& contexte, const NombreDHeu
 {
     HeuresParJour heures;
     const F_CUMSAL* cumul = cumulNomme(contexte, codeDe(nombre.constante));
-    if (!cumul || cumul->VB_.ValeurEvt == 0)
+    if (!cumul || (cumul->VB_.ValeurEvt == 0 && joursApprisTard(contexte).debut == 0))
         return heures;
     const EvenementsPris pris(*contexte.donnees, *contexte.fiche, contexte.finPeriode);
     for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
                                                    contexte.salarie->SA_No_Salarie, jours)) {
-        const Prise prise = pris.prise(e);
-        if ((prise != Prise::Ici && prise != Prise::Enregistree) ||
-            !alimente(*contexte.donnees, e, cumul->VB_Numero))
+        if (!pris.estIci(e) || !alimente(*contexte.donnees, e, cumul->VB_Numero))
             continue;
         if (nombre.heures != Heures::Absences) {
             if (e.EV_PeriodeFin <= jours.fin)
@@ -105,6 +107,29 @@ HeuresParJour heuresAPart(ContexteEvaluation& contexte, const NombreDHeures& nom
     return !change && valueOrZero(contexte, codeDe(nombre.passees)) == 0
                ? HeuresParJour()
                : heuresPeseesParContrat(contexte, nombre.ponderation, jours);
+}
+
+// Whether a line has no hour since it takes back as many as its own month has.
+bool seCompensent(ContexteEvaluation& contexte, const NombreDHeures& nombre)
+{
+    constexpr double negligible = 0.005;
+    if (joursApprisTard(contexte).debut == 0)
+        return false;
+    switch (nombre.heures) {
+    case Heures::Supplementaires: {
+        const F_CUMSAL* cumul = cumulNomme(contexte, codeDe(nombre.constante));
+        return cumul && std::abs(cumul->VB_.ValeurEvt) < negligible;
+    }
+    case Heures::Complementaires:
+        return std::abs(heuresEnPlus(contexte).heures) < negligible;
+    case Heures::AuDelaDuPlanning:
+        return true;
+    case Heures::Absences:
+        return false;
+    case Heures::Pesees:
+        break;
+    }
+    return valueOrZero(contexte, codeDe(nombre.compte)) != 0;
 }
 
 // What an hour of a line, whose price is `prix`, costs on another day. That of an hour more has the
@@ -158,7 +183,8 @@ private:
 
 } // namespace
 
-double prixSelonLesJours(ContexteEvaluation& contexte, const FixedText<10>& nombre, double prix)
+double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
+                    double prix)
 {
     const auto* connu =
         std::ranges::find_if(nombres, [code = nombre.trimmedBytes()](const NombreDHeures& each) {
@@ -166,22 +192,24 @@ double prixSelonLesJours(ContexteEvaluation& contexte, const FixedText<10>& nomb
         });
     const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
     if (connu == std::end(nombres) || taux <= 0 || joursDuBulletin(contexte).debut == 0)
-        return prix;
+        return 0;
+    if (heures == 0 && !seCompensent(contexte, *connu))
+        return 0;
     const HeuresParJour aPart = heuresAPart(contexte, *connu);
     if (aPart.empty())
-        return prix;
+        return 0;
     PrixDuJour prixDuJour(contexte, *connu, prix, taux);
     double ecart = 0;
-    for (const auto& [jour, heures] : aPart)
-        ecart += heures == 0 ? 0 : heures * (prixDuJour(jour) - prix);
-    if (ecart == 0)
-        return prix;
-    double total =
-        valueOrZero(contexte, codeDe(connu->total.empty() ? connu->constante : connu->total));
-    // As many taken back as paid: the dearer line has the difference.
-    if (total == 0 && connu->constante == "HC_25")
-        total = valueOrZero(contexte, codeDe(connu->constante));
-    return total == 0 ? prix : prix + ecart / total;
+    for (const auto& [jour, siennes] : aPart)
+        ecart += siennes == 0 ? 0 : siennes * (prixDuJour(jour) - prix);
+    if (ecart == 0 || connu->total.empty())
+        return ecart;
+    // Lines that share their hours share this, but the dearer one has what no hour is left for.
+    const double total = valueOrZero(contexte, codeDe(connu->total));
+    constexpr double negligible = 0.005;
+    if (std::abs(total) >= negligible)
+        return ecart * heures / total;
+    return connu->constante == "HC_25" ? ecart : 0;
 }
 
 } // namespace ravo

@@ -9,8 +9,9 @@ namespace ravo {
 
 struct ContexteEvaluation;
 
-// What one of the hours of a line costs, whose number that constant gives and whose price now is
-// `prix`: on average, as a line has one price for all.
-double prixSelonLesJours(ContexteEvaluation& contexte, const FixedText<10>& nombre, double prix);
+// What the hours of other days or contracts cost more than at `prix`, the one price of a line,
+// among its `heures`, whose number that constant gives.
+double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
+                    double prix);
 
 } // namespace ravo

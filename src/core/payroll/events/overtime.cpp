@@ -23,6 +23,7 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 #include <algorithm>
@@ -32,8 +33,6 @@
 namespace ravo {
 
 namespace {
-
-constexpr int DaysInAWeek = 7;
 
 // Periods of several weeks are the same for all, whenever they came (article D3121-27).
 DayNumber firstUnrecorded(const F_RENSSAL& fiche, DayNumber recorded,

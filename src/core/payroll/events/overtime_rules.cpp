@@ -4,12 +4,11 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/events/period_rules.h"
+#include "core/runtime/time_units.h"
 
 namespace ravo {
 
 namespace {
-
-constexpr int DaysInAWeek = 7;
 
 bool vaParSemaines(const F_PARFOR_GHR_PHS& heuresSup)
 {

@@ -21,6 +21,7 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 #include <algorithm>
@@ -30,8 +31,6 @@
 namespace ravo {
 
 namespace {
-
-constexpr int DaysInAWeek = 7;
 
 // Each salary pays its part of the week, or the hours that were planned where they are more: the
 // planning may follow later.

@@ -14,6 +14,7 @@
 #include "core/payroll/events/hourly_pay.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,7 +23,6 @@ namespace ravo {
 
 namespace {
 
-constexpr int DaysInAWeek = 7;
 constexpr int HourDecimals = 2;
 
 // Those that somebody gave an employee, or a planning, and that have a day of the period.

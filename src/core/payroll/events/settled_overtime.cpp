@@ -11,6 +11,7 @@
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 #include <cmath>
@@ -28,12 +29,11 @@ bool isOfARun(const F_GHRSAL& e)
 // Of the periods that follow each other up to the last settled day, the one that holds `jour`.
 Periode settledPeriod(const DescripteurPeriodicite& periodicite, DayNumber settled, DayNumber jour)
 {
-    constexpr int daysInAWeek = 7;
     if (periodicite.periodicite != Periodicite::Semaine) {
         const DayNumber debut = EVT_DebutDePeriode(periodicite.periodicite, jour);
         return {debut, endOfPeriod(debut, periodicite, settled)};
     }
-    const int length = daysInAWeek * std::max(periodicite.nbSemaines, 1);
+    const int length = DaysInAWeek * std::max(periodicite.nbSemaines, 1);
     const DayNumber fin = addDays(settled, -(daysBetween(jour, settled) / length * length));
     return {addDays(fin, 1 - length), fin};
 }

@@ -389,7 +389,7 @@ bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret, const Nomb
     return true;
 }
 
-bool emptyArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+bool deleteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const auto evenements = donnees.file<F_GHRSAL>();
@@ -398,16 +398,11 @@ bool emptyArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
     const DayNumber fige = dernierJourFige(natureDe(contexte, arret), *contexte.fiche);
     if (ArretAEvenementValideAvant(arret, evenements, fige))
         return refuse(contexte, RefusArret::DejaPaye);
-    return SupprimeEvenementsArret(arret, evenements, valeurs) &&
-           SupprimeRegularisationsArret(arret, regularisations, evenements, valeurs) &&
-           SupprimeRemboursementsArret(donnees.file<F_ArretRembo>(), arret.IdArretDeTravail);
-}
-
-bool deleteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
-{
-    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
-    if (!emptyArret(contexte, arret))
+    if (!SupprimeEvenementsArret(arret, evenements, valeurs) ||
+        !SupprimeRegularisationsArret(arret, regularisations, evenements, valeurs) ||
+        !SupprimeRemboursementsArret(donnees.file<F_ArretRembo>(), arret.IdArretDeTravail))
         return false;
+    const auto arrets = donnees.file<F_ArretDeTravail>();
     PrepareCleArretDeTravailId(*arrets, arret.IdArretDeTravail);
     return found(SCHERCHER(arrets, 2)) && written(SDETRUIRE(arrets));
 }

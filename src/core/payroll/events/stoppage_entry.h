@@ -70,9 +70,7 @@ RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
 // Writes it, with a new identifier when it has none, and makes its open events again.
 [[nodiscard]] bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
                              const NombresArret& nombres);
-// Deletes all that hangs on it, then the stoppage too. Refused once a closed payslip has taken one
-// of its events.
-[[nodiscard]] bool emptyArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
+// With all that hangs on it. Refused once a closed payslip has taken one of its events.
 [[nodiscard]] bool deleteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 // Asks the user when it gives back more than closed payslips still withhold for the stoppage. On
 // the owner's employee, outside any transaction.

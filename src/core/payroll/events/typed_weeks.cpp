@@ -6,6 +6,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <cmath>
@@ -34,7 +35,7 @@ std::vector<DayNumber> semainesAAccorder(ContexteEvaluation& contexte, Periode j
     std::optional<HeuresPrevues> prevues;
     std::vector<DayNumber> lundis;
     for (DayNumber lundi = DonneLundiDeLaSemaine(ouvert); lundi <= jours.fin;
-         lundi = addDays(lundi, GrilleHebdomadaire::JoursParSemaine)) {
+         lundi = addDays(lundi, DaysInAWeek)) {
         const Periode semaine{lundi, DonneDimancheDeLaSemaine(lundi)};
         const auto has = [&](const auto& test) {
             return std::ranges::any_of(heures, [&](const F_GHRSAL& e) {

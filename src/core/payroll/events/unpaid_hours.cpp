@@ -247,6 +247,19 @@ double partEnConge(ContexteEvaluation& contexte, DayNumber jour, PostesConnus co
     return absence == absences.end() ? 0 : std::clamp(absence->second.conge, 0.0, 1.0);
 }
 
+// What is paid as work takes no pay: training, or hours that he is owed though nobody needed him.
+double heuresPayeesCommeTravail(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    double heures = 0;
+    for (const F_GHRSAL& e : evenementsConnus(contexte, {jour, jour}, connus)) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        if (nature && estPayeeCommeTravail(donnees, *nature))
+            heures += valeurDuJour(donnees, e, jour);
+    }
+    return heures;
+}
+
 double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine)
 {
@@ -260,9 +273,14 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
         const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
         const auto absence = absences.find(jour);
         const double absent = absence == absences.end() ? 0 : absence->second.heures;
-        if (absent > 0)
-            retenues += std::clamp(
-                open * (1 - partEnConge(contexte, jour, semaine.connus)) - faites, 0.0, absent);
+        // As planned, a day has its paid hours of absence already.
+        const double payees = std::abs(faites) > NegligibleHours
+                                  ? heuresPayeesCommeTravail(contexte, jour, semaine.connus)
+                                  : 0;
+        if (absent + payees > 0)
+            retenues +=
+                std::clamp(open * (1 - partEnConge(contexte, jour, semaine.connus)) - faites, 0.0,
+                           absent + payees);
         // Hours that were taken back since leave nothing of the day.
         if (std::abs(faites) > NegligibleHours || commePrevu - absent > NegligibleHours)
             continue;
@@ -290,19 +308,6 @@ bool aToutesSesHeures(const HeuresPrevues& prevues, const SemaineTapee& semaine,
             return false;
     }
     return true;
-}
-
-// What is paid as work takes no pay: training, or hours that he is owed though nobody needed him.
-double heuresPayeesCommeTravail(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
-{
-    DonneesDePaie& donnees = *contexte.donnees;
-    double heures = 0;
-    for (const F_GHRSAL& e : evenementsConnus(contexte, {jour, jour}, connus)) {
-        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        if (nature && estPayeeCommeTravail(donnees, *nature))
-            heures += valeurDuJour(donnees, e, jour);
-    }
-    return heures;
 }
 
 // Those of a week that has fewer hours than planned, and what is paid of them as work.

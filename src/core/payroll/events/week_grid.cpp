@@ -18,6 +18,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 
@@ -190,12 +191,12 @@ void GrilleHebdomadaire::load(ContexteEvaluation& contexte, DayNumber jour)
                               contexte.salarie->SA_No_Salarie, semaine());
     for (Ligne& ligne : lignes_) {
         const F_GHR* nature = donnees.nature(ligne.nature);
-        for (int rang = 0; nature && rang < JoursParSemaine; ++rang)
+        for (int rang = 0; nature && rang < DaysInAWeek; ++rang)
             ligne.jours[rang] = read(contexte, *nature, date(rang), evenements);
     }
     for (const F_GHRSAL& e : evenements) {
         const int rang = daysBetween(lundi_, e.EV_PeriodeDebut);
-        if (rang < 0 || rang >= JoursParSemaine)
+        if (rang < 0 || rang >= DaysInAWeek)
             continue;
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
         if (isGenerated(e))
@@ -205,7 +206,7 @@ void GrilleHebdomadaire::load(ContexteEvaluation& contexte, DayNumber jour)
             lignes_.front().jours[rang].valeur += e.EV_Valeur;
     }
     if (donnees.nature(travail().nature) && variante_ == Reelle) {
-        for (int rang = 0; rang < JoursParSemaine; ++rang)
+        for (int rang = 0; rang < DaysInAWeek; ++rang)
             prevues_[rang] = heuresPrevues(contexte, date(rang));
     }
     compute(contexte);
@@ -221,7 +222,7 @@ void GrilleHebdomadaire::load(ContexteEvaluation& contexte, DayNumber jour)
 
 void GrilleHebdomadaire::compute(ContexteEvaluation& contexte)
 {
-    for (int jour = 0; jour < JoursParSemaine; ++jour)
+    for (int jour = 0; jour < DaysInAWeek; ++jour)
         computeJour(contexte, jour);
 }
 
@@ -232,7 +233,7 @@ std::optional<double> GrilleHebdomadaire::sommeDeLaLigne(const F_CST& constante,
     const int source = lowByte(constante.CT_Operande1);
     if (variante_ == Reelle && source == SourcePlanning && nature == lignes_[travail_].nature) {
         double sum = 0;
-        for (int jour = 0; jour < JoursParSemaine; ++jour)
+        for (int jour = 0; jour < DaysInAWeek; ++jour)
             sum += contient(periode, date(jour)) ? prevues_[jour] : 0;
         return sum;
     }
@@ -242,7 +243,7 @@ std::optional<double> GrilleHebdomadaire::sommeDeLaLigne(const F_CST& constante,
     if (nature.isBlank() || ligne == lignes_.end())
         return std::nullopt;
     double sum = 0;
-    for (int jour = 0; jour < JoursParSemaine; ++jour)
+    for (int jour = 0; jour < DaysInAWeek; ++jour)
         sum += contient(periode, date(jour)) ? ligne->jours[jour].valeur : 0;
     return sum;
 }
@@ -373,7 +374,7 @@ std::vector<F_GHRSAL> GrilleHebdomadaire::changes(ContexteEvaluation& contexte) 
     std::vector<F_GHRSAL> changed;
     for (std::size_t ligne = 0; variante_ == Reelle && ligne < lignes_.size(); ++ligne) {
         const F_GHR* nature = contexte.donnees->nature(lignes_[ligne].nature);
-        for (int jour = 0; nature && jour < JoursParSemaine; ++jour) {
+        for (int jour = 0; nature && jour < DaysInAWeek; ++jour) {
             const Cellule& cellule = lignes_[ligne].jours[jour];
             if (same(cellule.valeur, lues_[ligne].jours[jour].valeur))
                 continue;
@@ -395,7 +396,7 @@ bool GrilleHebdomadaire::save(ContexteEvaluation& contexte)
         const F_GHR* nature = contexte.donnees->nature(lignes_[ligne].nature);
         if (!nature || lignes_[ligne].saisieAilleurs)
             continue;
-        for (int jour = 0; jour < JoursParSemaine; ++jour) {
+        for (int jour = 0; jour < DaysInAWeek; ++jour) {
             if (lignes_[ligne].jours[jour].etalee)
                 continue;
             if (variante_ == Reelle ? !saveReel(contexte, *nature, ligne, jour)
@@ -411,6 +412,8 @@ bool GrilleHebdomadaire::saveReel(ContexteEvaluation& contexte, const F_GHR& nat
 {
     const Cellule& cellule = lignes_[ligne].jours[jour];
     const DayNumber day = date(jour);
+    if (isWork(nature) && !cellule.figee && !cellule.pointee && lues_[ligne].jours[jour].pointee)
+        reunitLesParties(contexte, nature, day);
     const auto evenements = recordsOf(contexte, contexte.donnees->file<F_GHRSAL>(), nature, day);
     const double somme = sumOf(evenements);
     if (!same(somme, cellule.enregistree)) {
@@ -538,7 +541,7 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
     const HeuresPrevues prevues(contexte, periode);
     const auto keeps = [&](DayNumber jour) {
         const int etat = prevues.etat(jour);
-        const int semaine = daysBetween(periode.debut, jour) / GrilleHebdomadaire::JoursParSemaine;
+        const int semaine = daysBetween(periode.debut, jour) / DaysInAWeek;
         return contient(periode, jour) && semaine % std::max(demande.pas, 1) == 0 &&
                demande.joursDeSemaine.test(JourDeLaSemaine(jour)) &&
                !(etat == JourFerie && demande.exclus != GenerationSurPeriode::Aucun) &&
@@ -546,7 +549,7 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
     };
     Periode payes; // from the first to the last that keeps other hours
     for (DayNumber lundi = DonneLundiDeLaSemaine(periode.debut); lundi != 0 && lundi <= periode.fin;
-         lundi = addDays(lundi, GrilleHebdomadaire::JoursParSemaine)) {
+         lundi = addDays(lundi, DaysInAWeek)) {
         GrilleHebdomadaire grille(variante);
         grille.load(contexte, lundi);
         const int ligne = int(
@@ -554,7 +557,7 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
             grille.lignes().begin());
         if (ligne == int(grille.lignes().size()))
             return true;
-        for (int rang = 0; rang < GrilleHebdomadaire::JoursParSemaine; ++rang) {
+        for (int rang = 0; rang < DaysInAWeek; ++rang) {
             const DayNumber jour = addDays(lundi, rang);
             const GrilleHebdomadaire::Cellule& cellule = grille.lignes()[ligne].jours[rang];
             if (!keeps(jour))
@@ -567,7 +570,7 @@ bool GHR_GenereSurPeriode(ContexteEvaluation& contexte, GrilleHebdomadaire::Vari
         }
         if (!grille.save(contexte))
             return false;
-        for (int jour = 0; jour < GrilleHebdomadaire::JoursParSemaine; ++jour) {
+        for (int jour = 0; jour < DaysInAWeek; ++jour) {
             if (keeps(addDays(lundi, jour)) &&
                 !precise(contexte, variante, demande, addDays(lundi, jour)))
                 return false;

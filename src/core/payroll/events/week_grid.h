@@ -9,6 +9,7 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
 
 #include <array>
 #include <vector>
@@ -24,7 +25,6 @@ struct F_GHRSAL;
 class GrilleHebdomadaire {
 public:
     enum Variante { Reelle, Planning };
-    static constexpr int JoursParSemaine = 7;
 
     struct Cellule {
         Operand nombre; // the value is worked out from it
@@ -43,12 +43,12 @@ public:
         QString code;
         QString titre;
         bool saisieAilleurs = false;
-        std::array<Cellule, JoursParSemaine> jours;
+        std::array<Cellule, DaysInAWeek> jours;
 
         double total() const;
         bool operator==(const Ligne&) const = default;
     };
-    using Jours = std::array<bool, JoursParSemaine>;
+    using Jours = std::array<bool, DaysInAWeek>;
 
     explicit GrilleHebdomadaire(Variante variante) : variante_(variante) {}
 
@@ -56,7 +56,7 @@ public:
     void load(ContexteEvaluation& contexte, DayNumber jour);
 
     Variante variante() const { return variante_; }
-    Periode semaine() const { return {lundi_, addDays(lundi_, JoursParSemaine - 1)}; }
+    Periode semaine() const { return {lundi_, addDays(lundi_, DaysInAWeek - 1)}; }
     const std::vector<Ligne>& lignes() const { return lignes_; }
     const Jours& confirmes() const { return confirmes_; }
     const Jours& enErreur() const { return erreurs_; }
@@ -99,7 +99,7 @@ private:
     Jours confirmes_{};
     Jours confirmesLus_{};
     Jours erreurs_{};
-    std::array<double, JoursParSemaine> prevues_{}; // the hours worked, by the planning
+    std::array<double, DaysInAWeek> prevues_{}; // the hours worked, by the planning
 };
 
 // The same hours on each of the days that are kept.

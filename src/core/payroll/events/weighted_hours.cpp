@@ -17,6 +17,7 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 
@@ -27,7 +28,6 @@
 namespace ravo {
 namespace {
 
-constexpr int MinutesInADay = 1440;
 constexpr int HourDecimals = 2;
 
 // --- The bands of a day
@@ -499,9 +499,10 @@ HeuresParJour heuresPeseesParContrat(ContexteEvaluation& contexte, int ponderati
 
 double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)
 {
-    const bool connues = heuresPesees(contexte, ponderation, joursDejaPayes(contexte),
-                                      PostesConnus::QuandPayes) != 0;
-    return connues ? 0 : heuresPeseesEnRetard(contexte, ponderation);
+    const double connues =
+        ArrondiDecimales(HourDecimals, heuresPesees(contexte, ponderation, joursDejaPayes(contexte),
+                                                    PostesConnus::QuandPayes));
+    return connues != 0 ? 0 : heuresPeseesEnRetard(contexte, ponderation);
 }
 
 int postesAvec(ContexteEvaluation& contexte, int ponderation, double heures, Periode jours,

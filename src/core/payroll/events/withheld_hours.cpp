@@ -246,25 +246,10 @@ namespace {
 std::map<DayNumber, double> retenuesDesMoisPasses(ContexteEvaluation& contexte, DayNumber debut)
 {
     std::map<DayNumber, double> heures;
-    DonneesDePaie& donnees = *contexte.donnees;
-    const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
-    if (cloture == 0)
-        return heures;
-    const EvenementsPris pris(donnees, *contexte.fiche, contexte.finPeriode);
-    for (F_GHRSAL e : evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                                        addDays(cloture, 1), contexte.finPeriode)) {
-        const Periode jours = joursComptes(e);
-        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        if (jours.debut == 0 || jours.debut >= debut || !nature ||
-            !compteEnHeures(donnees, *nature))
-            continue;
-        const Prise prise = pris.prise(e);
-        if (prise != Prise::Ici && prise != Prise::Enregistree)
-            continue;
-        e.EV_PeriodeDebut = jours.debut;
-        e.EV_PeriodeFin = jours.fin;
+    for (const F_GHRSAL& e : absencesPassees(contexte, debut, compteEnHeures)) {
         const Absence absence(contexte, e);
-        for (const DayNumber jour : joursDe({jours.debut, std::min(jours.fin, addDays(debut, -1))}))
+        const DayNumber fin = std::min(e.EV_PeriodeFin.get(), addDays(debut, -1));
+        for (const DayNumber jour : joursDe({e.EV_PeriodeDebut, fin}))
             heures[jour] += absence.nombreDuJour(jour);
     }
     return heures;

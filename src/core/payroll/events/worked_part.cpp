@@ -38,15 +38,22 @@ struct MoisPaye {
     }
 };
 
-double partTravaillee(ContexteEvaluation& contexte)
+// The first day of the last twelve months that he was there.
+DayNumber debutDeLAnnee(const ContexteEvaluation& contexte)
 {
     constexpr int months = 12;
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const DayNumber jour = presence.DateDepart != 0
+                               ? std::min(presence.DateDepart.get(), contexte.debutPeriode)
+                               : contexte.debutPeriode;
+    return std::max(presence.DateDEmbauche.get(), AjouteMois(DonneDebutDeMois(jour), -months));
+}
+
+// Those since that day, the open one too, by their first day.
+std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayNumber debut)
+{
     const int salarie = contexte.fiche->SA_No_Salarie;
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    const DayNumber jour =
-        depart != 0 ? std::min(depart, contexte.debutPeriode) : contexte.debutPeriode;
-    const DayNumber debut = std::max(embauche, AjouteMois(DonneDebutDeMois(jour), -months));
     std::map<DayNumber, MoisPaye> mois;
     const auto add = [&](Periode payes, const std::function<double(int)>& cumul) {
         payes.debut = std::max(payes.debut, debut);
@@ -69,7 +76,12 @@ double partTravaillee(ContexteEvaluation& contexte)
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
         return cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0;
     });
+    return mois;
+}
 
+double partTravaillee(ContexteEvaluation& contexte)
+{
+    const DayNumber debut = debutDeLAnnee(contexte);
     const HeuresPrevues prevues(contexte,
                                 {DonneDebutDeMois(debut), DonneFinDeMois(contexte.finPeriode)});
     const auto heuresDe = [&](Periode jours) {
@@ -79,7 +91,7 @@ double partTravaillee(ContexteEvaluation& contexte)
     // whoever has others in most months may have worked as many in one.
     double travaillees = 0, attendues = 0, nonTapees = 0;
     int tapes = 0, proposes = 0; // months
-    for (const auto& [premier, paye] : mois) {
+    for (const auto& [premier, paye] : moisPayesDepuis(contexte, debut)) {
         if (paye.absent)
             continue;
         const double heures = heuresDe(paye.jours);

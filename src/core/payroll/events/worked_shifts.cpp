@@ -15,6 +15,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <map>
@@ -99,7 +100,7 @@ public:
                 continue;
             connu = true;
             commePrevu &= estCommePrevu(e);
-            if (!reprendLesPointages(siens, e, jour))
+            if (!corrigeLesPointages(siens, e, jour))
                 siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
         }
         if (!connu && !seulsPointages_ && !semainePointee(travail_, prevues_, jour))
@@ -195,29 +196,17 @@ private:
                 .pointees = valeurEvenement(e)};
     }
 
-    // Hours that are typed less, without times, leave those that were clocked: each part of the day
-    // its share.
-    bool reprendLesPointages(std::vector<Poste>& postes, const F_GHRSAL& moins,
+    bool corrigeLesPointages(std::vector<Poste>& postes, const F_GHRSAL& correction,
                              DayNumber jour) const
     {
-        if (valeurEvenement(moins) >= 0 || hasTimes(moins))
+        if (correction.EV_PeriodeDebut != jour)
             return false;
-        double ensemble = 0;
-        std::vector<Poste> parties;
-        for (const F_GHRSAL& e : travail_) {
-            if (e.EV_PeriodeDebut != jour || e.EV_PeriodeFin != moins.EV_PeriodeFin ||
-                !hasTimes(e) || !estDuMemeChantier(e, moins))
-                continue;
-            parties.push_back(auxHorairesCorriges(posteDe(e, jour), e));
-            ensemble += parties.back().heures;
+        const std::vector<PartCorrigee> parts = partsCorrigees(travail_, correction);
+        for (const auto& [partie, heures] : parts) {
+            postes.push_back(auxHorairesCorriges(posteDe(partie, jour), partie));
+            postes.back().heures = heures;
         }
-        if (ensemble <= 0)
-            return false;
-        for (Poste& partie : parties) {
-            partie.heures *= valeurEvenement(moins) / ensemble;
-            postes.push_back(partie);
-        }
-        return true;
+        return !parts.empty();
     }
 
     // What a time clock tells of a day already paid is stored as a difference, with the times of
@@ -241,8 +230,12 @@ private:
         poste.debut = corrige.debut;
         poste.fin = corrige.fin;
         poste.pointees = 0;
-        for (const F_GHRSAL& autre : travail_ | std::views::filter(isTheSame))
-            poste.pointees += valeurEvenement(autre);
+        for (const F_GHRSAL& autre : travail_ | std::views::filter(isTheSame)) {
+            const std::vector<PartCorrigee> parts = partsCorrigees(travail_, autre);
+            for (const auto& [partie, heures] : parts)
+                poste.pointees += isTheSame(partie) ? heures : 0;
+            poste.pointees += parts.empty() ? valeurEvenement(autre) : 0;
+        }
         return poste;
     }
 
@@ -356,7 +349,6 @@ std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jour
     const auto chezLui = heuresPayeesChezLui(contexte, jours, connus);
     if (chezLui.empty())
         return postes;
-    constexpr int minutesInADay = 24 * 60;
     const HeuresPrevues prevues(contexte, jours);
     for (const auto& [jour, payees] : chezLui) {
         double heures = 0;
@@ -374,7 +366,7 @@ std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jour
         Poste& poste = postes.emplace_back(Poste{.jour = jour, .heures = reste});
         const THorairesJour horaires = prevues.jourModele(jour).horaires;
         const int depart =
-            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? minutesInADay : 0);
+            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? MinutesInADay : 0);
         if (fin == 0 || (fin >= depart && debut <= horaires.DebutTrav))
             continue;
         std::tie(poste.debut, poste.fin) =
@@ -384,6 +376,24 @@ std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jour
     return postes;
 }
 
+namespace {
+
+// Those of his working days in that week.
+double heuresHabituelles(const HeuresPrevues& prevues, DayNumber jour)
+{
+    double heures = 0;
+    int jours = 0;
+    for (const DayNumber autre :
+         joursDe({DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)})) {
+        const double siennes = prevues(autre, HeuresPrevues::CommeLesAutresJours);
+        heures += siennes;
+        jours += siennes > 0;
+    }
+    return jours == 0 ? 0 : heures / jours;
+}
+
+} // namespace
+
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
     std::map<DayNumber, double> heures;
@@ -391,14 +401,16 @@ int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus con
         heures[poste.jour] += poste.heures;
     if (heures.empty())
         return 0;
-    const HeuresPrevues prevues(contexte, jours);
+    const HeuresPrevues prevues(contexte, semainesDe(jours));
     const auto chezLui = heuresPayeesChezLui(contexte, jours, connus);
     return int(std::ranges::count_if(heures, [&](const auto& jour) {
-        const double duJour = prevues(jour.first, HeuresPrevues::CommeLesAutresJours);
+        double duJour = prevues(jour.first, HeuresPrevues::CommeLesAutresJours);
+        if (duJour == 0)
+            duJour = heuresHabituelles(prevues, jour.first);
         const auto absent = chezLui.find(jour.first);
         const bool isAway = absent != chezLui.end() && absent->second > 0 &&
                             absent->second >= duJour - NegligibleAbsence;
-        return !isAway && jour.second > duJour / 2;
+        return !isAway && jour.second > duJour / 2 + NegligibleAbsence;
     }));
 }
 

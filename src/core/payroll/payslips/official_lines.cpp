@@ -227,6 +227,7 @@ private:
             printed.base = theirs ? price : 0;
         }
         comments(comments_[line.code]);
+        comments(dates_.prendCellesDe(line.code));
         if (rubrique.RU_CodeMemo.text() == codeConges && gross > 0)
             comments(std::exchange(dates_.conges, {}));
     }

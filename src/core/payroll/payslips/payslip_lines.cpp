@@ -157,29 +157,35 @@ std::map<int, QStringList> commentairesCalcules(SalarieEnPaie& salarie)
 
 namespace {
 
-// Overtime is called as the line that pays it, which a trade with other rates has renamed.
-QString nomSurLeBulletin(DonneesDePaie& donnees, const F_GHR& nature)
+// The item whose number is what these events add up to.
+const F_RUB* rubriqueDeLaNature(DonneesDePaie& donnees, const F_GHR& nature)
 {
-    if (nature.NE_TypeNombre != TypeNature::HeuresSupplementaires)
-        return nature.NE_Intitule;
     for (const F_ACUMULERGHR& cible : donnees.accumulations(nature.NE_Code)) {
         const F_CST* cumul =
             cible.ACG_Type == VersCumul ? donnees.constanteDuCumul(cible.ACG_Constante) : nullptr;
         for (const F_RUB* rubrique : donnees.rubriquesActives()) {
             const Operand nombre = operandeDeRubrique(*rubrique, Element::Nombre);
             if (cumul && nombre.isCode() && nombre.code() == cumul->CT_Code)
-                return rubrique->RU_Intitule;
+                return rubrique;
         }
     }
-    return nature.NE_Intitule;
+    return nullptr;
 }
 
 // What a payslip says of events of one name: overtime has one a week.
 class MentionDEvenements {
 public:
-    explicit MentionDEvenements(const QString& nom) : nom_(nom) {}
+    // Overtime is called as the line that pays it, which a trade with other rates has renamed.
+    MentionDEvenements(const F_GHR& nature, const F_RUB* rubrique)
+        : nom_(rubrique && nature.NE_TypeNombre == TypeNature::HeuresSupplementaires
+                   ? rubrique->RU_Intitule.text()
+                   : nature.NE_Intitule.text()),
+          rubrique_(rubrique ? int(rubrique->RU_Rubrique) : 0)
+    {
+    }
 
     const QString& nom() const { return nom_; }
+    int rubrique() const { return rubrique_; }
 
     // Numbers that follow each other share their dates.
     void add(double valeur, Periode jours)
@@ -220,10 +226,25 @@ private:
     };
 
     QString nom_;
+    int rubrique_;
     std::vector<Part> parts_;
 };
 
 } // namespace
+
+QStringList DatesDuBulletin::prendCellesDe(int rubrique)
+{
+    QStringList prises;
+    for (std::size_t i = 0; i < rubriques.size();) {
+        if (rubriques[i] != rubrique) {
+            ++i;
+            continue;
+        }
+        prises << autres.takeAt(qsizetype(i));
+        rubriques.erase(rubriques.begin() + std::ptrdiff_t(i));
+    }
+    return prises;
+}
 
 DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
 {
@@ -238,9 +259,7 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
          evenementsValides(salarie.donnees.file<F_GHRSAL>(), salarie.salarie->SA_No_Salarie,
                            std::min(periode.debut, pris.enregistres().debut), periode.fin)) {
         const F_GHR* nature = salarie.donnees.nature(event.NE_CodeNature);
-        const Prise prise = pris.prise(event);
-        const bool isTaken = prise == Prise::Ici || prise == Prise::Enregistree;
-        if (!nature || !isTaken || isGenerated(event))
+        if (!nature || !pris.estIci(event) || isGenerated(event))
             continue;
         Periode jours{event.EV_PeriodeDebut, event.EV_PeriodeFin};
         if (nature->NE_ImprimableBulletin) {
@@ -249,7 +268,7 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
         }
         // Days that count for nothing here, as the Saturday that the payslip before has counted.
         const bool isEmpty = event.EV_Valeur == 0 && event.CT_Nombre.isCode();
-        MentionDEvenements mention(nomSurLeBulletin(salarie.donnees, *nature));
+        MentionDEvenements mention(*nature, rubriqueDeLaNature(salarie.donnees, *nature));
         if (!isEmpty && nature->NE_ImprimableBulletin) {
             mention.add(event.EV_Valeur, jours);
             dates.conges += mention.lignes();
@@ -261,8 +280,10 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
         if (nature->NE_ImprimableBulletin)
             ends.insert(event.EV_PeriodeFin);
     }
-    for (const MentionDEvenements& mention : autres)
+    for (const MentionDEvenements& mention : autres) {
         dates.autres += mention.lignes();
+        dates.rubriques.resize(std::size_t(dates.autres.size()), mention.rubrique());
+    }
     // The calculation copies the dates of leave events to the record, where others may be typed.
     const auto& conges = fiche.FP_Conges_;
     for (const auto& [from, to] : {Periode{conges.DateDebutConges1, conges.DateFinConges1},

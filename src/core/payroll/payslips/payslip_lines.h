@@ -40,6 +40,10 @@ std::map<int, QStringList> commentairesCalcules(SalarieEnPaie& salarie);
 struct DatesDuBulletin {
     QStringList conges;
     QStringList autres;
+    std::vector<int> rubriques; // that pay or withhold each of the others, 0 without any
+
+    // Takes out the others of that item.
+    QStringList prendCellesDe(int rubrique);
 };
 DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie);
 

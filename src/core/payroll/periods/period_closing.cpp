@@ -44,8 +44,7 @@ namespace {
 constexpr int longestGroupInMs = 500;
 constexpr int suiviClotureIndividuelle = 34;
 
-// Answers the weeks of typed hours whose overtime nobody worked out. They stay to be: the next
-// payslip will pay it.
+// Answers the weeks of typed hours whose overtime nobody worked out: the next payslip will pay it.
 std::vector<Periode> noteTimeRecorded(ContexteEvaluation& contexte, DayNumber hoursUntil)
 {
     if (hoursUntil == 0)
@@ -70,6 +69,33 @@ std::vector<Periode> noteTimeRecorded(ContexteEvaluation& contexte, DayNumber ho
     fiche.FP_GHR_DateDerEnregHS = settled;
     fiche.FP_GHR_DateDerEnreg = hoursUntil;
     return oubliees;
+}
+
+struct TempsEnAttente {
+    std::vector<Periode> heuresSup; // weeks of typed hours whose overtime nobody worked out
+    int evenements = 0;             // to be recorded
+};
+
+TempsEnAttente noteTime(FileOwner& fichiers, const std::shared_ptr<DonneesDePaie>& donnees,
+                        DayNumber fin)
+{
+    ContexteEvaluation contexte(fichiers, nullptr, donnees);
+    TempsEnAttente temps;
+    // A payslip after his departure has no time: he may be back in its month.
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (depart == 0 || fin <= depart || contexte.fiche->FP_GHR_DateDerEnreg < depart)
+        temps.heuresSup = noteTimeRecorded(contexte, fin);
+    temps.evenements = nbEvenementsAEnregistrer(contexte, fin);
+    return temps;
+}
+
+QStringList nameWeeks(const F_SAL& salarie, const std::vector<Periode>& semaines)
+{
+    QStringList dites;
+    for (const Periode& semaine : semaines)
+        dites << programText(u"CLOHSU").arg(salarie.SA_Matricule.text().trimmed(),
+                                            FormateDate(semaine.debut), FormateDate(semaine.fin));
+    return dites;
 }
 
 // The payslip of his whole month is closed, and no other one is calculated: an advance that he had
@@ -127,6 +153,49 @@ void nameEffacees(const SalarieEnPaie& salarie, Saisies saisies, QStringList& ef
         effacees << matriculeEtNom(*salarie.salarie) + " : " + titres.join(", ");
 }
 
+// What keeps him from being closed, as he is stored.
+std::optional<IssueCloture> refusDuSalarie(const SalarieEnPaie& salarie, FileOwner& fichiers,
+                                           bool monthly, bool forced)
+{
+    const Byte etat = salarie.salarie->SA_Etat_Paie;
+    // An advance that he had since waits for his next payslip.
+    if (etat == EtatPaie::Cloture)
+        return IssueCloture::DejaCloture;
+    if (monthly && !acompteAttendLeMoisSuivant(*salarie.salarie, salarie.fiche)) {
+        if (hasOpenAcompte(salarie.cumuls))
+            return IssueCloture::AcompteOuvert;
+        if (hasAcompteToPay(salarie.cumuls) ||
+            !acomptesSortis(fichiers, salarie.salarie->SA_No_Salarie).empty())
+            return IssueCloture::AcompteAVerser;
+    }
+    if (etat != EtatPaie::ACloturer && !forced)
+        return IssueCloture::NonEdite;
+    return std::nullopt;
+}
+
+// As the user asked it, else that of the month or of his period.
+DayNumber dateDeCloture(const OptionsCloture& options, DayNumber periodEnd)
+{
+    if (options.date != 0)
+        return options.date;
+    return options.mode == ModeCloture::Mensuelle || periodEnd == 0
+               ? SocieteCourante->DonnePAI().DonneMoisDePaie().fin
+               : periodEnd;
+}
+
+// Why a payslip of that period can't be closed on that date.
+std::optional<IssueCloture> refusDeLaDate(DayNumber periodEnd, DayNumber date)
+{
+    const FinDePaie period = situeFinDePaie(periodEnd);
+    const FinDePaie closing = situeFinDePaie(date);
+    if (period == FinDePaie::AnneePrecedente && date != periodEnd)
+        return IssueCloture::AnneePrecedente;
+    if (period == FinDePaie::HorsAnnee || closing == FinDePaie::HorsAnnee ||
+        (closing == FinDePaie::AnneePrecedente && date != periodEnd))
+        return IssueCloture::HorsAnnee;
+    return std::nullopt;
+}
+
 } // namespace
 
 ClotureParLot::ClotureParLot(FileOwner& fichiers, const OptionsCloture& options)
@@ -170,53 +239,28 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     Transaction savepoint;
     if (!salarie_.read())
         return IssueCloture::Echec;
-    // An advance that he had since waits for his next payslip.
-    if (salarie->SA_Etat_Paie == EtatPaie::Cloture)
-        return IssueCloture::DejaCloture;
     const bool monthly = options_.mode == ModeCloture::Mensuelle;
-    const bool gardeAcomptes = acompteAttendLeMoisSuivant(*salarie, salarie_.fiche);
-    if (monthly && !gardeAcomptes && hasOpenAcompte(salarie_.cumuls))
-        return IssueCloture::AcompteOuvert;
-    if (monthly && !gardeAcomptes &&
-        (hasAcompteToPay(salarie_.cumuls) ||
-         !acomptesSortis(donnees_.owner(), salarie->SA_No_Salarie).empty()))
-        return IssueCloture::AcompteAVerser;
+    if (const auto refus = refusDuSalarie(salarie_, donnees_.owner(), monthly, forced))
+        return *refus;
     const bool printed = salarie->SA_Etat_Paie == EtatPaie::ACloturer;
-    if (!printed && !forced)
-        return IssueCloture::NonEdite;
+    const bool gardeAcomptes = acompteAttendLeMoisSuivant(*salarie, salarie_.fiche);
 
     bringToPayMonth(salarie_.fiche);
     const DayNumber monthEnd = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
     const DayNumber periodEnd = salarie_.fiche.FP_Salaire_.FinPeriodePaie;
-    DayNumber date = options_.date;
-    if (date == 0)
-        date = monthly || periodEnd == 0 ? monthEnd : periodEnd;
-    const FinDePaie period = situeFinDePaie(periodEnd);
-    const FinDePaie closing = situeFinDePaie(date);
-    if (printed && period == FinDePaie::AnneePrecedente && date != periodEnd)
-        return IssueCloture::AnneePrecedente;
-    if (printed && (period == FinDePaie::HorsAnnee || closing == FinDePaie::HorsAnnee ||
-                    (closing == FinDePaie::AnneePrecedente && date != periodEnd)))
-        return IssueCloture::HorsAnnee;
+    const DayNumber asked = dateDeCloture(options_, periodEnd);
+    if (const auto refus = printed ? refusDeLaDate(periodEnd, asked) : std::nullopt)
+        return *refus;
     // A later date would count as the pay of the month to come, which he would then lose.
-    date = std::min(date, monthEnd);
+    const DayNumber date = std::min(asked, monthEnd);
     const bool kept = printed && !(monthly && resteVideApresUneCloture(salarie_));
     // Calculated once more, the payslip is to find the same time.
-    if (kept && period != FinDePaie::AnneePrecedente)
+    if (kept && situeFinDePaie(periodEnd) != FinDePaie::AnneePrecedente)
         noteEcartsTapes(fichiers_, salarie_);
     // First, since the history keeps that date for whoever takes a later recording back.
-    std::vector<Periode> oubliees;
-    int aEnregistrer = 0;
-    if (printed) {
-        ContexteEvaluation contexte(fichiers_, nullptr, {std::shared_ptr<void>(), &donnees_});
-        const DayNumber fin = monthly ? periodEnd : date;
-        // A payslip after his departure has no time: he may be back in its month.
-        const DayNumber depart = salarie_.fiche.FP_Societe_.DateDepart;
-        const DayNumber recorded = salarie_.fiche.FP_GHR_DateDerEnreg;
-        if (depart == 0 || fin <= depart || recorded < depart)
-            oubliees = noteTimeRecorded(contexte, fin);
-        aEnregistrer = nbEvenementsAEnregistrer(contexte, fin);
-    }
+    const std::shared_ptr<DonneesDePaie> donnees(std::shared_ptr<void>(), &donnees_);
+    const TempsEnAttente temps =
+        printed ? noteTime(fichiers_, donnees, monthly ? periodEnd : date) : TempsEnAttente();
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
     const Saisies saisies = printed ? Saisies() : saisiesDuBulletin(salarie_);
     if (monthly && !noteIndicateurs(*salarie, kept))
@@ -236,14 +280,12 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     if (!salarie_.write() || !savepoint.commit())
         return IssueCloture::Echec;
     const DayNumber depart = salarie_.fiche.FP_Societe_.DateDepart;
-    QStringList& dues =
-        depart != 0 && !isBefore(date, depart) ? heuresSupDesPartis_ : heuresSupOubliees_;
-    for (const Periode& semaine : oubliees)
-        dues << programText(u"CLOHSU").arg(salarie->SA_Matricule.text().trimmed(),
-                                           FormateDate(semaine.debut), FormateDate(semaine.fin));
-    if (aEnregistrer != 0)
-        evenementsAEnregistrer_ << accordeEnNombre(
-            programText(u"CLOAEN").arg(salarie->SA_Matricule.text().trimmed()).arg(aEnregistrer));
+    (depart != 0 && !isBefore(date, depart) ? heuresSupDesPartis_ : heuresSupOubliees_)
+        << nameWeeks(*salarie, temps.heuresSup);
+    if (temps.evenements != 0)
+        evenementsAEnregistrer_ << accordeEnNombre(programText(u"CLOAEN")
+                                                       .arg(salarie->SA_Matricule.text().trimmed())
+                                                       .arg(temps.evenements));
     saisiesEffacees_ << effacees;
     return historique.complete() ? IssueCloture::Complete : IssueCloture::Cloture;
 }

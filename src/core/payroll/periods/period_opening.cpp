@@ -59,7 +59,8 @@ public:
     // Whether the payslips up to its end paid days outside his contract that nobody took back.
     bool leavesDaysToGiveBack()
     {
-        return !joursARegler(contexte_, addDays(contexte_.finPeriode, 1)).enTrop.empty();
+        return !joursARegler(contexte_, addDays(contexte_.finPeriode, 1)).enTrop.empty() &&
+               !reprendDuSalaire(contexte_, ValeurCumul::Mois);
     }
 
 private:

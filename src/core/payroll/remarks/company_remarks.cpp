@@ -34,6 +34,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 
 #include <QRegularExpression>
 #include <QStringList>
@@ -223,7 +224,6 @@ bool franchitUnSeuil(double effectif, int payes)
     return false;
 }
 
-constexpr int daysPerWeek = 7;
 constexpr int monthsOfAYear = 12;
 
 // In the place of the model of a week that was kept as his contract had it.
@@ -252,7 +252,7 @@ SemainesChoisies semainesChoisies(DayNumber debut)
 // The first week of a year that has no day of the last one
 DayNumber premierLundiEntier(DayNumber annee)
 {
-    return DonneLundiDeLaSemaine(addDays(annee, daysPerWeek - 1));
+    return DonneLundiDeLaSemaine(addDays(annee, DaysInAWeek - 1));
 }
 
 // Whether the last year had weeks that come back, from `debut` on, and this one has none. One or
@@ -268,7 +268,7 @@ bool manquentCetteAnnee(const std::map<DayNumber, int>& semaines, int defaut, Da
         if (lundi >= premiere && modele != selonLeContrat)
             return false;
         if (lundi <= suivante)
-            suivante = addDays(lundi, daysPerWeek);
+            suivante = addDays(lundi, DaysInAWeek);
         else if (modele != defaut && modele != selonLeContrat)
             ++nombre;
     }

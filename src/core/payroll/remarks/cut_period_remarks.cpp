@@ -7,9 +7,11 @@
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_shifts.h"
+#include "core/payroll/remarks/overtime_premium.h"
 #include "core/payroll/remarks/payslip_remark.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <set>
@@ -17,8 +19,6 @@
 namespace ravo {
 
 namespace {
-
-constexpr int DaysInAWeek = 7;
 
 // Of weeks that go together, those that he has, when this payslip pays the last of their days: he
 // came or left between them, or was given another planning.
@@ -78,15 +78,12 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
     for (const Poste& poste : postesTravailles(contexte, semaine))
         faites += poste.heures;
     const double auDela = std::max(0.0, std::min(faites, prevu) - seuil);
-    const double premieres = std::min(auDela, Loi::heuresAuPremierTaux);
-    const auto majoration = [&](const char* taux) { return valueOrZero(contexte, taux) / 100 - 1; };
     const bool isCutMonth =
         presence.DateDEmbauche > DonneDebutDeMois(semaine.fin) ||
         (presence.DateDepart != 0 && presence.DateDepart < DonneFinDeMois(semaine.fin));
     const bool isWhole = daysBetween(semaine.debut, semaine.fin) + 1 == DaysInAWeek;
     const bool isMonthly = contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire;
-    return premieres * majoration("TX_HS25") + (auDela - premieres) * majoration("TX_HS50") +
-           (isCutMonth || !isMonthly ? 0 : auDela) +
+    return majorationHeuresSup(contexte).pour(auDela) + (isCutMonth || !isMonthly ? 0 : auDela) +
            (isCutMonth && isWhole && isMonthly ? std::max(0.0, seuil - prevu) : 0);
 }
 

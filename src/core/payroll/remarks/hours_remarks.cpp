@@ -1,3 +1,4 @@
+#include "core/payroll/remarks/overtime_premium.h"
 #include "core/payroll/remarks/payslip_remark.h"
 
 #include "core/datamodel/tables/categories.h"
@@ -27,12 +28,31 @@
 
 namespace ravo {
 
+std::vector<const F_RUB*> rubriquesDeSalaire(const ContexteEvaluation& contexte)
+{
+    std::vector<const F_RUB*> siennes;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        if (rubrique->RU_CodeMemo.text() == memoSalaire &&
+            LigneBulletin(*contexte.bulletin, *rubrique).estActive())
+            siennes.push_back(rubrique);
+    }
+    return siennes;
+}
+
 bool isSalaryPaid(const ContexteEvaluation& contexte)
 {
-    return std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
+    return std::ranges::any_of(rubriquesDeSalaire(contexte), [&](const F_RUB* rubrique) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
-               ligne.valeur(Element::MontantSalarial) != 0;
+        return ligne.valeur(Element::MontantSalarial) != 0;
+    });
+}
+
+bool isSalaryWorkedOut(const ContexteEvaluation& contexte)
+{
+    return std::ranges::any_of(rubriquesDeSalaire(contexte), [&](const F_RUB* rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return ligne.valeur(Element::MontantSalarial) != 0 &&
+               !ligne.operande(Element::MontantSalarial).isEntered();
     });
 }
 
@@ -110,15 +130,9 @@ void remarkHoursOfMonthlyWage(const BulletinCalcule& bulletin)
         return;
     const double tapees = heures->VB_.ValeurCum_.Intermediaire;
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
-    const auto isWorkedOut = [&](const F_RUB* rubrique) {
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
-               ligne.valeur(Element::MontantSalarial) != 0 &&
-               !ligne.operande(Element::MontantSalarial).isEntered();
-    };
     if (contrat <= 0 || std::abs(tapees - contrat) <= negligible ||
         (tapees < contrat && std::abs(tapees - heuresPrevuesDuMois(bulletin)) > negligible) ||
-        std::ranges::none_of(contexte.donnees->rubriquesActives(), isWorkedOut))
+        !isSalaryWorkedOut(contexte))
         return;
     bulletin.say(u"CALHPM", formatAmount(tapees), formatAmount(contrat));
 }
@@ -216,11 +230,9 @@ void remarkWeekOfTwoContracts(const BulletinCalcule& bulletin, const HeuresAuDel
         return;
     // That line has the premium of the first eight; the others count as many times as theirs is
     // more.
-    const double premiere = valueOf(contexte, "TX_HS25").value_or(125) - 100;
-    const double ensuite = valueOf(contexte, "TX_HS50").value_or(150) - 100;
-    const double autres = std::max(0.0, semaine.heures - Loi::heuresAuPremierTaux);
+    const MajorationHeuresSup due = majorationHeuresSup(contexte);
     const double nombre = ArrondiDecimales(
-        2, semaine.heures - autres + (premiere > 0 ? autres * ensuite / premiere : autres));
+        2, due.premieres > 0 ? due.pour(semaine.heures) / due.premieres : semaine.heures);
     const LigneBulletin ligne(*contexte.bulletin, *majoration);
     if (!ligne.estActive() || ligne.valeur(Element::Nombre) < nombre - negligible)
         bulletin.say(u"CALHCV", FormateDate(semaine.jours.debut), FormateDate(semaine.jours.fin),
@@ -275,11 +287,17 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
                      FormateDate(dues.jours.fin));
     else
         remarkSharesOfExtraHours(bulletin, payees.Intermediaire);
+}
 
-    // Who is paid by the hour may have them among those of the period, without their premium.
+// Who is paid by the hour may have them among those of the period, without their premium.
+void remarkHoursOfHourlyWage(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 0.005;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
-    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
-        !heures->VB_.ElementCum.isTyped())
+    if (bulletin.fiche().FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
+        !heures->VB_.ElementCum.isTyped() || estIntermittent(bulletin.fiche()))
         return;
     const double tapees = heures->VB_.ValeurCum_.Intermediaire;
     if (estPayeAuPointage(contexte))
@@ -488,6 +506,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
         manquantes.jours.insert(manquantes.jours.begin(), tard.jours.begin(), tard.jours.end());
     }
     remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
+    remarkHoursOfHourlyWage(bulletin);
     remarkExtraHoursOfAnAmendment(bulletin);
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
     remarkFewerHours(bulletin, semaines.manquantes);

@@ -9,6 +9,7 @@
 #include "core/runtime/texts.h"
 
 #include <optional>
+#include <vector>
 
 namespace ravo {
 
@@ -16,8 +17,11 @@ namespace ravo {
 // user, and so does a payslip without the line.
 bool reprendLeNetNegatif(const ContexteEvaluation& contexte);
 
-// Whether this payslip pays a salary.
+// The items of the salary that have a line on this payslip.
+std::vector<const F_RUB*> rubriquesDeSalaire(const ContexteEvaluation& contexte);
+// Whether it pays a salary, and whether that is worked out: somebody may have typed it.
 bool isSalaryPaid(const ContexteEvaluation& contexte);
+bool isSalaryWorkedOut(const ContexteEvaluation& contexte);
 // The days that he is there, when this payslip pays them all.
 std::optional<Periode> wholeStay(const BulletinCalcule& bulletin);
 
@@ -76,6 +80,7 @@ void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 // Beyond his contract, whether full or part time: extra_hours_remarks.cpp
 void remarkKindOfExtraHours(const BulletinCalcule& bulletin);
 void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin);
+void remarkEndedAmendment(const BulletinCalcule& bulletin);
 // What this payslip, and others of its month, pay on that line of arrears.
 double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel);
 

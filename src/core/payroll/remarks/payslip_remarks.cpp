@@ -155,35 +155,6 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
     }
 }
 
-// Whether this payslip, or those of the month that are closed, take salary back: less than their
-// days earn on the salary's own line, or an amount below 0 on a gain that can only be typed.
-bool takesSalaryBack(const BulletinCalcule& bulletin, ValeurCumul bulletins)
-{
-    ContexteEvaluation& contexte = bulletin.contexte;
-    DonneesDePaie& donnees = *contexte.donnees;
-    const F_CST* salaire = donnees.constanteDuCumul(Cumul::SalairePeriode);
-    // Hours that are typed lower what the salary is.
-    constexpr double negligible = 0.01;
-    if (bulletins == ValeurCumul::Intermediaire &&
-        CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode) <
-            valueOrZero(contexte, "HORAIRE") - negligible)
-        return true;
-    const double du = CALCCST_LitValeurCumul(contexte, Cumul::SalairePeriode, bulletins);
-    return std::ranges::any_of(donnees.rubriquesActives(), [&](const F_RUB* rubrique) {
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (rubrique->RU_type != RubriqueBrut || !rubrique->RU_gain || !ligne.estActive())
-            return false;
-        const double montant = bulletins == ValeurCumul::Mois
-                                   ? ligne.totaux(Element::MontantSalarial)->mois
-                                   : ligne.valeur(Element::MontantSalarial).get();
-        const Operand& usuel = operandeDeRubrique(*rubrique, Element::MontantSalarial);
-        if (!usuel.isCode())
-            return rubrique->RU_Formule == FormuleMontant && montant < 0;
-        return salaire && usuel.code() == salaire->CT_Code &&
-               montant < std::max(du, 0.0) - negligible;
-    });
-}
-
 // Whether his payslips of those months paid the hours that he had worked, which somebody typed: no
 // salary of the days that he wasn't there.
 bool onlyPaidHisHours(const BulletinCalcule& bulletin, const std::vector<Periode>& jours)
@@ -340,12 +311,13 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
         bulletin.say(mayHaveItsPayslip ? u"CAL15" : u"CAL17", FormateDate(each.debut),
                      FormateDate(each.fin));
     }
-    if (jours.enTrop.empty() || takesSalaryBack(bulletin, ValeurCumul::Mois))
+    if (jours.enTrop.empty() || reprendDuSalaire(bulletin.contexte, ValeurCumul::Mois))
         return;
     const bool hisHours = onlyPaidHisHours(bulletin, jours.enTrop);
     const F_CUMSAL* acquis = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesAcquis);
     const bool leaveIsTyped = acquis && acquis->VB_.ElementCum.isTyped();
-    if (hisHours ? !leaveIsTyped : !takesSalaryBack(bulletin, ValeurCumul::Intermediaire)) {
+    if (hisHours ? !leaveIsTyped
+                 : !reprendDuSalaire(bulletin.contexte, ValeurCumul::Intermediaire)) {
         for (const Periode& each : jours.enTrop) {
             const bool caisse = comptesParLaCaisse(contexte);
             QString remark = programText(hisHours ? caisse ? u"CALHOF" : u"CALHOC"
@@ -534,6 +506,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkApprenticeship,
                               remarkOfficer,
                               remarkLateSalary,
+                              remarkEndedAmendment,
                               remarkNoSalary,
                               remarkDailyWage,
                               remarkMinimumWage,

@@ -23,6 +23,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
 
 namespace ravo {
 
@@ -87,13 +88,7 @@ void remarkUnplannedArrival(const BulletinCalcule& bulletin)
         type == TypeSalaire::Horaire || type == TypeSalaire::Aucun ||
         !isOnThisPayslip(bulletin, arrivee))
         return;
-    const auto isWorkedOut = [&](const F_RUB* rubrique) {
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        return rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive() &&
-               ligne.valeur(Element::MontantSalarial) != 0 &&
-               !ligne.operande(Element::MontantSalarial).isEntered();
-    };
-    if (std::ranges::any_of(contexte.donnees->rubriquesActives(), isWorkedOut) &&
+    if (isSalaryWorkedOut(contexte) &&
         HeuresPrevues(contexte, {arrivee, arrivee})
                 .employe(arrivee, HeuresPrevues::CommeLesAutresJours) == 0)
         bulletin.say(u"CALARR", FormateDate(arrivee));
@@ -166,7 +161,7 @@ namespace {
 // those before may have another one.
 MoyenneDesSemaines semainesPrevues(const BulletinCalcule& bulletin, double contrat)
 {
-    constexpr int before = 6, weeks = 15, days = 7;
+    constexpr int before = 6, weeks = 15, days = DaysInAWeek;
     const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, days - 1));
     const DayNumber debut = addDays(lundi, -before * days);
     const HeuresPrevues prevues(bulletin.contexte, {debut, addDays(lundi, weeks * days - 1)});
@@ -222,7 +217,7 @@ void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
 // gives has it, and so may hours that were typed.
 void remarkWinterTime(const BulletinCalcule& bulletin)
 {
-    constexpr int octobre = 10, minutesInADay = 24 * 60, lastDays = 8;
+    constexpr int octobre = 10, lastDays = 8;
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
@@ -235,7 +230,7 @@ void remarkWinterTime(const BulletinCalcule& bulletin)
     for (const Poste& poste : postesTravailles(contexte, jours)) {
         const THorairesJour horaires = prevues.jourModele(poste.jour).horaires;
         const int depart =
-            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? minutesInADay : 0);
+            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? MinutesInADay : 0);
         const double heures = prevues.employe(poste.jour);
         if (poste.heures > heures - negligible &&
             heureDeLHiver(*contexte.donnees, fiche, poste.jour, horaires.DebutTrav, depart) > 0 &&

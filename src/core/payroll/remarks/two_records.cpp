@@ -13,6 +13,7 @@
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/events/worked_shifts.h"
+#include "core/payroll/remarks/overtime_premium.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -93,8 +94,7 @@ QString deuxEmplois(const std::shared_ptr<DonneesDePaie>& donnees)
             if (enPlus <= 0)
                 continue;
             heures += enPlus;
-            majorees += std::min(enPlus, Loi::heuresAuPremierTaux) * Loi::majorationAuPremierTaux +
-                        std::max(0.0, enPlus - Loi::heuresAuPremierTaux) * Loi::majorationEnsuite;
+            majorees += MajorationHeuresSup().pour(enPlus);
         }
         const int decimals = decimalesDePaie().montant;
         const double due = ArrondiDecimales(decimals, majorees * emplois.taux);

@@ -233,11 +233,8 @@ void remarkNoSalary(const BulletinCalcule& bulletin)
         CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) == 0 || estMandataire(bulletin) ||
         estSonDernierBulletin(bulletin.fiche(), addDays(bulletin.periode.debut, -1)))
         return;
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
-            return bulletin.say(u"CALZER", rubrique->RU_Intitule.text());
-    }
+    if (const auto salaire = rubriquesDeSalaire(contexte); !salaire.empty())
+        bulletin.say(u"CALZER", salaire.front()->RU_Intitule.text());
 }
 
 // A day's wage that was typed as the salary, which is that of a month: it is far too low for the
@@ -363,11 +360,8 @@ Paye payeDuContrat(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     double salaire = salaireDesHeures(bulletin, Bulletins::DuMois);
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
-            salaire -= montantDe(ligne, Bulletins::DuMois);
-    }
+    for (const F_RUB* rubrique : rubriquesDeSalaire(contexte))
+        salaire -= montantDe(LigneBulletin(*contexte.bulletin, *rubrique), Bulletins::DuMois);
     const int results = numeroDuCumul(contexte, hisResults);
     const double repris = std::min(0.0, cumulDe(bulletin, results, Bulletins::DuMois));
     return {CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel) + repris +
@@ -409,15 +403,14 @@ void remarkRisingPart(const BulletinCalcule& bulletin, const PartDuMois& mois, d
                       double due)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (rubrique->RU_CodeMemo.text() == memoSalaire && ligne.estActive())
-            return bulletin.say(
-                u"CALAGE", formatAmount(salaire), formatAmount(mois.avant * 100),
-                formatAmount(mois.apres * 100), FormateDate(mois.depuis), formatAmount(due),
-                formatAmount(ligne.valeur(Element::MontantSalarial) + due - salaire),
-                rubrique->RU_Intitule.text());
-    }
+    const auto rubriques = rubriquesDeSalaire(contexte);
+    if (rubriques.empty())
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, *rubriques.front());
+    bulletin.say(u"CALAGE", formatAmount(salaire), formatAmount(mois.avant * 100),
+                 formatAmount(mois.apres * 100), FormateDate(mois.depuis), formatAmount(due),
+                 formatAmount(ligne.valeur(Element::MontantSalarial) + due - salaire),
+                 rubriques.front()->RU_Intitule.text());
 }
 
 // `heures` counts those of his contract that have a premium with it.

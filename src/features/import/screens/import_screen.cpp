@@ -20,6 +20,7 @@
 #include "features/import/screens/registration.h"
 #include "features/import/screens/workbook_columns.h"
 #include "toolkit/common/employee_actions.h"
+#include "toolkit/common/field_rules.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/launcher/progress.h"
 #include "toolkit/launcher/run_report.h"
@@ -280,17 +281,19 @@ private:
     bool print()
     {
         Ligne line;
-        QString outcome;
+        QString nom, outcome;
         NamedValues values;
         values.bind("fichier", fichier_);
         values.bind("bilan", bilan_);
         values.bind("ligne", line.numero);
         values.bind("salarie", line.cle);
+        values.bind("nom", nom);
         values.bind("colonne", line.colonne);
         values.bind("message", line.message);
         values.bind("suite", outcome);
         const auto read = lectureDuTableau(lignes_, [&](const Ligne& each) {
             line = each;
+            nom = nomDuSalarie(each.cle).value_or("");
             // A remark on the sheet itself has no record.
             const bool isWritten =
                 each.genre == LigneImportation::Avertissement && !each.cle.isEmpty();
@@ -300,9 +303,9 @@ private:
                                                                : QString();
         });
         const auto blocs = [&] {
-            constexpr int messageOnOneLine = 100, columnOnOneLine = 30;
-            const bool wraps =
-                line.message.size() > messageOnOneLine || line.colonne.size() > columnOnOneLine;
+            constexpr int messageOnOneLine = 90, columnOnOneLine = 24, nameOnOneLine = 28;
+            const bool wraps = line.message.size() > messageOnOneLine ||
+                               line.colonne.size() > columnOnOneLine || nom.size() > nameOnOneLine;
             return Blocs{wraps ? 2 : 1};
         };
         return IMPRESS_LanceEdition("RAPPIMPORT", std::cref(values),

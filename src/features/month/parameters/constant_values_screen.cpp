@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/constants/constant_texts.h"
 #include "core/payroll/constants/dated_figures.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/remarks/company_remarks.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -101,8 +102,9 @@ private:
     void showRatesFor(double effectif)
     {
         enum Champ { FnalDes50 = 67, FormationDes11 = 68 };
-        fnalDes50_ = effectif >= 50 && values_.contains(FnalDes50);
-        formationDes11_ = effectif >= 11 && values_.contains(FormationDes11);
+        fnalDes50_ = effectif >= Loi::grandeEntreprise && values_.contains(FnalDes50);
+        formationDes11_ =
+            effectif >= Loi::effectifDeLaFormation && values_.contains(FormationDes11);
     }
 
     // Its value in the open month. A constant that has become a formula has no value to type.

@@ -3,6 +3,7 @@
 #include "core/datamodel/sheets/default_sheets.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/time/parameters/group_record.h"
 #include "features/time/parameters/nature_fields.h"
@@ -17,7 +18,6 @@ namespace {
 
 constexpr int ecranHeuresSup = 875;
 constexpr int fonctionCreation = 2507;
-constexpr int DaysInAWeek = 7;
 enum Groupe { NaturesDuRepos = 218, Seuil };
 enum Champ { Valeur = 196, Nature, Reaffiche, PeriodeInterdite };
 

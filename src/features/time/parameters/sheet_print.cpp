@@ -15,6 +15,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 #include "core/session/commands.h"
 #include "features/time/parameters/group_record.h"
 #include "features/time/parameters/nature_fields.h"
@@ -28,7 +29,6 @@ namespace ravo {
 namespace {
 
 constexpr int groupeMasques = 67;
-constexpr int DaysInAWeek = 7;
 enum Ecran { FicheGenerale = 1049, Modeles = 1482, Ponderations = 1484, HeuresSup };
 enum CommandePrincipale { DeLaFormation = 453, DesCompetences, DuTemps };
 // clang-format off

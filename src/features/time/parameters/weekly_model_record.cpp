@@ -7,6 +7,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/time/parameters/planning_changes.h"
 #include "features/time/parameters/time_fields.h"
@@ -19,7 +20,6 @@ namespace {
 
 constexpr int tableJours = 6017; // Monday to Sunday, the public holiday, the closed day
 constexpr int groupeJour = 211;
-constexpr int DaysInAWeek = 7;
 constexpr int HoursInADay = 24;
 enum Ecran { ModeleHebdomadaire = 589, Ponderation };
 enum Fonction { CreerModele = 2505, CreerPonderation };

@@ -7,6 +7,7 @@
 #include "core/payroll/constants/journal.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 #include "features/time/parameters/groups.h"
 #include "features/time/parameters/time_fields.h"
 #include "toolkit/common/computed_texts.h"
@@ -21,7 +22,6 @@ enum Ecran { Intervalle = 1032, ChoixSemaine = 1033 };
 enum Groupe { Textes = 202, PremiereAnnee };
 enum Champ { ModeleDeLaSemaine = 40 };
 constexpr int commandeAppliquer = 223;
-constexpr int DaysInAWeek = 7;
 
 QString weekLabel(DayNumber lundi)
 {

@@ -2,6 +2,7 @@
 
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/time_units.h"
 #include "toolkit/windows/look/colours.h"
 
 #include <QLocale>
@@ -11,7 +12,6 @@ namespace ravo {
 namespace {
 
 constexpr int commandeAfficher = 250;
-constexpr int DaysInAWeek = 7;
 
 int daysSinceMonday(DayNumber jour)
 {

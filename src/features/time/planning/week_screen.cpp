@@ -15,6 +15,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 #include "features/parameters/constants/constant_codes.h"
 #include "features/time/parameters/natures.h"
 #include "features/time/planning/shown_employee.h"
@@ -32,7 +33,6 @@ namespace ravo {
 
 namespace {
 
-constexpr int DaysInAWeek = GrilleHebdomadaire::JoursParSemaine;
 enum Ecran { GrillePrevue = 899, Generateur = 1048, GrilleReelle = 1095 };
 enum Groupe { Valeurs = 210, Confirmes, Erreurs, Textes };
 enum Champ { Cellule = 20, JourConforme = 100 };

@@ -13,6 +13,7 @@
 #include <QStyledItemDelegate>
 #include <QToolTip>
 
+#include <array>
 #include <limits>
 #include <numeric>
 
@@ -28,7 +29,7 @@ constexpr int iconWidth = 20; // with the gap that follows
 constexpr int narrowestFitted = 61;
 constexpr int widestFitted = 420;
 constexpr int widestHint = 900;
-constexpr int shortestCut = 150; // a text is cut to no less
+constexpr std::array shortestCuts{150, 110}; // a text is cut to no less
 constexpr int gaugeWidth = 120;
 constexpr int rowsMeasured = 200;
 constexpr int typingPause = 2000; // milliseconds after which a key starts a new search
@@ -420,13 +421,19 @@ void ListView::shareWidth()
         spare -= more;
     }
     narrow(widths, tightWidths_, lacking());
-    std::vector<int> cut = widths;
-    for (int rank = 0; rank < model_.columnCount(); ++rank) {
-        if (!columns[rank].isNumeric())
-            cut[rank] = std::min(cut[rank], shortestCut);
+    const auto cutTo = [&](int shortest) {
+        std::vector<int> cut = widths;
+        for (int rank = 0; rank < model_.columnCount(); ++rank) {
+            if (!columns[rank].isNumeric())
+                cut[rank] = std::min(cut[rank], shortest);
+        }
+        return cut;
+    };
+    const std::vector<int> least = cutTo(shortestCuts.back());
+    if (std::reduce(least.begin(), least.end()) <= viewport()->width()) {
+        for (const int shortest : shortestCuts) // the longest first
+            narrow(widths, cutTo(shortest), lacking());
     }
-    if (std::reduce(cut.begin(), cut.end()) <= viewport()->width())
-        narrow(widths, cut, lacking());
 
     // To each in proportion, and at most `most` times what it needs.
     const int last = model_.columnCount() - 1;

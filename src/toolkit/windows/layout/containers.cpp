@@ -2,6 +2,7 @@
 
 #include "core/forms/user_settings.h"
 #include "toolkit/windows/icons.h"
+#include "toolkit/windows/layout/fresh_sizes.h"
 #include "toolkit/windows/look/colours.h"
 #include "toolkit/windows/look/style.h"
 #include "toolkit/windows/screen_window.h"
@@ -18,17 +19,6 @@ namespace {
 constexpr int cardPadding = 10;
 constexpr int widestSentence = 560;
 constexpr int sizeOfWeight = 1000;
-
-// A box has none to spare for a pane that unfolds.
-void makeRoomIn(TMyMDIChild& ecran)
-{
-    for (QWidget* each : ecran.findChildren<QWidget*>())
-        each->updateGeometry();
-    for (QLayout* each : ecran.findChildren<QLayout*>())
-        each->invalidate();
-    if (auto* host = dynamic_cast<ScreenHost*>(ecran.parentWidget()))
-        host->refit();
-}
 
 } // namespace
 
@@ -98,8 +88,12 @@ QWidget* TContainerElastic::foldingTitle(const ScreenItem& item)
         if (!unfolds && !ecran->leaveField())
             return;
         unfold(unfolds);
-        if (unfolds)
-            makeRoomIn(*ecran);
+        if (!unfolds)
+            return;
+        // A box has no room to spare for what unfolds.
+        forgetSizesIn(*ecran);
+        if (auto* host = dynamic_cast<ScreenHost*>(ecran->parentWidget()))
+            host->refit();
     });
     return title;
 }

@@ -360,6 +360,18 @@ TEST_F(Months, TheDayOfPaymentIsTypedOnceAndAnEmployeeKeepsHisOwn)
     EXPECT_EQ(paidOn("0003"), JourDepuisDate(26, 2, 2026));
 }
 
+// As its transfers: the last days of January and February 2026 are Saturdays.
+TEST_F(Months, WithoutATypedDayPayslipsArePaidOnTheLastBankDay)
+{
+    for (const DayNumber paid :
+         {JourDepuisDate(30, 1, 2026), JourDepuisDate(27, 2, 2026), JourDepuisDate(31, 3, 2026)}) {
+        calculateAll();
+        select("0001");
+        EXPECT_EQ(fiche().FP_Salaire_.DateDePaie, paid);
+        runMonths(1);
+    }
+}
+
 TEST_F(Months, APayslipOfAnEarlierMonthSkipsTheMonthTotal)
 {
     runMonths(1);

@@ -137,6 +137,11 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsHoursOfTheClock)
     });
     EXPECT_THAT(clock({"0001"}, {19, 21, 22, 23, 24}),
                 HasSubstr("comptent comme prévu (20/01/2026)"));
+    // Rest is typed in hours, without its date.
+    constexpr int restTaken = 54;
+    typed(restTaken, 7)("0001");
+    EXPECT_THAT(clock({"0001"}, {19, 21, 22, 23, 24}), Not(HasSubstr("comme prévu")));
+    typed(restTaken, 0)("0001");
     isAbsent("0001", "0100", {JourDepuisDate(20, 1, 2026), JourDepuisDate(20, 1, 2026)}, {});
     EXPECT_THAT(clock({"0001"}, {19, 21, 22, 23, 24}), Not(HasSubstr("comme prévu")));
 }

@@ -14,6 +14,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 #include "core/session/start_up.h"
 #include "toolkit/launcher/report_screen.h"
 
@@ -25,7 +26,6 @@ namespace {
 
 constexpr int messageNature = 5406;
 constexpr int labelTotal = 109;
-constexpr int joursParSemaine = 7;
 
 QString titleOf(const F_GHR& nature)
 {
@@ -199,9 +199,8 @@ double TObjetEditionEvt::valeurPrevue(DayNumber jour, const ParJour& prevu)
 DayNumber TObjetEditionEvt::debutDeSemaine(DayNumber jour) const
 {
     // 0 is Monday there, and Saturday in JourSemaine.
-    const int first = (parametresTemps().DebutSemaine + int(Lundi)) % joursParSemaine;
-    return addDays(jour,
-                   -((int(JourDeLaSemaine(jour)) - first + joursParSemaine) % joursParSemaine));
+    const int first = (parametresTemps().DebutSemaine + int(Lundi)) % DaysInAWeek;
+    return addDays(jour, -((int(JourDeLaSemaine(jour)) - first + DaysInAWeek) % DaysInAWeek));
 }
 
 std::vector<const F_GHR*> TObjetEditionEvt::autresNatures()

@@ -1,12 +1,15 @@
 #include "features/import/rules/kinds/pay/clockings.h"
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 
@@ -21,8 +24,7 @@ bool isDeNuit(const F_GHRSAL& heures)
 // In minutes from the midnight before its day.
 int finDuPoste(const F_GHRSAL& heures)
 {
-    constexpr int minutesPerDay = 1440;
-    return heures.EV_HeureFin + (isDeNuit(heures) || estFinDeNuit(heures) ? minutesPerDay : 0);
+    return heures.EV_HeureFin + (isDeNuit(heures) || estFinDeNuit(heures) ? MinutesInADay : 0);
 }
 
 // The first may have been clocked in several parts, with time between them.
@@ -83,15 +85,19 @@ bool estImporte(const F_GHRSAL& e)
     return e.EV_FlagsControl.test(EtatEvenement::Importe);
 }
 
-// A day that comes again corrected has some of its times.
+// A day that comes again corrected has some of its times, and its call-outs.
 bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F_GHRSAL>& heures)
 {
-    return sommeDe(connues) > 0 && std::ranges::all_of(connues, [&](const F_GHRSAL& connue) {
-               return estImporte(connue) && connue.EV_HeureDebut != connue.EV_HeureFin &&
-                      std::ranges::all_of(heures, [&](const F_GHRSAL& each) {
-                          return isAvantOuApres(each, connue);
-                      });
-           });
+    const auto isApart = [&](const F_GHRSAL& connue, auto& isOther) {
+        return estImporte(connue) && connue.EV_HeureDebut != connue.EV_HeureFin &&
+               std::ranges::all_of(heures,
+                                   [&](const F_GHRSAL& each) { return isOther(each, connue); });
+    };
+    return sommeDe(connues) > 0 &&
+           (std::ranges::all_of(connues,
+                                [&](const F_GHRSAL& e) { return isApart(e, isAvantOuApres); }) ||
+            std::ranges::any_of(
+                connues, [&](const F_GHRSAL& e) { return isApart(e, sontSeparesParLaNuit); }));
 }
 
 } // namespace
@@ -156,6 +162,9 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
 {
     if (!fichier_)
         fichier_ = fichier();
+    if (const F_CUMSAL* repos = cumulNomme(contexte, "RC_PRIS");
+        repos && repos->VB_.ElementCum.isTyped())
+        repos_[lu_.matricule] = repos->VB_.ElementCum.value();
     std::set<Journee> siennes;
     for (const auto& [cle, lus] : lus_) {
         if (cle.first != lu_.matricule)
@@ -164,6 +173,8 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         for (const Pointage& each : lus)
             pointages.push_back(each.heures);
         rattacheLesFinsDeNuit(contexte, pointages, *fichier_);
+        const std::set<DayNumber> avecLaJournee =
+            ajouteLesJourneesDesInterventions(contexte, pointages);
         for (std::size_t rang = 0; rang < pointages.size(); ++rang) {
             F_GHRSAL& heures = pointages[rang];
             const Pointage& lu = lus[std::min(rang, lus.size() - 1)];
@@ -176,7 +187,12 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             const Journee journee{cle.first, cle.second, heures.EV_PeriodeDebut,
                                   dernierJourDuPoste(heures)};
             siennes.insert(journee);
-            add(journees_[journee], {lu.ligne, heures});
+            if (avecLaJournee.contains(heures.EV_PeriodeDebut)) {
+                journees_[journee].push_back({lu.ligne, heures});
+                interventions_.insert(journee);
+            } else {
+                add(journees_[journee], {lu.ligne, heures});
+            }
         }
     }
     return std::ranges::all_of(siennes, [&](const Journee& journee) {
@@ -191,7 +207,8 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         if (!enregistreLesPointages(contexte, heures, saisis))
             return false;
         const double ensemble = sommeDe(heuresDuJour(contexte, heures.front()));
-        if (estADAutresHeures(connues, heures) && ensemble < sommeDe(connues) + sommeDe(heures))
+        if (!interventions_.contains(journee) && estADAutresHeures(connues, heures) &&
+            ensemble < sommeDe(connues) + sommeDe(heures))
             ailleurs_.insert(journee);
         if (ensemble == sommeDe(connues))
             return true;
@@ -226,6 +243,8 @@ void PointagesLus::finish()
             jours.repetes.insert(debut);
         if (ailleurs_.contains(journee))
             jours.ailleurs.insert(debut);
+        if (interventions_.contains(journee))
+            jours.interventions.insert(debut);
         jours.ligne = pointages.back().ligne;
     }
     const auto salaries = openFile<F_SAL>();
@@ -235,6 +254,7 @@ void PointagesLus::finish()
         const std::vector<F_GHRSAL> evenements =
             evenementsDeLaPeriode(openFile<F_GHRSAL>(), salaries->SA_No_Salarie, jours.periode);
         std::set<DayNumber> disparus, prevus;
+        double nonPointees = 0;
         for (const F_GHRSAL& e : evenements) {
             if (e.NE_CodeNature.text() != cle.second || e.EV_Valeur <= 0 || isCancelled(e) ||
                 jours.donnes.contains(e.EV_PeriodeDebut))
@@ -246,6 +266,8 @@ void PointagesLus::finish()
         }
         if (!jours.ailleurs.empty())
             avertit(ErreurImportation::PointageRemplace, cle.first, jours.ligne, jours.ailleurs);
+        if (!jours.interventions.empty())
+            avertit(ErreurImportation::Interventions, cle.first, jours.ligne, jours.interventions);
         // A few lines are a correction of these days alone, or the hours of some extra ones.
         if (!disparus.empty() && disparus.size() <= jours.repetes.size())
             avertit(ErreurImportation::PointageDisparu, cle.first, jours.ligne, disparus);
@@ -258,7 +280,10 @@ void PointagesLus::finish()
                         estPayeeCommeTravail(lu_.donnees, *nature));
             });
         });
-        if (!prevus.empty() && 2 * prevus.size() <= jours.donnes.size())
+        for (const F_GHRSAL& e : evenements)
+            nonPointees += prevus.contains(e.EV_PeriodeDebut) ? valeurEvenement(e) : 0;
+        constexpr double rounding = 0.01;
+        if (nonPointees > repos_[cle.first] + rounding && 2 * prevus.size() <= jours.donnes.size())
             avertit(ErreurImportation::JourSansPointage, cle.first, jours.ligne, prevus);
     }
     nommeLesAbsents(parSalarie);

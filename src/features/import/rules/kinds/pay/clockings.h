@@ -41,6 +41,7 @@ private:
         std::set<DayNumber> donnes;
         std::set<DayNumber> repetes;  // of them, those that an earlier file had given
         std::set<DayNumber> ailleurs; // and at other times
+        std::set<DayNumber> interventions;
         int ligne = 0;
     };
     void avertit(int erreur, const QString& matricule, int ligne, const std::set<DayNumber>& jours);
@@ -57,8 +58,10 @@ private:
     std::map<std::pair<QString, QString>, std::vector<Pointage>> lus_; // by employee and nature
     std::optional<FichierDePointages> fichier_;
     std::map<Journee, std::vector<Pointage>> journees_;
-    std::set<Journee> repetees_; // that an earlier file had given
-    std::set<Journee> ailleurs_; // of them, those that it had given at other times
+    std::map<QString, double> repos_; // the hours of rest that each takes in the open month
+    std::set<Journee> repetees_;      // that an earlier file had given
+    std::set<Journee> ailleurs_;      // of them, those that it had given at other times
+    std::set<Journee> interventions_; // that have call-outs beside the hours of the day
 };
 
 } // namespace ravo

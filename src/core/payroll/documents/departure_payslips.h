@@ -1,0 +1,27 @@
+// Which payslips pay the last month of somebody who left, and the end of his contract.
+#pragma once
+
+#include "core/payroll/documents/paid_items.h"
+
+namespace ravo {
+
+struct BulletinsDuDepart {
+    std::vector<BulletinDeDocument> dernierMois;
+    // Later ones, of a departure that was learnt late: they take back what he was paid for the days
+    // that followed it, or pay what the end of his contract gives.
+    std::vector<BulletinDeDocument> apres;
+    // All that may pay the end of his contract, those too that follow his last month until he left.
+    std::vector<BulletinDeDocument> finDeContrat;
+};
+// `retour` is the day on which he came back; 0 while he hasn't.
+BulletinsDuDepart bulletinsDuDepart(const PaieDesDocuments& paie, DayNumber dernierJour,
+                                    DayNumber depart, DayNumber retour);
+
+bool takesHoursBack(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin);
+// The days of his contract that it pays.
+Periode joursDuContrat(const BulletinDeDocument& bulletin, const TPresenceSociete& presence);
+// The one that tells the hours of his contract.
+const BulletinDeDocument* bulletinDuContrat(const PaieDesDocuments& paie, DayNumber dernierJour,
+                                            const TPresenceSociete& presence);
+
+} // namespace ravo

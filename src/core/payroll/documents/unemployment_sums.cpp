@@ -1,0 +1,252 @@
+// What payslips give the unemployment certificate.
+#include "core/payroll/documents/departure_payslips.h"
+#include "core/payroll/documents/unemployment_zones.h"
+
+#include "core/datamodel/employee/payslip_flags.h"
+#include "core/datamodel/helpers/date_texts.h"
+#include "core/datamodel/helpers/roundings.h"
+#include "core/payroll/calculation/departure_items.h"
+#include "core/payroll/calculation/legal_indemnity.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/documents/days_worked.h"
+#include "core/payroll/employees/taken_over_months.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/choice_tables.h"
+#include "core/runtime/texts.h"
+
+namespace ravo {
+
+using namespace Chomage;
+
+double Chomage::sommeDe(const ZoneDuDernierMois& zone, const PaieDesDocuments& paie,
+                        const std::vector<BulletinDeDocument>& bulletins)
+{
+    return paie.somme({.ensemble = zone.ensemble,
+                       .element = zone.element,
+                       .cotisations = ZoneDeDocument::Montant},
+                      bulletins);
+}
+
+double Chomage::totalDesIndemnites(const ZonesChomage& zones)
+{
+    double sum = 0;
+    for (const IndemniteDeRupture& each : indemnitesDeRupture())
+        sum += zones.*each.zone;
+    return ArrondiDecimales(2, sum);
+}
+
+QString Chomage::libelleDeLIndemnite(int rank)
+{
+    constexpr int tableIndemnites = 6224;
+    return LibelleCodeTable(tableIndemnites, rank);
+}
+
+namespace {
+
+// Some payslips were kept in the other currency.
+bool isConverted(const BulletinDeDocument& bulletin)
+{
+    return bulletin.HA_FlagsBulletin & enMonnaieEquivalence;
+}
+
+double converted(const BulletinDeDocument& bulletin, double amount)
+{
+    return isConverted(bulletin) ? ConvertitEnMonnaieEquivalence(amount) : amount;
+}
+
+QString currencyOf(const BulletinDeDocument& bulletin)
+{
+    return isConverted(bulletin) ? parametresPaie().PP_MonnaieEquivalence.Code.text()
+                                 : bulletin.HA_Devise.text();
+}
+
+// Those of his payslip, as in the months without an absence, unless he was away for most of it.
+double heuresDe(const PaieDesDocuments& paie, int numero, const BulletinDeDocument& bulletin)
+{
+    const bool mostlyThere = 2 * paie.cumul(Cumul::HeuresAbsence, bulletin) <
+                             paie.cumul(Cumul::HoraireContrat, bulletin);
+    return mostlyThere ? paie.cumul(numero, bulletin) : paie.heuresTravaillees(numero, bulletin);
+}
+
+double joursTravailles(ContexteEvaluation& contexte, const PaieDesDocuments& paie, int numero,
+                       const BulletinDeDocument& bulletin, const Periode& jours)
+{
+    const double connus = paie.cumul(numero, bulletin);
+    return connus != 0 || !isRepris(bulletin)
+               ? connus
+               : joursDesHeures(contexte, jours, paie.cumul(Cumul::HeuresPeriode, bulletin),
+                                paie.cumul(Cumul::HeuresTravaillees, bulletin));
+}
+
+} // namespace
+
+void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie,
+                                         const TPresenceSociete& presence, DayNumber fin)
+{
+    const F_PAI& pai = parametresPaie();
+    ZonesChomage& zones = image.FA_;
+    const int months = int(zones.Sal_12mois_.size());
+    F_RENSSAL fiche = sejour();
+    ContexteEvaluation contexte(dossier);
+    contexte.fiche = &fiche;
+    for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
+        const int rank = months - MoisEcart(bulletin.HA_Date, fin);
+        const std::optional<double> brut = paie.brut(salaireBrut, bulletin);
+        if (rank < 0 || !brut)
+            continue;
+        auto& line = zones.Sal_12mois_[rank];
+        const Periode jours = joursDuContrat(bulletin, presence);
+        // Another payslip of the month may have paid some of its days.
+        const Periode nouveaux{std::max(jours.debut, addDays(line.PeriodeFin, 1)), jours.fin};
+        if (line.PeriodeDebut == 0)
+            line.PeriodeDebut = jours.debut;
+        line.PeriodeFin = jours.fin;
+        line.DatePaie = bulletin.HA_DatePaiement;
+        line.NbHeuresTrav += heuresDe(paie, pai.PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
+        if (pai.PP_EA_ASSEDIC_NbJours != 0)
+            line.NbJours += std::max(
+                0.0,
+                joursTravailles(contexte, paie, pai.PP_EA_ASSEDIC_NbJours, bulletin, jours) +
+                    joursEnPlus(contexte, nouveaux) -
+                    feriesImpayes(contexte, jours, paie.cumul(Cumul::HeuresRemunerees, bulletin)));
+        line.SalaireBrut += converted(bulletin, *brut);
+        line.PrecompteASS += converted(bulletin, paie.somme(precompte, bulletin));
+        zones.TabPeriodesDevise[rank] = currencyOf(bulletin);
+    }
+}
+
+void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
+                                      const TPresenceSociete& presence,
+                                      const BulletinsDuDepart& siens)
+{
+    std::vector<BulletinDeDocument> bulletins = siens.dernierMois;
+    ZonesChomage& zones = image.FA_;
+    auto& month = zones.DernierMois_;
+    if (bulletins.empty()) {
+        month.Debut = std::max(DonneDebutDeMois(zones.DernierJour), presence.DateDEmbauche.get());
+        month.Fin = zones.DernierJour;
+        // Another program paid it, unless the open payslip will.
+        if (retourApres(zones.DernierJour) == 0 &&
+            dossier.fiche().FP_Salaire_.DebutPeriodePaie <= zones.DernierJour)
+            month.Paie = dossier.fiche().FP_Salaire_.DateDePaie;
+    } else {
+        month.Debut = joursDuContrat(bulletins.front(), presence).debut;
+        month.Fin = joursDuContrat(bulletins.back(), presence).fin;
+        month.Paie = bulletins.back().HA_DatePaiement;
+    }
+    const bool isMonthOfDeparture =
+        zones.DernierJour > DonneFinMoisPrecedent(presence.DateDepart, 1);
+    std::ranges::copy_if(siens.apres, std::back_inserter(bulletins), [&](const auto& each) {
+        return isMonthOfDeparture && takesHoursBack(paie, each);
+    });
+    const int numero = parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav;
+    for (const BulletinDeDocument& bulletin : bulletins)
+        month.NbHTrav += heuresDe(paie, numero, bulletin);
+    for (const ZoneDuDernierMois& each : dernierMois) {
+        if (each.element < preavis)
+            zones.*each.zone = sommeDe(each, paie, bulletins);
+    }
+}
+
+void AttestationChomage::sumEndOfContract(const PaieDesDocuments& paie,
+                                          const std::vector<BulletinDeDocument>& bulletins)
+{
+    ZonesChomage& zones = image.FA_;
+    zones.Nb_JoursOuvrables = paie.somme(
+        {.ensemble = Declaration::Divers, .element = indemniteDeConges, .valeur = Element::Nombre},
+        bulletins);
+    for (const ZoneDuDernierMois& each : dernierMois) {
+        if (each.element >= preavis)
+            zones.*each.zone = sommeDe(each, paie, bulletins);
+    }
+    separateWhatTheLawDoesntGive();
+}
+
+void AttestationChomage::separateWhatTheLawDoesntGive()
+{
+    constexpr double aEuro = 1;
+    ZonesChomage& zones = image.FA_;
+    F_RENSSAL fiche = sejour();
+    const int due = fiche.FP_Societe_.DateDepart == 0 ? 0 : indemniteLegale(fiche);
+    Real ZonesChomage::*zone =
+        due == Rubrique::Licenciement             ? &ZonesChomage::Indem_LegalLicenciement
+        : due == Rubrique::RuptureConventionnelle ? &ZonesChomage::IndemniteSpecifDeRuptConv
+                                                  : nullptr;
+    if (!zone || zones.*zone == 0)
+        return;
+    ContexteEvaluation contexte(dossier);
+    contexte.fiche = &fiche;
+    const IndemniteDeDepart loi = indemniteDeLaLoi(contexte);
+    const double above = zones.*zone - loi.montant;
+    if (!loi.exacte || above <= aEuro)
+        return;
+    zones.*zone = loi.montant;
+    zones.IndConventionnelles += above;
+}
+
+void AttestationChomage::sumBonuses(const PaieDesDocuments& paie, const TPresenceSociete& presence,
+                                    DayNumber fin)
+{
+    ZonesChomage& zones = image.FA_;
+    for (std::size_t rank = 0; rank < zones.Primes_.size(); ++rank) {
+        auto& line = zones.Primes_[rank];
+        for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
+            const double amount =
+                paie.somme({.element = premierElementDePrime + int(rank)}, bulletin);
+            if (amount == 0)
+                continue;
+            const Periode jours = joursDuContrat(bulletin, presence);
+            if (line.Debut == 0)
+                line.Debut = jours.debut;
+            line.Fin = jours.fin;
+            line.DatePaie = bulletin.HA_DatePaiement;
+            line.Montant += converted(bulletin, amount);
+            zones.PrimesInfosDevise[rank] = currencyOf(bulletin);
+        }
+    }
+}
+
+DayNumber AttestationChomage::lastWithoutHours(const PaieDesDocuments& paie, DayNumber fin) const
+{
+    const auto& lines = image.FA_.Sal_12mois_;
+    const int months = int(lines.size());
+    DayNumber last = 0;
+    for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
+        const int rank = months - MoisEcart(bulletin.HA_Date, fin);
+        if (rank >= 0 && paie.sansHeures(bulletin) && lines[rank].PeriodeDebut != 0 &&
+            lines[rank].NbHeuresTrav == 0)
+            last = bulletin.HA_FinPaiement;
+    }
+    return last;
+}
+
+// Whoever came back since has another certificate for that stay.
+PayeEnsuite AttestationChomage::leftOut(const PaieDesDocuments& paie, DayNumber salaires,
+                                        DayNumber indemnites, DayNumber retour) const
+{
+    PayeEnsuite ensuite;
+    for (const BulletinDeDocument& bulletin : paie.entre(addDays(salaires, 1), DernierJour)) {
+        // What the end of his contract gives is counted up to `indemnites`, and so is what a
+        // departure that was learnt late takes back.
+        const bool isCounted = bulletin.HA_Date <= indemnites;
+        const double brut = isCounted ? paie.brut(salaireBrut, bulletin).value_or(0)
+                                      : paie.cumul(Cumul::Brut, bulletin);
+        const bool pays =
+            isCounted
+                ? !takesHoursBack(paie, bulletin) && paie.brut(salaireBrut, bulletin) != 0
+                : brut != 0 || std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
+                      return paie.somme({.ensemble = each.ensemble, .element = each.element},
+                                        bulletin) != 0;
+                  });
+        if (!pays || (retour != 0 && bulletin.HA_FinPaiement >= retour))
+            continue;
+        if (ensuite.date == 0)
+            ensuite.date = bulletin.HA_Date;
+        ensuite.brut += brut;
+    }
+    return ensuite;
+}
+
+} // namespace ravo
