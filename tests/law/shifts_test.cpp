@@ -20,12 +20,13 @@ struct Difference {
 };
 
 // A day of leave has the price that is known when it is paid: its premiums are those of the months
-// before, and its salary that of the payslip.
+// before, or of a first payslip, and its salary that of the payslip.
 QString difference(const PaidShifts& inTime, const PaidShifts& told, WayToTell way)
 {
     constexpr double ofRounding = 0.5;
     const double work = (told.gross - told.leave) - (inTime.gross - inTime.leave);
-    const double leave = way == WayToTell::Late ? 0 : told.leave - inTime.leave;
+    const bool hasOtherPayslips = way == WayToTell::Late || way == WayToTell::InOnePayslip;
+    const double leave = hasOtherPayslips ? 0 : told.leave - inTime.leave;
     if (std::abs(work) <= ofRounding && std::abs(leave) <= ofRounding + inTime.leavePaid / 50 &&
         std::abs(told.meals - inTime.meals) <= ofRounding)
         return {};
@@ -135,6 +136,8 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
     case WayToTell::AsExtraHours:
         return std::ranges::any_of(shifts.facts,
                                    [&](const Fact& fact) { return extraHours(shifts, fact) > 0; });
+    case WayToTell::InOnePayslip:
+        return shifts.agreed.size() > 1;
     default:
         return true;
     }
@@ -153,7 +156,8 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::GivenAgain, "taken back and given again"},
                         {WayToTell::InTwoPayslips, "in two payslips"},
                         {WayToTell::PlannedWrong, "planned wrong at first"},
-                        {WayToTell::AsExtraHours, "as extra hours"}};
+                        {WayToTell::AsExtraHours, "as extra hours"},
+                        {WayToTell::InOnePayslip, "in one payslip"}};
 
 // The first digits of their numbers are those of the seed.
 constexpr int livesOfASeed = 1000;

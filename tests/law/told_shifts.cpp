@@ -1,6 +1,7 @@
 #include "law/told_shifts.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
@@ -177,9 +178,10 @@ private:
                    leave.CumulsBrutPrecedent = 12 * salary;
                }));
         for (const Agreed& agreed : shifts_.agreed) {
-            if (agreed.from != start_)
+            const bool isAmended = agreed.from != start_ && way_ == WayToTell::InOnePayslip;
+            if (agreed.from != start_ && !isAmended)
                 endPayslipBefore(agreed.from);
-            on(agreed.from, agrees(agreed));
+            on(agreed.from, agrees(agreed, isAmended));
             if (shifts_.planned)
                 on(agreed.from, generatesPlanning);
         }
@@ -190,9 +192,13 @@ private:
             on(opening_.firstDay(month), generatesPlanning);
     }
 
-    Geste agrees(const Agreed& agreed) const
+    Geste agrees(const Agreed& agreed, bool isAmended) const
     {
         return test::edited([=, byTheHour = shifts_.byTheHour](SaisieSalarie& saisie) {
+            if (isAmended) {
+                saisie.fiche.FP_Affectation_.DateEntree = agreed.from;
+                EXPECT_TRUE(gardeSesSemainesAvant(saisie.lue, agreed.from));
+            }
             auto& salary = saisie.valeurs.salaire;
             if (byTheHour)
                 saisie.changeTypeDeSalaire(TypeSalaire::Horaire);

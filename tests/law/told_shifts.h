@@ -19,6 +19,7 @@ enum class WayToTell {
     InTwoPayslips,
     PlannedWrong, // each month is calculated with another planning first
     AsExtraHours, // hours beyond his contract are entered as such, with their date
+    InOnePayslip, // a month that changes what was agreed is paid at once
 };
 
 struct ToldShifts {

@@ -197,17 +197,17 @@ private:
         ligne_.valeur(element) = value;
     }
 
-    // Extra hours and premiums that were learnt late: a line has one price for all of its hours.
-    // When as many are taken back as this month has, their difference is its base. What is typed
-    // has no months.
-    void priceThePast()
+    // Hours that were learnt late, or had another contract: a line has one price for all of its
+    // hours. When as many are taken back as this month has, their difference is its base. What is
+    // typed has no days.
+    void priceTheDays()
     {
         using enum Element;
         const Operand& nombre = operandeDeRubrique(rubrique_, Nombre);
         if (isContribution_ || !nombre.isCode() || enteredOperand(Nombre) || enteredOperand(Base))
             return;
-        const double now = ligne_.valeur(Base), hours = ligne_.valeur(Nombre);
-        const double difference = ecartDesPrixPasses(contexte_, nombre.code(), hours, now);
+        const double now = ligne_.valeur(Base) + arrondiDeLaBase_, hours = ligne_.valeur(Nombre);
+        const double difference = ecartDesPrix(contexte_, nombre.code(), hours, now);
         if (difference == 0)
             return;
         isDifference_ = hours == 0;
@@ -242,7 +242,7 @@ private:
         computeElement(Nombre, !employeeTyped || !employerTyped);
         computeElement(Base, !employeeTyped || !employerTyped);
         if (!employeeTyped || !employerTyped)
-            priceThePast();
+            priceTheDays();
         computeElement(TauxSalarial, !employeeTyped);
         computeElement(TauxPatronal, !employerTyped);
         addEventValues({Nombre, Base, TauxSalarial, TauxPatronal});

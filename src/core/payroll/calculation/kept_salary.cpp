@@ -14,6 +14,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/seniority.h"
 #include "core/payroll/events/absence_prices.h"
@@ -264,31 +265,38 @@ public:
             jours = {std::min(jours.debut, e.EV_PeriodeDebut.get()),
                      std::max(jours.fin, e.EV_PeriodeFin.get())};
         if (evenements.empty() ||
-            (!givesBack && DonneDebutDeMois(jours.debut) == DonneDebutDeMois(jours.fin)))
+            (!givesBack && DonneDebutDeMois(jours.debut) == DonneDebutDeMois(jours.fin) &&
+             !changeDeContrat(contexte, joursDuBulletin(contexte))))
             return;
         double heures = 0, total = 0;
         for (const auto& [jour, absence] : retenuParJour(contexte, evenements, jours)) {
-            const auto [prix, isNew] = parMois_.try_emplace(DonneDebutDeMois(jour));
-            if (isNew)
-                prix->second = prixDeLHeure(contexte, jour);
+            if (!prixDu(jour))
+                parContrat_.push_back(prixDesJours(contexte, jour));
             heures += absence.heures;
-            total += absence.heures * prix->second;
+            total += absence.heures * (*this)(jour);
         }
         if (givesBack || total == 0)
             return;
-        for (double& prix : std::views::values(parMois_))
-            prix *= moyen * heures / total;
+        for (PrixDUneHeure& each : parContrat_)
+            each.prix *= moyen * heures / total;
     }
 
     double operator()(DayNumber jour) const
     {
-        const auto prix = parMois_.find(DonneDebutDeMois(jour));
-        return prix == parMois_.end() ? moyen_ : prix->second;
+        const PrixDUneHeure* sien = prixDu(jour);
+        return sien ? sien->prix : moyen_;
     }
 
 private:
+    const PrixDUneHeure* prixDu(DayNumber jour) const
+    {
+        const auto sien = std::ranges::find_if(
+            parContrat_, [=](const PrixDUneHeure& each) { return contient(each.jours, jour); });
+        return sien == parContrat_.end() ? nullptr : &*sien;
+    }
+
     double moyen_;
-    std::map<DayNumber, double> parMois_;
+    std::vector<PrixDUneHeure> parContrat_; // each for its days of a month
 };
 
 bool hasLine(ContexteEvaluation& contexte, int item)

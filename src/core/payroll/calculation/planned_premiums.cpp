@@ -4,7 +4,8 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
-#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -40,8 +41,12 @@ double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours)
 double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
 {
     const double heures = heuresDeMajoration(contexte, jours);
-    return (heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0)) +
-           plannedSundayPay(contexte, jours);
+    const auto taux = [&] {
+        return changeDeContrat(contexte, joursDuBulletin(contexte))
+                   ? tauxHoraireDu(contexte, jours.debut)
+                   : valueOf(contexte, "TAUX_HOR").value_or(0);
+    };
+    return (heures == 0 ? 0 : heures * taux()) + plannedSundayPay(contexte, jours);
 }
 
 double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumber contrat)

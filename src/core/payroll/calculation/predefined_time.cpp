@@ -164,7 +164,7 @@ enum SubTempsDeTravail {
     PreavisDu,               // preavisDuBulletin()
     MoisRepris,              // moisRepris(), of a year that ends CT_Operande2 months from now
     MajorationsMaintenues,   // majorationsMaintenues()
-    EcartDesCongesPasses,    // ecartDesCongesPasses()
+    EcartDesConges,          // ecartDesConges()
     PostesDeNuit,            // nightPosts(), by the weighting table CT_Operande2
     PostesDeNuitEnRetard,    // nightPostsLearntLate()
     PremiersPostesDeNuit,    // firstNightPostsLearntLate()
@@ -271,7 +271,9 @@ double plannedTime(const DemandePredefinie& demande)
     if (periode.debut == 0)
         return 0;
     if (demande.sub == HeuresDuMois) {
-        const auto compute = [&] { return std::optional(heuresDuSalaire(contexte, periode.debut)); };
+        const auto compute = [&] { return std::optional(
+                heuresDuSalaire(contexte, periode.debut, contratDuJour));
+        };
         return contexte.garderResultats()
                    ? contexte.donnees->cache.value("planned month", compute)
                    : *compute();
@@ -512,7 +514,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case MaintienPropose:       return maintienPropose(demande.contexte);
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
     case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
-    case EcartDesCongesPasses:  return ecartDesCongesPasses(demande.contexte);
+    case EcartDesConges:        return ecartDesConges(demande.contexte);
     case MoisRepris:            return monthsPaidElsewhere(demande);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);

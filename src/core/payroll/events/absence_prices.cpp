@@ -1,9 +1,11 @@
 #include "core/payroll/events/absence_prices.h"
 
 #include "core/datamodel/helpers/date_texts.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/counted_absence.h"
@@ -48,10 +50,10 @@ bool estEntame(const ContexteEvaluation& contexte, Periode mois)
 
 } // namespace
 
-double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour)
+double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour, ContratsDesJours contrats)
 {
     const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const double prevues = heuresDuMois(contexte, jour);
+    const double prevues = heuresDuMois(contexte, jour, contrats);
     const bool entame = estEntame(contexte, mois);
     if ((!entame && !aDesHeuresRetenues(contexte)) || !aUneAnneeDecoupee(contexte, jour))
         return prevues;
@@ -59,21 +61,46 @@ double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour)
     // that this one has.
     if (entame)
         return 0;
-    const double contrat = contratDuJour(contexte, jour).heures;
+    const double contrat = contrats(contexte, jour).heures;
     // Its few hours are not all of it, unless he was away on the other days too.
     const bool absent = prevues > 0 && heuresRetenues(contexte, mois) > prevues - negligible &&
                         estAbsentChaqueJour(contexte, mois);
     return absent || contrat <= 0 ? prevues : std::max(contrat, prevues);
 }
 
-double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
+PrixDUneHeure prixDesJours(ContexteEvaluation& contexte, DayNumber jour)
 {
-    const ContratDuJour contrat = contratDuJour(contexte, jour);
+    const ContratDuJour contrat = contratConvenu(contexte, jour);
+    const Periode siens{std::max(contrat.jours.debut, DonneDebutDeMois(jour)),
+                        std::min(contrat.jours.fin, DonneFinDeMois(jour))};
     if (estALHeure(contrat))
-        return contrat.tauxHoraire;
+        return {siens, contrat.tauxHoraire};
     const double prevues = heuresDuSalaire(contexte, jour);
     const double heures = prevues == 0 ? contrat.heures : prevues;
-    return heures == 0 ? 0 : contrat.salaire / heures;
+    return {siens, heures == 0 ? 0 : contrat.salaire / heures};
+}
+
+double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
+{
+    return prixDesJours(contexte, jour).prix;
+}
+
+double prixMoyenDuBulletin(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursDuBulletin(contexte);
+    if (!changeDeContrat(contexte, jours))
+        return prixDeLHeure(contexte, contexte.fiche->FP_Salaire_.DebutPeriodePaie);
+    const HeuresPrevues prevues(contexte, jours);
+    PrixDUneHeure sien;
+    double heures = 0, total = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        if (!contient(sien.jours, jour))
+            sien = prixDesJours(contexte, jour);
+        const double duJour = heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours));
+        heures += duJour;
+        total += duJour * sien.prix;
+    }
+    return heures > 0 ? total / heures : sien.prix;
 }
 
 double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours)
@@ -133,7 +160,7 @@ double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
         if (!contient(comptes, jour))
             continue;
         if (begins || !contient(contrat, jour)) {
-            contrat = contratDuJour(contexte, jour).jours;
+            contrat = contratConvenu(contexte, jour).jours;
             weight = weightOn(jour);
         }
         counted += hours * weight;
@@ -157,7 +184,7 @@ double heuresPourUnMois(ContexteEvaluation& contexte, DayNumber jour)
         heures = HeuresPrevues(contexte, siens).somme(siens, HeuresPrevues::CommeLesAutresJours) *
                  (daysBetween(mois.debut, mois.fin) + 1) /
                  (daysBetween(siens.debut, siens.fin) + 1);
-    return heures > 0 ? heures : contratDuJour(contexte, jour).heures;
+    return heures > 0 ? heures : contratConvenu(contexte, jour).heures;
 }
 
 // What comes before is paid already: earlier months, and the days of this one that another payslip
@@ -186,11 +213,11 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
     if (jours.debut >= limite)
         return 0;
     const double prixDuMois =
-        mesure == HeuresPassees::AuPrixDuMois ? prixDeLHeure(contexte, periode) : 0;
+        mesure == HeuresPassees::AuPrixDuMois ? prixMoyenDuBulletin(contexte) : 0;
     return heuresPesees(contexte, {jours.debut, addDays(limite, -1)}, [&](DayNumber jour) {
         if (mesure == HeuresPassees::DuContrat) {
             // Who is paid by the hour loses these hours of his contract, and no part of a month.
-            const ContratDuJour contrat = contratDuJour(contexte, jour);
+            const ContratDuJour contrat = contratConvenu(contexte, jour);
             const double heures = estALHeure(contrat) ? 0 : heuresDuSalaire(contexte, jour);
             return heures == 0 ? 1.0 : contrat.heures / heures;
         }
@@ -297,10 +324,10 @@ double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement)
 namespace {
 
 // Leave takes the days off before the one on which he comes back, at the salary of their time.
-double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber limite)
+double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber limite,
+                    double salaire)
 {
     const Periode jours{conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
-    const double salaire = salaireDuMois(contratDuJour(contexte, contexte.finPeriode));
     const double nombre = std::abs(valeurEvenement(conge));
     const DayNumber veille = addDays(prochainJourTravaille(contexte, addDays(jours.fin, 1)), -1);
     const auto joursJusquAu = [&](DayNumber fin) {
@@ -312,7 +339,7 @@ double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumb
     };
     double ecart = 0, avant = 0;
     for (DayNumber debut = jours.debut; debut <= jours.fin && debut < limite;) {
-        const ContratDuJour alors = contratDuJour(contexte, debut);
+        const ContratDuJour alors = contratConvenu(contexte, debut);
         const DayNumber fin =
             std::min(jours.fin, std::clamp(alors.jours.fin, debut, DonneFinDeMois(debut)));
         const double jusquAlors = joursJusquAu(fin);
@@ -325,12 +352,20 @@ double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumb
 
 } // namespace
 
-double ecartDesCongesPasses(ContexteEvaluation& contexte)
+double ecartDesConges(ContexteEvaluation& contexte)
 {
-    const DayNumber limite = premierJourDeCePrix(contexte, contexte.debutPeriode);
+    const bool change = changeDeContrat(contexte, joursDuBulletin(contexte));
+    const DayNumber limite = change ? addDays(contexte.finPeriode, 1)
+                                    : premierJourDeCePrix(contexte, contexte.debutPeriode);
+    const auto cumul = [&](int numero) { return CALCCST_LitValeurCumul(contexte, numero); };
+    const double salaire = salaireDuMois(change ? ContratDuJour{{},
+                                                                cumul(Cumul::HoraireContrat),
+                                                                cumul(Cumul::SalaireMensuel),
+                                                                cumul(Cumul::SalaireHoraire)}
+                                                : contratDuJour(contexte, contexte.finPeriode));
     double ecart = 0;
     for (const F_GHRSAL& conge : absencesPassees(contexte, limite, estUnConge))
-        ecart += ecartDuConge(contexte, conge, limite);
+        ecart += ecartDuConge(contexte, conge, limite, salaire);
     return ecart;
 }
 

@@ -3,16 +3,27 @@
 // without hours, as a school's, pays the hours of his contract each month, whatever was planned.
 #pragma once
 
-#include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/events/changed_contract.h"
 
 namespace ravo {
 
 struct ContexteEvaluation;
 struct F_GHRSAL;
 
-// The hours that his salary pays in the month of that day, as an absence counts them.
-double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour);
+// The hours that his salary pays in the month of that day, as an absence counts them: that of its
+// contract, as if he had it all month.
+double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour,
+                       ContratsDesJours contrats = contratConvenu);
+// What an hour of that day is worth. The parts of a month with contracts of their own have their
+// own prices, as two payslips would.
+struct PrixDUneHeure {
+    Periode jours = {}; // of that month that have the same
+    double prix = 0;
+};
+PrixDUneHeure prixDesJours(ContexteEvaluation& contexte, DayNumber jour);
 double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour);
+// The one that the lines of the open payslip have, for its hours together.
+double prixMoyenDuBulletin(ContexteEvaluation& contexte);
 // What these days of one month count for an absence when such a salary has no planned hours in that
 // month, and he is away for all of it: their part of the contract's hours.
 double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours);
@@ -31,9 +42,10 @@ double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul);
 // The salary that such hours cost. Those of whoever is paid by the hour stay hours: the plan says
 // what they would have brought him.
 double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul);
-// Of the days of leave of earlier months that the payslip takes, or gives back, by how much the
-// monthly salary was more than it is now: the sum over these days.
-double ecartDesCongesPasses(ContexteEvaluation& contexte);
+// Of the days of leave that the payslip takes, or gives back, by how much their monthly salary is
+// more than that of the payslip: the sum over these days. They may be of earlier months, or of
+// another contract.
+double ecartDesConges(ContexteEvaluation& contexte);
 // The part of an event's calendar days that is in those months.
 double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement);
 

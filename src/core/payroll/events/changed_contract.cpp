@@ -3,14 +3,19 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo {
 namespace {
@@ -69,19 +74,21 @@ std::vector<AncienContrat> anciensContrats(ContexteEvaluation& contexte, Periode
     return anciens;
 }
 
-// What these days are of all, by the planning that they have.
-double partDesJours(const HeuresPrevues& prevues, Periode tous, Periode siens)
+// What these days are of all: by their contract, or, as a rate counts them, by their hours alone.
+enum class Part { DuContrat, DesHeures };
+double partDesJours(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode tous,
+                    Periode siens, Part part)
 {
-    double heures = 0, toutes = 0;
-    for (const DayNumber jour : joursDe(tous)) {
-        const double duJour = heuresDuPrix(prevues.changeDePlanningEntre(siens, siens.debut, jour)
-                                               ? prevues.selonLePlanDu(siens.debut, jour)
-                                               : prevues(jour, HeuresPrevues::CommeLesAutresJours));
-        toutes += duJour;
-        if (contient(siens, jour))
-            heures += duJour;
-    }
-    return toutes > 0 ? heures / toutes
+    const auto somme = [&](Periode jours) {
+        double heures = 0;
+        for (const DayNumber jour : joursDe(jours))
+            heures += heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours));
+        return heures;
+    };
+    const double toutes = part == Part::DesHeures
+                              ? somme(tous)
+                              : heuresSelonLeContratDu(contexte, siens.debut, tous, contratConvenu);
+    return toutes > 0 ? somme(siens) / toutes
                       : (daysBetween(siens.debut, siens.fin) + 1.0) /
                             (daysBetween(tous.debut, tous.fin) + 1);
 }
@@ -99,13 +106,25 @@ void ponderePaieDuContrat(ContexteEvaluation& contexte, std::initializer_list<in
     if (anciens.empty())
         return;
     const HeuresPrevues prevues(contexte, jours);
-    const double reste =
-        partDesJours(prevues, jours, {addDays(anciens.front().jours.fin, 1), jours.fin});
+    const bool isRate = *cumuls.begin() == Cumul::SalaireHoraire;
+    // Of a month that he begins or ends, the payslip then takes the part of its hours. Each
+    // contract has its own in such a month.
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
+    const double duMois =
+        isRate || jours == mois ? 0 : heuresDuSalaire(contexte, jours.debut, contratDuJour);
+    const double aPayer = duMois > 0 ? prevues.somme(jours, HeuresPrevues::CommeLesAutresJours) : 0;
+    const bool isCut = aPayer > 0;
+    const auto partDe = [&](Periode siens) {
+        return partDesJours(contexte, prevues, isCut ? mois : jours, siens,
+                            isRate ? Part::DesHeures : Part::DuContrat) *
+               (isCut ? duMois / aPayer : 1);
+    };
+    const double reste = partDe({addDays(anciens.front().jours.fin, 1), jours.fin});
     std::map<int, double> moyennes;
     for (const int numero : cumuls)
         moyennes[numero] = reste * CALCCST_LitValeurCumul(contexte, numero);
     for (AncienContrat& ancien : anciens) {
-        const double part = partDesJours(prevues, jours, ancien.jours);
+        const double part = partDe(ancien.jours);
         for (auto& [numero, moyenne] : moyennes)
             moyenne +=
                 part * CALCCST_CalculUneConstante(contexte, *ancien.valeurs.operande(numero));
@@ -147,6 +166,29 @@ ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
     HST_RestaureALaDate(contexte.fichiers, fiche, addDays(jour, -1),
                         EnsembleHistoriques().set(TypeHistorique::Salaire), &valeurs);
     return agreed(derniers, valeurs);
+}
+
+bool changeDeContrat(ContexteEvaluation& contexte, Periode jours)
+{
+    return jours.debut != 0 && jours.debut < jours.fin && !anciensContrats(contexte, jours).empty();
+}
+
+double tauxHoraireDu(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const ContratDuJour paye = contratDuJour(contexte, jour);
+    const ContratDuJour convenu = contratConvenu(contexte, jour);
+    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+        return convenu.tauxHoraire;
+    if (jour <= contexte.fiche->FP_Salaire_.DateDeCloture && convenu.jours == paye.jours)
+        return paye.tauxHoraire;
+    // How many hours without a premium that salary pays is what the plan says of its hours.
+    const double duBulletin = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const QScopedValueRollback known(contexte.evaluees, {});
+    CALCCST_EcritValeurCumul(contexte, Cumul::HoraireContrat, convenu.heures);
+    const double payees = valueOrZero(contexte, "HSC_TOTAL");
+    CALCCST_EcritValeurCumul(contexte, Cumul::HoraireContrat, duBulletin);
+    const double heures = payees > 0 ? payees : convenu.heures;
+    return heures > 0 ? convenu.salaire / heures : 0;
 }
 
 } // namespace ravo

@@ -14,5 +14,11 @@ void ponderePaieDuContrat(ContexteEvaluation& contexte, std::initializer_list<in
 
 // What was agreed with him for that day: that of its payslip, unless it changed within it.
 ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour);
+// Whether it changed within these days, of one payslip.
+bool changeDeContrat(ContexteEvaluation& contexte, Periode jours);
+
+// What an hour of that day is worth without its premium, as overtime counts it: the hours of a
+// contract beyond 35 a week have theirs in the salary.
+double tauxHoraireDu(ContexteEvaluation& contexte, DayNumber jour);
 
 } // namespace ravo

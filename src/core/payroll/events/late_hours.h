@@ -1,5 +1,5 @@
-// Of the hours that the open payslip pays, or takes back, those of weeks and months that closed
-// payslips had paid, by a day of theirs.
+// Of the hours that the open payslip pays, or takes back, by a day of theirs, those of weeks and
+// months that closed payslips had paid; or all of them, when he has two contracts in its days.
 #pragma once
 
 #include "core/runtime/stored_types.h"
@@ -12,10 +12,12 @@ struct ContexteEvaluation;
 
 using HeuresParJour = std::map<DayNumber, double>;
 
-// Of heuresPeseesEnRetard(), payslip by payslip.
-HeuresParJour heuresPeseesPassees(ContexteEvaluation& contexte, int ponderation);
+enum class Jours { DejaPayes, Tous };
+
+// Of heuresPeseesEnRetard() and heuresPesees(), contract by contract.
+HeuresParJour heuresPeseesParContrat(ContexteEvaluation& contexte, int ponderation, Jours jours);
 // Of heuresAuDelaDuPlanning() and heuresEnPlus(), week by week.
-HeuresParJour heuresPasseesAuDelaDuPlanning(ContexteEvaluation& contexte);
-HeuresParJour heuresPasseesEnPlus(ContexteEvaluation& contexte);
+HeuresParJour semainesAuDelaDuPlanning(ContexteEvaluation& contexte, Jours jours);
+HeuresParJour semainesEnPlus(ContexteEvaluation& contexte, Jours jours);
 
 } // namespace ravo

@@ -7,6 +7,8 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/late_hours.h"
@@ -24,7 +26,7 @@
 namespace ravo {
 namespace {
 
-enum class Heures { Supplementaires, Complementaires, AuDelaDuPlanning, Pesees };
+enum class Heures { Absences, Supplementaires, Complementaires, AuDelaDuPlanning, Pesees };
 
 struct NombreDHeures {
     std::string_view constante;
@@ -36,6 +38,8 @@ struct NombreDHeures {
 };
 
 constexpr NombreDHeures nombres[] = {
+    {"H_ABSENCE", Heures::Absences},
+    {"H_MALADIE", Heures::Absences},
     {"H_AU_DELA", Heures::AuDelaDuPlanning},
     {"H_SUP10", Heures::Supplementaires},
     {"H_SUP25", Heures::Supplementaires},
@@ -52,40 +56,57 @@ QString codeDe(std::string_view constante)
     return QString::fromLatin1(constante.data(), qsizetype(constante.size()));
 }
 
-// Those that were entered, or settled, as events of the weeks in which he worked them.
-HeuresParJour heuresSupPassees(ContexteEvaluation& contexte, const QString& code)
+// Those of the events of these days that feed a cumul: extra hours count on the last day of the
+// week in which he worked them, and an absence takes its part of each.
+HeuresParJour heuresDesEvenements(ContexteEvaluation& contexte, const NombreDHeures& nombre,
+                                  Periode jours)
 {
     HeuresParJour heures;
-    const F_CUMSAL* cumul = cumulNomme(contexte, code);
+    const F_CUMSAL* cumul = cumulNomme(contexte, codeDe(nombre.constante));
     if (!cumul || (cumul->VB_.ValeurEvt == 0 && joursApprisTard(contexte).debut == 0))
         return heures;
     const EvenementsPris pris(*contexte.donnees, *contexte.fiche, contexte.finPeriode);
-    const DayNumber veille = addDays(joursDuBulletin(contexte).debut, -1);
-    for (const F_GHRSAL& e :
-         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                               {PremierJour, veille})) {
-        if (e.EV_PeriodeFin <= veille && pris.estIci(e) &&
-            alimente(*contexte.donnees, e, cumul->VB_Numero))
-            heures[e.EV_PeriodeFin] += valeurEvenement(e);
+    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                   contexte.salarie->SA_No_Salarie, jours)) {
+        if (!pris.estIci(e) || !alimente(*contexte.donnees, e, cumul->VB_Numero))
+            continue;
+        if (nombre.heures != Heures::Absences) {
+            if (e.EV_PeriodeFin <= jours.fin)
+                heures[e.EV_PeriodeFin] += valeurEvenement(e);
+            continue;
+        }
+        const Absence absence(contexte, e);
+        for (const DayNumber jour : joursDe(jours))
+            heures[jour] += absence.nombreDuJour(jour);
     }
     return heures;
 }
 
-HeuresParJour heuresPassees(ContexteEvaluation& contexte, const NombreDHeures& nombre)
+// Those that may have another price than the line. What closed months lost by an absence is put
+// right beside it.
+HeuresParJour heuresAPart(ContexteEvaluation& contexte, const NombreDHeures& nombre)
 {
+    const Periode bulletin = joursDuBulletin(contexte);
+    const bool change = changeDeContrat(contexte, bulletin);
+    const Jours jours = change ? Jours::Tous : Jours::DejaPayes;
+    if (!change && contexte.fiche->FP_Salaire_.DateDeCloture == 0)
+        return {};
     switch (nombre.heures) {
+    case Heures::Absences:
+        return change ? heuresDesEvenements(contexte, nombre, bulletin) : HeuresParJour();
     case Heures::Supplementaires:
-        return heuresSupPassees(contexte, codeDe(nombre.constante));
+        return heuresDesEvenements(
+            contexte, nombre, {PremierJour, change ? bulletin.fin : addDays(bulletin.debut, -1)});
     case Heures::Complementaires:
-        return heuresPasseesEnPlus(contexte);
+        return semainesEnPlus(contexte, jours);
     case Heures::AuDelaDuPlanning:
-        return heuresPasseesAuDelaDuPlanning(contexte);
+        return semainesAuDelaDuPlanning(contexte, jours);
     case Heures::Pesees:
         break;
     }
-    return valueOrZero(contexte, codeDe(nombre.passees)) == 0
+    return !change && valueOrZero(contexte, codeDe(nombre.passees)) == 0
                ? HeuresParJour()
-               : heuresPeseesPassees(contexte, nombre.ponderation);
+               : heuresPeseesParContrat(contexte, nombre.ponderation, jours);
 }
 
 // Whether a line has no hour since it takes back as many as its own month has.
@@ -103,18 +124,21 @@ bool seCompensent(ContexteEvaluation& contexte, const NombreDHeures& nombre)
         return std::abs(heuresEnPlus(contexte).heures) < negligible;
     case Heures::AuDelaDuPlanning:
         return true;
+    case Heures::Absences:
+        return false;
     case Heures::Pesees:
         break;
     }
     return valueOrZero(contexte, codeDe(nombre.compte)) != 0;
 }
 
-// What an hour of a line cost in another month, whose price is now `prix`. That of an hour more has
-// the bonuses for his own work, which the hours of their month share.
-class PrixDAlors {
+// What an hour of a line, whose price is `prix`, costs on another day. That of an hour more has the
+// bonuses for his own work, which the hours of their month share.
+class PrixDuJour {
 public:
-    PrixDAlors(ContexteEvaluation& contexte, double prix, double taux)
-        : contexte_(contexte), prix_(prix), taux_(taux)
+    PrixDuJour(ContexteEvaluation& contexte, const NombreDHeures& nombre, double prix, double taux)
+        : contexte_(contexte), prix_(prix), taux_(taux),
+          prixMoyen_(nombre.heures == Heures::Absences ? prixMoyenDuBulletin(contexte) : 0)
     {
         const Operand& base = operandeDeRubrique(*contexte.rubrique, Element::Base);
         if (base.isCode() && base.code().trimmedBytes() == "HS_PRIX")
@@ -123,25 +147,27 @@ public:
 
     double operator()(DayNumber jour)
     {
-        const ContratDuJour contrat = contratDuJour(contexte_, jour);
-        const double alors = contrat.tauxHoraire;
+        if (prixMoyen_ > 0)
+            return prix_ * prixDeLHeure(contexte_, jour) / prixMoyen_;
+        const double alors = tauxHoraireDu(contexte_, jour);
         if (alors <= 0)
             return prix_;
         return ArrondiDecimales(contexte_.decimales.of(Element::Base),
-                                primes_ ? alors + primesParHeure(jour, contrat.heures)
-                                        : prix_ * alors / taux_);
+                                primes_ ? alors + primesParHeure(jour) : prix_ * alors / taux_);
     }
 
 private:
-    double primesParHeure(DayNumber jour, double heuresDuContrat)
+    double primesParHeure(DayNumber jour)
     {
         const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+        if (contient(mois, joursDuBulletin(contexte_).debut))
+            return prix_ - taux_;
         const auto [connu, nouveau] = mois_.try_emplace(mois.debut);
         if (nouveau) {
             HistoriqueDePaie paie;
             paie.readEarlier(*contexte_.salarie, mois);
             const double payees = paie.cumul(Cumul::HeuresPeriode, mois);
-            const double heures = payees > 0 ? payees : heuresDuContrat;
+            const double heures = payees > 0 ? payees : contratDuJour(contexte_, jour).heures;
             connu->second = heures > 0 ? paie.cumul(primes_->VB_Numero, mois) / heures : 0;
         }
         return connu->second;
@@ -150,17 +176,16 @@ private:
     ContexteEvaluation& contexte_;
     const double prix_;
     const double taux_;
+    const double prixMoyen_; // of an hour of absence
     const F_CUMSAL* primes_ = nullptr;
     std::map<DayNumber, double> mois_;
 };
 
 } // namespace
 
-double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
-                          double prix)
+double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
+                    double prix)
 {
-    if (contexte.fiche->FP_Salaire_.DateDeCloture == 0)
-        return 0;
     const auto* connu =
         std::ranges::find_if(nombres, [code = nombre.trimmedBytes()](const NombreDHeures& each) {
             return each.constante == code;
@@ -170,10 +195,13 @@ double ecartDesPrixPasses(ContexteEvaluation& contexte, const FixedText<10>& nom
         return 0;
     if (heures == 0 && !seCompensent(contexte, *connu))
         return 0;
-    PrixDAlors prixDAlors(contexte, prix, taux);
+    const HeuresParJour aPart = heuresAPart(contexte, *connu);
+    if (aPart.empty())
+        return 0;
+    PrixDuJour prixDuJour(contexte, *connu, prix, taux);
     double ecart = 0;
-    for (const auto& [jour, passees] : heuresPassees(contexte, *connu))
-        ecart += passees == 0 ? 0 : passees * (prixDAlors(jour) - prix);
+    for (const auto& [jour, siennes] : aPart)
+        ecart += siennes == 0 ? 0 : siennes * (prixDuJour(jour) - prix);
     if (ecart == 0 || connu->total.empty())
         return ecart;
     // Lines that share their hours share this, but the dearer one has what no hour is left for.

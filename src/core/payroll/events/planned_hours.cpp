@@ -10,6 +10,7 @@
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -179,7 +180,7 @@ double HeuresPrevues::heuresDuModele(DayNumber jour, DayNumber planifie) const
     if (!plan.selonLeContrat || heures == 0 || prevue.heures == 0)
         return heures;
     if (!contient(contrat_.jours, planifie)) {
-        contrat_ = contratDuJour(contexte_, planifie);
+        contrat_ = contratConvenu(contexte_, planifie);
         parSemaine_ = heuresDuContrat(prevue);
     }
     return contrat_.heures <= 0 ? heures
@@ -303,10 +304,17 @@ DayNumber HeuresPrevues::dernierePlanifiee() const
     return derniere;
 }
 
-bool HeuresPrevues::changeDePlanningEntre(Periode payes, DayNumber jour, DayNumber autre) const
+bool HeuresPrevues::changeDePlanningEntre(Periode siens, DayNumber jour, DayNumber autre) const
 {
-    return !contient(payes, autre) && (semaineDu(sesSemaines_, jour) == nullptr) !=
+    return !contient(siens, autre) && (semaineDu(sesSemaines_, jour) == nullptr) !=
                                           (semaineDu(sesSemaines_, autre) == nullptr);
+}
+
+bool HeuresPrevues::aSaSemaineDuPlanning(DayNumber jour, DayNumber autre) const
+{
+    return !defaut_.selonLeContrat && !semaineDu(sesSemaines_, jour) &&
+           !semaineDu(sesSemaines_, autre) &&
+           (semaineDu(semainesDuModele_, jour) || semaineDu(semainesDuModele_, autre));
 }
 
 double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const
@@ -327,31 +335,72 @@ double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const
 
 // --- Those of a whole month
 
-double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour)
+namespace {
+
+// By how much a day of another contract has more or fewer hours in the planning than it would have
+// with this one. The weeks of one planning may follow his contract, or be the same for both.
+double rapportDesContrats(const HeuresPrevues& prevues, Periode jours, const ContratDuJour& contrat,
+                          const ContratDuJour& autre)
 {
-    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const HeuresPrevues prevues(contexte, mois);
-    const ContratDuJour contrat = contratDuJour(contexte, jour);
+    double siennes = 0, autres = 0;
+    int sesJours = 0, autresJours = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+        const JourSemaine day = JourDeLaSemaine(jour);
+        const bool weekday = day != Samedi && day != Dimanche;
+        if (contient(contrat.jours, jour)) {
+            siennes += heures;
+            sesJours += weekday;
+        } else if (contient(autre.jours, jour)) {
+            autres += heures;
+            autresJours += weekday;
+        }
+    }
+    const double rapport = contrat.heures / autre.heures;
+    if (siennes <= 0 || autres <= 0 || sesJours == 0 || autresJours == 0)
+        return rapport;
+    const double prevu = std::log(siennes / sesJours / (autres / autresJours));
+    return std::abs(prevu - std::log(rapport)) < std::abs(prevu) ? rapport : 1;
+}
+
+} // namespace
+
+double heuresSelonLeContratDu(ContexteEvaluation& contexte, DayNumber jour, Periode jours,
+                              ContratsDesJours contrats)
+{
+    const HeuresPrevues prevues(contexte, jours);
+    const ContratDuJour contrat = contrats(contexte, jour);
     ContratDuJour autre = contrat;
+    double rapport = 1;
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     double sum = 0;
-    for (const DayNumber day : joursDe(mois)) {
+    for (const DayNumber day : joursDe(jours)) {
         if (day < embauche && embauche <= jour) { // they may have those of a former stay
             sum += heuresDuPrix(prevues.selonLePlanDu(jour, day));
             continue;
         }
-        if (!contient(autre.jours, day))
-            autre = contratDuJour(contexte, day);
+        const bool isOther = !contient(autre.jours, day);
+        if (isOther)
+            autre = contrats(contexte, day);
         const bool same =
             autre.heures == contrat.heures || autre.heures <= 0 || contrat.heures <= 0;
+        if (isOther && !same)
+            rapport = rapportDesContrats(prevues, jours, contrat, autre);
         if (same && !prevues.changeDePlanningEntre(contrat.jours, jour, day))
             sum += heuresDuPrix(prevues(day, HeuresPrevues::CommeLesAutresJours));
         else if (!same && prevues.selonLeContrat(day))
             sum += prevues(day, HeuresPrevues::CommeLesAutresJours) * contrat.heures / autre.heures;
-        else // the days that another payslip of this month pays keep the planning that they had
-            sum += heuresDuPrix(prevues.selonLePlanDu(jour, day));
+        else // the days of another contract of this month keep the planning that they had
+            sum += heuresDuPrix(prevues.selonLePlanDu(jour, day)) *
+                   (!same && prevues.aSaSemaineDuPlanning(jour, day) ? rapport : 1);
     }
     return sum;
+}
+
+double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour, ContratsDesJours contrats)
+{
+    return heuresSelonLeContratDu(contexte, jour, {DonneDebutDeMois(jour), DonneFinDeMois(jour)},
+                                  contrats);
 }
 
 bool prennentToutLeMois(ContexteEvaluation& contexte, DayNumber jour, double absence,

@@ -45,9 +45,11 @@ public:
     double somme(Periode jours, Fetes fetes = SansHeures) const;
     // What these days have of the hours of all, holidays as other days; 0 when there are none.
     double part(Periode jours, Periode tous) const;
-    // Whether his planning changed between a day of that payslip and one of another: the weeks of
-    // the former planning are his own since.
-    bool changeDePlanningEntre(Periode payes, DayNumber jour, DayNumber autre) const;
+    // Whether his planning changed between one of these days and another day: the weeks of the
+    // former planning are his own since.
+    bool changeDePlanningEntre(Periode siens, DayNumber jour, DayNumber autre) const;
+    // Whether he follows one planning on both days, and somebody gave it the week of one of them.
+    bool aSaSemaineDuPlanning(DayNumber jour, DayNumber autre) const;
     // What a day would have by the planning, or the contract, of another one.
     double selonLePlanDu(DayNumber autre, DayNumber jour) const;
 
@@ -108,10 +110,18 @@ double heuresPrevues(ContexteEvaluation& contexte, DayNumber jour);
 // The same, as an absence counts them.
 double heuresDAbsence(ContexteEvaluation& contexte, DayNumber jour);
 
-// Of the month of that day, as absences count them and as its contract has them: his hours may have
-// changed within the month. Then the days of the other contract have those of his planning of
-// today, or without one their part of his new hours.
-double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour);
+// What tells the contract of a day: contratDuJour(), that of its payslip, which has one for all its
+// days, or contratConvenu() (changed_contract.h).
+using ContratsDesJours = ContratDuJour (*)(ContexteEvaluation& contexte, DayNumber jour);
+
+// Of all these days, as absences count them and as the contract of one day has them: his hours may
+// have changed since. Then the days of another contract have those of the planning that came with
+// this one, or their part of its hours.
+double heuresSelonLeContratDu(ContexteEvaluation& contexte, DayNumber jour, Periode jours,
+                              ContratsDesJours contrats = contratDuJour);
+// Of the month of that day.
+double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour,
+                    ContratsDesJours contrats = contratDuJour);
 // Whether those hours of absence take all of them. Absences follow the calendar, and the hours of
 // his contract are the same in each month: their difference is no work.
 bool prennentToutLeMois(ContexteEvaluation& contexte, DayNumber jour, double absence,

@@ -470,7 +470,7 @@ HeuresEnMoins heuresManquantesApprisesTard(ContexteEvaluation& contexte,
 namespace {
 
 struct AuDelaDuPlanning {
-    double siennes = 0; // of the weeks that the payslip pays
+    HeuresParJour siennes; // of the weeks that the payslip pays
     HeuresParJour enRetard;
 };
 
@@ -488,8 +488,10 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
                         DonneLundiDeLaSemaine(jours.debut)))
         return {};
     const QScopedValueRollback known(contexte.evaluees, {});
-    const auto heuresDe = [&](Periode semaines, PostesConnus connus) {
-        return heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.heures;
+    const auto count = [&](HeuresParJour& heures, Periode semaines, PostesConnus connus, int sens) {
+        for (const auto& [semaine, siennes] :
+             heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.semaines)
+            heures[semaine.fin] += sens * siennes;
     };
     const bool isFurther = jours.fin < jours.debut; // another payslip has paid its days
     Periode semaines =
@@ -498,13 +500,15 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
     if (const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
         !isFurther && estParSemaine(*contexte.fiche, groupe, lundi))
         semaines.debut = lundi;
-    AuDelaDuPlanning heures{heuresDe(semaines, PostesConnus::Aujourdhui)};
+    AuDelaDuPlanning heures;
+    count(heures.siennes, semaines, PostesConnus::Aujourdhui, 1);
     if (isFurther)
-        heures.siennes -= heuresDe(semaines, PostesConnus::QuandPayes);
+        count(heures.siennes, semaines, PostesConnus::QuandPayes, -1);
     for (const Periode& semaine : corrigees) {
-        if (semaine.fin < semaines.debut)
-            heures.enRetard[semaine.fin] = heuresDe(semaine, PostesConnus::Aujourdhui) -
-                                           heuresDe(semaine, PostesConnus::QuandPayes);
+        if (semaine.fin >= semaines.debut)
+            continue;
+        count(heures.enRetard, semaine, PostesConnus::Aujourdhui, 1);
+        count(heures.enRetard, semaine, PostesConnus::QuandPayes, -1);
     }
     return heures;
 }
@@ -513,16 +517,18 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
 
 double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
 {
-    const auto [siennes, enRetard] = auDelaDuPlanning(contexte);
-    double heures = siennes;
-    for (const double semaine : std::views::values(enRetard))
+    double heures = 0;
+    for (const double semaine : std::views::values(semainesAuDelaDuPlanning(contexte, Jours::Tous)))
         heures += semaine;
     return ArrondiDecimales(2, heures);
 }
 
-HeuresParJour heuresPasseesAuDelaDuPlanning(ContexteEvaluation& contexte)
+HeuresParJour semainesAuDelaDuPlanning(ContexteEvaluation& contexte, Jours jours)
 {
-    return auDelaDuPlanning(contexte).enRetard;
+    auto [siennes, enRetard] = auDelaDuPlanning(contexte);
+    if (jours == Jours::Tous)
+        enRetard.merge(siennes);
+    return enRetard;
 }
 
 double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

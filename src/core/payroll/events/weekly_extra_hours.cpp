@@ -115,11 +115,11 @@ public:
         return total;
     }
 
-    HeuresParJour enRetard() const
+    HeuresParJour parSemaine(Jours jours) const
     {
         HeuresParJour heures;
         for (const Semaine& semaine : std::views::values(semaines_)) {
-            if (semaine.jours.fin < jours_.debut)
+            if (jours == Jours::Tous || semaine.jours.fin < jours_.debut)
                 heures[semaine.jours.fin] = semaine.dues();
         }
         return heures;
@@ -333,9 +333,9 @@ HeuresEnPlus heuresEnPlus(ContexteEvaluation& contexte)
             ArrondiDecimales(2, sansDates), semaines.jours(), semaines.auDelaDuTiers()};
 }
 
-HeuresParJour heuresPasseesEnPlus(ContexteEvaluation& contexte)
+HeuresParJour semainesEnPlus(ContexteEvaluation& contexte, Jours jours)
 {
-    return Semaines(contexte).enRetard();
+    return Semaines(contexte).parSemaine(jours);
 }
 
 namespace {

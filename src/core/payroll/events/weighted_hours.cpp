@@ -476,18 +476,24 @@ double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation)
                           heuresPesees(contexte, ponderation, jours, PostesConnus::QuandPayes));
 }
 
-HeuresParJour heuresPeseesPassees(ContexteEvaluation& contexte, int ponderation)
+HeuresParJour heuresPeseesParContrat(ContexteEvaluation& contexte, int ponderation, Jours jours)
 {
-    const Periode jours = joursApprisTard(contexte);
     HeuresParJour heures;
-    for (DayNumber debut = jours.debut; debut != 0 && debut <= jours.fin;) {
-        // A month may have had two payslips, each with its own price.
-        const Periode payes{debut, std::min({jours.fin, DonneFinDeMois(debut),
-                                             contratDuJour(contexte, debut).jours.fin})};
-        heures[debut] = heuresPesees(contexte, ponderation, payes, PostesConnus::Aujourdhui) -
-                        heuresPesees(contexte, ponderation, payes, PostesConnus::QuandPayes);
-        debut = addDays(payes.fin, 1);
-    }
+    const auto add = [&](Periode tous, bool enRetard) {
+        for (DayNumber debut = tous.debut; debut != 0 && debut <= tous.fin;) {
+            // A month may have had two payslips or two contracts, each with its own price.
+            const Periode siens{debut, std::min({tous.fin, DonneFinDeMois(debut),
+                                                 contratConvenu(contexte, debut).jours.fin})};
+            heures[debut] =
+                heuresPesees(contexte, ponderation, siens, PostesConnus::Aujourdhui) -
+                (enRetard ? heuresPesees(contexte, ponderation, siens, PostesConnus::QuandPayes)
+                          : 0);
+            debut = addDays(siens.fin, 1);
+        }
+    };
+    add(joursApprisTard(contexte), true);
+    if (jours == Jours::Tous)
+        add(joursDuBulletin(contexte), false);
     return heures;
 }
 

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payroll_data.h"
@@ -187,8 +188,8 @@ QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
     double heures = 0, salaire = 0, duMois = 0;
     ContratDuJour contrat;
     for (const DayNumber jour : joursDe(jours)) {
-        if (jour == jours.debut || jour == DonneDebutDeMois(jour)) {
-            contrat = contratDuJour(contexte, jour);
+        if (jour == DonneDebutDeMois(jour) || !contient(contrat.jours, jour)) {
+            contrat = contratConvenu(contexte, jour);
             duMois = heuresDuSalaire(contexte, jour);
         }
         const double part =

@@ -11,6 +11,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_to_settle.h"
@@ -156,23 +157,29 @@ void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
 
 namespace {
 
-// What his planning has in a week, from the first whole one on: the one before may have another
-// contract.
-MoyenneDesSemaines semainesPrevues(const BulletinCalcule& bulletin)
+// What his planning has in a week, from the first whole one on that has the hours of his contract:
+// those before may have another one.
+MoyenneDesSemaines semainesPrevues(const BulletinCalcule& bulletin, double contrat)
 {
     constexpr int before = 6, weeks = 15, days = DaysInAWeek;
     const DayNumber lundi = DonneLundiDeLaSemaine(addDays(bulletin.periode.debut, days - 1));
     const DayNumber debut = addDays(lundi, -before * days);
     const HeuresPrevues prevues(bulletin.contexte, {debut, addDays(lundi, weeks * days - 1)});
     std::vector<double> heures;
+    int autres = 0;
     for (int semaine = 0; semaine < before + weeks; ++semaine) {
         const DayNumber premier = addDays(debut, semaine * days);
+        if (contratConvenu(bulletin.contexte, premier).heures != contrat) {
+            heures.clear();
+            autres = semaine + 1;
+            continue;
+        }
         heures.push_back(prevues.somme({premier, addDays(premier, days - 1)},
                                        HeuresPrevues::CommeLesAutresJours));
     }
     const DayNumber derniere = prevues.dernierePlanifiee();
-    return moyenneDesSemaines(heures, before,
-                              derniere < lundi ? -1 : daysBetween(debut, derniere) / days);
+    return moyenneDesSemaines(heures, std::max(0, before - autres),
+                              derniere < lundi ? -1 : daysBetween(debut, derniere) / days - autres);
 }
 
 } // namespace
@@ -189,14 +196,14 @@ void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
         return;
     // That of the last day: it may have changed within the month.
     const double contrat = contratDuJour(contexte, bulletin.periode.fin).heures;
-    const double duMois = valueOrZero(contexte, "H_DU_MOIS");
+    const double duMois = heuresDuSalaire(contexte, bulletin.periode.fin);
     const bool plus = estATempsPartiel(contrat) && duMois > contrat * usualMonth &&
                       valueOrZero(contexte, "H_COMPL") == 0;
     const bool moins = duMois < contrat && !estAuForfait(fiche) && !estIntermittent(fiche);
     if ((!plus && !moins) || aUneAnneeDecoupee(contexte, bulletin.periode.debut))
         return;
     const double duContrat = heuresParSemaine(contrat);
-    const MoyenneDesSemaines semaines = semainesPrevues(bulletin);
+    const MoyenneDesSemaines semaines = semainesPrevues(bulletin, contrat);
     const double attendu = std::min(duContrat, Loi::heuresParSemaine) - negligible;
     if (plus && semaines.moins > duContrat + negligible)
         bulletin.say(u"CALPLC", formatAmount(semaines.moins), formatAmount(duContrat),

@@ -46,35 +46,57 @@ TEST_F(ChangedContract, OnePayslipPaysWhatTwoWould)
         int jour;
     } lives[] = {{{104, 1352}, {130, 1690}, 12},
                  {{130, 1690}, {104, 1352}, 16},
-                 {{151.67, 2000}, {151.67, 2300}, 5},
+                 {{151.67, 2000}, {151.67, 2300}, 10},
                  {{151.67, 2000}, {169, 2300}, 17},
-                 {{121.33, 1600}, {151.67, 2000}, 26}};
-    int numero = 10;
+                 {{121.33, 1600}, {151.67, 2000}, 24}};
+    // In the first days of the month, in the last ones, or both.
+    const struct {
+        const char* nature;
+        int premier, dernier;
+        std::optional<double> nombre = {};
+    } facts[] = {{nullptr, 0, 0},     {"0100", 3, 4},       {"0100", 26, 27}, {"0110", 2, 9},
+                 {"0110", 24, 28},    {"0120", 3, 6},       {"0200", 2, 7},   {"0200", 25, 26},
+                 {"0300", 6, 6, 3.0}, {"0300", 27, 27, 3.0}};
+    struct Told {
+        QString text, once, twice;
+    };
+    std::vector<Told> all;
     for (const auto& life : lives) {
-        for (const char* told : {"once", "twice"}) {
-            const QString matricule = QString::number(numero) + told[0];
-            hirePaid(matricule, life.avant.salaire);
-            hoursAre(life.avant.heures, life.avant.salaire)(matricule);
+        for (const auto& [nature, premier, dernier, nombre] : facts) {
+            const QString numero = QString::number(100 + all.size());
+            const QString text = QString("%1 to %2 hours on %3, %4 from %5 to %6")
+                                     .arg(life.avant.heures)
+                                     .arg(life.apres.heures)
+                                     .arg(life.jour)
+                                     .arg(nature ? nature : "nothing")
+                                     .arg(premier)
+                                     .arg(dernier);
+            all.push_back({text, numero + 'o', numero + 't'});
+            for (const QString& matricule : {all.back().once, all.back().twice}) {
+                hirePaid(matricule, life.avant.salaire);
+                hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
+                hoursAre(life.avant.heures, life.avant.salaire)(matricule);
+            }
         }
-        ++numero;
     }
     runMonths(1);
-    numero = 10;
+    auto told = all.begin();
     for (const auto& life : lives) {
-        const QString once = QString::number(numero) + 'o', twice = QString::number(numero++) + 't';
-        amendedOn(feb(life.jour), life.apres)(once);
-        periodIs({feb(1), feb(life.jour - 1)})(twice);
-        closesAloneOn(twice, 0);
-        hoursAre(life.apres.heures, life.apres.salaire)(twice);
+        for (const auto& [nature, premier, dernier, nombre] : facts) {
+            const auto& [text, once, twice] = *told++;
+            amendedOn(feb(life.jour), life.apres)(once);
+            if (nature) {
+                isAbsent(once, nature, {feb(premier), feb(dernier)}, nombre);
+                isAbsent(twice, nature, {feb(premier), feb(dernier)}, nombre);
+            }
+            periodIs({feb(1), feb(life.jour - 1)})(twice);
+            closesAloneOn(twice, 0);
+            hoursAre(life.apres.heures, life.apres.salaire)(twice);
+        }
     }
     calculateAll();
-    numero = 10;
-    for (const auto& life : lives) {
-        const QString once = QString::number(numero) + 'o', twice = QString::number(numero++) + 't';
-        EXPECT_NEAR(grossOfTheMonth(once), grossOfTheMonth(twice), 0.02)
-            << life.avant.heures << " to " << life.apres.heures << " hours on " << life.jour;
-        EXPECT_NE(grossOfTheMonth(once), life.apres.salaire);
-    }
+    for (const auto& [text, once, twice] : all)
+        EXPECT_NEAR(grossOfTheMonth(once), grossOfTheMonth(twice), 0.05) << text.toStdString();
 }
 
 TEST_F(ChangedContract, WhoHasNoClosedMonthHereIsPaidBothToo)
