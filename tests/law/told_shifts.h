@@ -18,6 +18,8 @@ enum class WayToTell {
     InTwoPayslips,
     PlannedWrong, // each month is calculated with another planning first
     AsExtraHours, // hours beyond his contract are entered as such, with their date
+    InOneFile,    // all that he clocked in a month
+    LastOneLate,  // so it is, and the last fact comes a month later
 };
 
 struct ToldShifts {

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/clocked_nights.h"
 #include "core/payroll/events/event_entry.h"
@@ -107,6 +108,7 @@ bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& l
         hours.CT_Nombre = Operand::ofValue(DureeEnHeures(start, end), Operand::Entered);
     }
     rattacheLesFinsDeNuit(contexte, all);
+    ajouteLesJourneesDesInterventions(contexte, all);
     std::map<DayNumber, std::vector<F_GHRSAL>> days;
     for (const F_GHRSAL& hours : all)
         days[hours.EV_PeriodeDebut].push_back(hours);

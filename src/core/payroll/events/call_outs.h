@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_GHRSAL.h"
 
 #include <set>
+#include <span>
 #include <vector>
 
 namespace ravo {
@@ -16,5 +17,12 @@ struct ContexteEvaluation;
 // those that were clocked, else the planned ones. Returns these days.
 std::set<DayNumber> ajouteLesJourneesDesInterventions(ContexteEvaluation& contexte,
                                                       std::vector<F_GHRSAL>& pointages);
+
+// Those that an earlier file gave of a day whose own hours are `duJour`, as this one has them.
+std::vector<F_GHRSAL> interventionsDejaPointees(ContexteEvaluation& contexte,
+                                                std::span<const F_GHRSAL> duJour);
+
+// On a day off, or before or after the times of his planning.
+bool estHorsDeSesHoraires(ContexteEvaluation& contexte, const F_GHRSAL& pointage);
 
 } // namespace ravo

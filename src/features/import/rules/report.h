@@ -169,6 +169,7 @@ enum : int {
     EvenementDisparu = 936,
     PointageDisparu = 937,
     JourSansPointage = 938,
+    InterventionsGardees = 939,
     ZerosPerdus = 940,
     SansBulletinOuvert = 942,
     SansNombre = 943,
