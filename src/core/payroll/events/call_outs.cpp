@@ -54,8 +54,8 @@ std::vector<F_GHRSAL> heuresPointees(ContexteEvaluation& contexte, const F_GHRSA
             continue;
         const auto poste = std::ranges::find_if(
             pointees, [&](const F_GHRSAL& autre) { return estLeMemePoste(autre, e); });
+        const double avant = poste == pointees.end() ? 0 : poste->CT_Nombre.value();
         F_GHRSAL& pointee = poste == pointees.end() ? pointees.emplace_back(e) : *poste;
-        const double avant = poste == pointees.end() ? 0 : pointee.CT_Nombre.value();
         pointee.CT_Nombre = Operand::ofValue(avant + e.EV_Valeur, Operand::Entered);
     }
     return pointees;
