@@ -64,24 +64,24 @@ private:
                                  : dice_.oneOf({clocked, clocked, overtime, training, paidRest,
                                                 unpaid, onLeave});
             if (isCallOut(fact))
-                fact.shift = callOut(day, planned);
+                fact.shift = callOut(planned);
             else if (fact.nature == overtime)
                 fact.hours = dice_.between(1, 2);
             else if (planned != off && fact.nature != onLeave)
-                fact.hours =
-                    fact.nature != training && dice_.percent(50) ? 2 : planned.hours();
+                fact.hours = fact.nature != training && dice_.percent(50) ? 2 : planned.hours();
             if (isPossible(fact, planned))
                 return fact;
         }
     }
 
     // Outside his planned hours.
-    Shift callOut(DayNumber, Shift planned)
+    Shift callOut(Shift planned)
     {
         constexpr int hour = 60, quarter = 15;
         const int length = quarter * dice_.between(4, 12);
-        const int start = planned == off ? hour * dice_.between(8, 22)
-                                         : (planned.end + hour * dice_.between(2, 5)) % MinutesInADay;
+        const int start = planned == off
+                              ? hour * dice_.between(8, 22)
+                              : (planned.end + hour * dice_.between(2, 5)) % MinutesInADay;
         return {start, (start + length) % MinutesInADay};
     }
 
@@ -106,7 +106,8 @@ private:
     DayNumber monday_ = 0;
 };
 
-// What it is due at least. A public holiday that he has off is paid, and its hours aren't due twice.
+// What it is due at least. A public holiday that he has off is paid, and its hours aren't due
+// twice.
 double leastPay(const Week& week)
 {
     const auto& [from, post, salary] = week.shifts.agreed.front();
@@ -116,9 +117,8 @@ double leastPay(const Week& week)
     if (week.more.nature == overtime)
         return *week.more.hours * hour * (1 + premium);
     const DayNumber day = week.more.days.debut;
-    const bool isOff =
-        plannedOn(week.shifts, day) == off &&
-        posts[post].week[daysBetween(DonneLundiDeLaSemaine(day), day)] != off;
+    const bool isOff = plannedOn(week.shifts, day) == off &&
+                       posts[post].week[daysBetween(DonneLundiDeLaSemaine(day), day)] != off;
     return isCallOut(week.more) && !isOff ? week.more.shift.hours() * hour : 0;
 }
 
@@ -195,8 +195,9 @@ TEST(DrawnWeeks, PayOneMoreHourOrPaidAbsence)
     for (int rank = 0; rank < (count != 0 ? count : usual); ++rank)
         weeks.push_back(DrawnWeek(seed + rank).week());
     for (const auto& [week, text] : shortest(falls(weeks)))
-        ADD_FAILURE() << textOf(week.shifts).toStdString() << "\nmore: "
-                      << textOf(week.more).toStdString() << (week.late ? ", late" : "") << "\n"
+        ADD_FAILURE() << textOf(week.shifts).toStdString()
+                      << "\nmore: " << textOf(week.more).toStdString()
+                      << (week.late ? ", late" : "") << "\n"
                       << text.toStdString();
 }
 

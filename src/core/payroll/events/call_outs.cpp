@@ -67,7 +67,7 @@ bool hasTimes(const F_GHRSAL& e)
 }
 
 // Who is called just before he leaves, or until he arrives, is paid these minutes with his day.
-void laisseSaJournee(F_GHRSAL& pointage, const F_GHRSAL& prevue)
+F_GHRSAL sansSaJournee(F_GHRSAL pointage, const F_GHRSAL& prevue)
 {
     constexpr int most = 30;
     constexpr double minutes = 60;
@@ -77,13 +77,14 @@ void laisseSaJournee(F_GHRSAL& pointage, const F_GHRSAL& prevue)
     const bool isAfter = fin > depart, isBefore = debut < arrivee;
     if (!hasTimes(prevue) || communes <= 0 || communes > most || isAfter == isBefore ||
         fin - debut < 2 * communes)
-        return;
+        return pointage;
     if (isAfter)
         pointage.EV_HeureDebut = prevue.EV_HeureFin;
     else
         pointage.EV_HeureFin = prevue.EV_HeureDebut;
     pointage.CT_Nombre =
         Operand::ofValue(pointage.CT_Nombre.value() - communes / minutes, Operand::Entered);
+    return pointage;
 }
 
 } // namespace
@@ -118,43 +119,74 @@ std::vector<F_GHRSAL> interventionsDejaPointees(ContexteEvaluation& contexte,
                : interventions;
 }
 
+namespace {
+
+// What a file has of a day on which he was to work.
+struct JourneeLue {
+    F_GHRSAL prevue;
+    double heures = 0;
+    bool dansSesHoraires = false;
+    std::vector<F_GHRSAL*> pointages;
+
+    bool estEntiere() const
+    {
+        return dansSesHoraires || heures > mostOfADay * prevue.CT_Nombre.value();
+    }
+};
+
+std::map<DayNumber, JourneeLue> journeesLues(const HeuresPrevues& prevues,
+                                             std::vector<F_GHRSAL>& pointages)
+{
+    std::map<DayNumber, JourneeLue> journees;
+    for (F_GHRSAL& pointage : pointages) {
+        const DayNumber jour = pointage.EV_PeriodeDebut;
+        if (prevues.employe(jour) <= 0)
+            continue;
+        JourneeLue& journee = journees[jour];
+        journee.prevue = journeePrevue(prevues, pointage);
+        const F_GHRSAL sansElle = sansSaJournee(pointage, journee.prevue);
+        journee.heures += sansElle.CT_Nombre.value();
+        journee.dansSesHoraires |= seRecouvrent(sansElle, journee.prevue);
+        journee.pointages.push_back(&pointage);
+    }
+    return journees;
+}
+
+} // namespace
+
 std::set<DayNumber> ajouteLesJourneesDesInterventions(ContexteEvaluation& contexte,
                                                       std::vector<F_GHRSAL>& pointages)
 {
-    if (pointages.empty())
+    if (pointages.empty() || std::ranges::any_of(pointages, [](const F_GHRSAL& e) {
+            return !hasTimes(e) || e.CT_Nombre.isCode();
+        }))
         return {};
-    std::vector<F_GHRSAL> interventions = pointages;
     const auto [premier, dernier] =
         std::ranges::minmax(pointages | std::views::transform([](const F_GHRSAL& e) {
                                 return e.EV_PeriodeDebut.get();
                             }));
     const Periode jours{premier, dernier};
     const HeuresPrevues prevues(contexte, jours);
-    std::map<DayNumber, F_GHRSAL> journees;
-    std::map<DayNumber, double> heures;
-    for (F_GHRSAL& pointage : interventions) {
-        const DayNumber jour = pointage.EV_PeriodeDebut;
-        if (!hasTimes(pointage) || pointage.CT_Nombre.isCode())
-            return {};
-        const double duJour = prevues.employe(jour);
-        if (duJour <= 0)
-            continue;
-        const F_GHRSAL prevue = journeePrevue(prevues, pointage);
-        laisseSaJournee(pointage, prevue);
-        heures[jour] += pointage.CT_Nombre.value();
-        if (seRecouvrent(pointage, prevue) || heures[jour] > mostOfADay * duJour)
-            return {};
-        journees.emplace(jour, prevue);
-    }
+    const std::map<DayNumber, JourneeLue> journees = journeesLues(prevues, pointages);
+    // A file that has most of his days has all that he worked.
+    const auto entieres = std::ranges::count_if(std::views::values(journees),
+                                                [](const auto& lue) { return lue.estEntiere(); });
+    const auto deTravail = std::ranges::count_if(
+        joursDe(jours), [&](DayNumber jour) { return prevues.employe(jour) > 0; });
+    if (2 * entieres >= deTravail)
+        return {};
 
     const auto absences =
         absencesParJour(contexte, evenementsConnus(contexte, jours, PostesConnus::Aujourdhui),
                         jours, PostesConnus::Aujourdhui);
     std::set<DayNumber> ajoutees;
-    for (auto& [jour, prevue] : journees) {
+    std::vector<F_GHRSAL> ajouts;
+    for (const auto& [jour, lue] : journees) {
+        if (lue.estEntiere())
+            continue;
+        F_GHRSAL prevue = lue.prevue;
         const std::vector<F_GHRSAL> pointees = heuresPointees(
             contexte, prevue, [&](const F_GHRSAL& e) { return seRecouvrent(e, prevue); });
-        std::ranges::copy(pointees, std::back_inserter(interventions));
         if (pointees.empty()) {
             const auto absence = absences.find(jour);
             const AbsenceDuJour absent =
@@ -164,11 +196,14 @@ std::set<DayNumber> ajouteLesJourneesDesInterventions(ContexteEvaluation& contex
             if (reste <= NegligibleAbsence)
                 continue;
             prevue.CT_Nombre = Operand::ofValue(reste, Operand::Entered);
-            interventions.push_back(prevue);
+            ajouts.push_back(prevue);
         }
+        std::ranges::copy(pointees, std::back_inserter(ajouts));
+        for (F_GHRSAL* pointage : lue.pointages)
+            *pointage = sansSaJournee(*pointage, lue.prevue);
         ajoutees.insert(jour);
     }
-    pointages = interventions;
+    std::ranges::copy(ajouts, std::back_inserter(pointages));
     return ajoutees;
 }
 

@@ -283,9 +283,9 @@ double heureDeLEte(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jou
     constexpr int mars = 3;
     constexpr double minutes = 60;
     const auto heure = heureDuChangement(donnees, fiche, jour, mars);
-    return heure ? std::max(0, std::min(fin, heure->second) - std::max(debut, heure->first)) /
-                       minutes
-                 : 0;
+    return heure
+               ? std::max(0, std::min(fin, heure->second) - std::max(debut, heure->first)) / minutes
+               : 0;
 }
 
 bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b)

@@ -192,12 +192,13 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     if (GHR_SommeBaseHS(contexte, base, *worked) == 0)
         return entered;
     const HeuresDues dues = heuresDues(contexte, heuresSup, *worked, base);
-    const bool typed = !heuresSupDatees(contexte, heuresSup, base) &&
-                       std::ranges::any_of(base, [&](const F_GHRSAL& e) {
-        const bool counts =
-            isValued(e) ? e.EV_Valeur != 0 : e.CT_Nombre.isCode() || e.CT_Nombre.value() != 0;
-        return counts && isOfThresholds(heuresSup, e);
-    });
+    const bool typed =
+        !heuresSupDatees(contexte, heuresSup, base) &&
+        std::ranges::any_of(base, [&](const F_GHRSAL& e) {
+            const bool counts =
+                isValued(e) ? e.EV_Valeur != 0 : e.CT_Nombre.isCode() || e.CT_Nombre.value() != 0;
+            return counts && isOfThresholds(heuresSup, e);
+        });
     if (typed && dues.dontHeuresSup())
         contexte.report(
             programText(u"TPSDBL").arg(FormateDate(periode.debut), FormateDate(periode.fin)));

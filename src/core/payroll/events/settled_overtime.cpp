@@ -13,7 +13,6 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
-#include <QScopedValueRollback>
 #include <cmath>
 #include <set>
 
@@ -183,8 +182,9 @@ std::vector<HeuresSupARetaper> heuresSupARetaper(ContexteEvaluation& contexte,
         const auto isTyped = [&](const F_GHRSAL& e) {
             return !isOfARun(e) && isOfThresholds(heuresSup, e);
         };
-        if (!worked || !(byMonth || std::any_of(all.begin(), late.begin(), isTyped)) ||
-            (!byMonth && heuresSupDatees(contexte, heuresSup, all)))
+        const bool isTypedByWeek = std::any_of(all.begin(), late.begin(), isTyped) &&
+                                   !heuresSupDatees(contexte, heuresSup, all);
+        if (!worked || !(byMonth || isTypedByWeek))
             return;
         std::vector<F_GHRSAL> avant(all.begin(), late.begin()), maintenant(all.begin(), all.end());
         std::vector<F_GHRSAL> retapees(late.begin(), late.end());

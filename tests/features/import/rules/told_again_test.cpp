@@ -249,13 +249,12 @@ TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
         QStringList week;
         for (int jour = 5; jour <= 9; ++jour) {
             const QString date = QString("0%1/01/2026").arg(jour);
-            week << QString("%1;09:00;%1;12:00").arg(date) << QString("%1;13:00;%1;17:00").arg(date);
+            week << QString("%1;09:00;%1;12:00").arg(date)
+                 << QString("%1;13:00;%1;17:00").arg(date);
         }
         brings(week.join(','));
     };
-    const auto overtime = [](double hours) {
-        typed("0300", {day(6, 1), day(6, 1)}, hours);
-    };
+    const auto overtime = [](double hours) { typed("0300", {day(6, 1), day(6, 1)}, hours); };
     const std::tuple<const char*, Story, double> stories[] = {
         {"alone", [&] { called(); }, 2},
         {"twice, with another day",
@@ -285,6 +284,12 @@ TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
          },
          2},
         {"from just before he leaves", [&] { brings("06/01/2026;16:45;06/01/2026;19:00"); }, 2},
+        {"in a file that has another day, whose hours were others",
+         [&] {
+             brings("06/01/2026;20:00;06/01/2026;22:00,13/01/2026;09:00;13/01/2026;12:00,"
+                    "13/01/2026;14:00;13/01/2026;18:00");
+         },
+         2},
         {"on a day of training",
          [&] {
              called();

@@ -96,10 +96,9 @@ bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F
     return sommeDe(connues) > 0 &&
            (std::ranges::all_of(connues,
                                 [&](const F_GHRSAL& e) { return isApart(e, isAvantOuApres); }) ||
-            std::ranges::any_of(
-                connues, [&](const F_GHRSAL& e) {
-                    return isApart(e, isOfCallOuts ? isAvantOuApres : sontSeparesParLaNuit);
-                }));
+            std::ranges::any_of(connues, [&](const F_GHRSAL& e) {
+                return isApart(e, isOfCallOuts ? isAvantOuApres : sontSeparesParLaNuit);
+            }));
 }
 
 // What a shift lasts more or less than its times say, in the nights in which the clocks change. A
@@ -191,9 +190,9 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             F_GHRSAL& heures = pointages[rang];
             const Pointage& lu = lus[std::min(rang, lus.size() - 1)];
             if (rang < lus.size() && lu.horaires)
-                heures.CT_Nombre = Operand::ofValue(
-                    heures.CT_Nombre.value() + changementDHeure(contexte, heures),
-                    Operand::Entered);
+                heures.CT_Nombre =
+                    Operand::ofValue(heures.CT_Nombre.value() + changementDHeure(contexte, heures),
+                                     Operand::Entered);
             const Journee journee{cle.first, cle.second, heures.EV_PeriodeDebut,
                                   dernierJourDuPoste(heures)};
             siennes.insert(journee);
