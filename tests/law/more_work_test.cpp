@@ -47,7 +47,10 @@ public:
         for (int facts = dice_.between(0, 3); facts > 0; --facts)
             shifts.facts.push_back(fact(false));
         week_.more = fact(true);
-        week_.late = dice_.percent(25);
+        // After midnight it may join the evening before, whose premiums are paid by then.
+        constexpr int endOfNight = 6 * 60;
+        week_.late =
+            dice_.percent(25) && !(isCallOut(week_.more) && week_.more.shift.start < endOfNight);
     }
 
     const Week& week() const { return week_; }

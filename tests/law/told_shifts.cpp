@@ -245,7 +245,7 @@ private:
                     {fact.days.debut, fact.shift.start, fact.shift.end});
         }
         for (const auto& [month, lines] : files)
-            on(addDays(opening_.firstDay(month + 1), -1), test::clocked(lines));
+            on(addDays(opening_.firstDay(month + 1), -1), test::clocked(lines, true));
     }
 
     bool isLate(const Fact& fact) const
@@ -295,7 +295,10 @@ private:
                    way_ == WayToTell::AsExtraHours && hours > 0) {
             on(fact.days.debut, isAway("0320", fact.days, hours));
         } else if (isLate(fact)) {
-            late(fact, happens(fact));
+            late(fact,
+                 fact.nature == clocked && isByTheMonth()
+                     ? test::clocked({{fact.days.debut, fact.shift.start, fact.shift.end}}, true)
+                     : happens(fact));
         } else {
             on(fact.days.debut, happens(fact));
         }

@@ -96,7 +96,7 @@ void isAbsent(const QString& matricule, const char* nature, Periode jours,
     });
 }
 
-bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& lines)
+bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& lines, bool isOnCall)
 {
     std::vector<F_GHRSAL> all;
     for (const auto& [day, start, end] : lines) {
@@ -108,7 +108,8 @@ bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& l
         hours.CT_Nombre = Operand::ofValue(DureeEnHeures(start, end), Operand::Entered);
     }
     rattacheLesFinsDeNuit(contexte, all);
-    ajouteLesJourneesDesInterventions(contexte, all);
+    if (isOnCall)
+        ajouteLesJourneesDesInterventions(contexte, all);
     std::map<DayNumber, std::vector<F_GHRSAL>> days;
     for (const F_GHRSAL& hours : all)
         days[hours.EV_PeriodeDebut].push_back(hours);
@@ -128,11 +129,12 @@ F_RUB itemOf(int code)
     return *rubriques;
 }
 
-Geste clocked(const std::vector<ClockedLine>& lines)
+Geste clocked(const std::vector<ClockedLine>& lines, bool isOnCall)
 {
     return [=](const QString& matricule) {
-        onTime(matricule,
-               [&](ContexteEvaluation& contexte) { return bringsClock(contexte, lines); });
+        onTime(matricule, [&](ContexteEvaluation& contexte) {
+            return bringsClock(contexte, lines, isOnCall);
+        });
     };
 }
 
