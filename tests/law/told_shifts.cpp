@@ -134,6 +134,8 @@ public:
             clockPlannedDays();
         if (hasNightsInTwo())
             bringFiles();
+        if (isByTheMonth())
+            bringCallOuts();
         if (way_ == WayToTell::WithAMistake) {
             on(shifts_.mistake.days.debut, happens(shifts_.mistake));
             late(shifts_.mistake, takesBack(shifts_.mistake));
@@ -254,6 +256,29 @@ private:
         return way_ == WayToTell::DatedByNight || way_ == WayToTell::DatedByMorning;
     }
 
+    bool isByTheMonth() const
+    {
+        return way_ == WayToTell::InOneFile || way_ == WayToTell::LastOneLate;
+    }
+
+    void bringCallOuts()
+    {
+        std::map<int, std::vector<test::ClockedLine>> files;
+        for (const Fact& fact : shifts_.facts) {
+            if (fact.nature == clocked && !isLate(fact))
+                files[opening_.monthOf(fact.days.debut)].push_back(
+                    {fact.days.debut, fact.shift.start, fact.shift.end});
+        }
+        for (const auto& [month, lines] : files)
+            on(addDays(opening_.firstDay(month + 1), -1), test::clocked(lines, true));
+    }
+
+    bool isLate(const Fact& fact) const
+    {
+        return way_ == WayToTell::Late ||
+               (way_ == WayToTell::LastOneLate && &fact == &shifts_.facts.back());
+    }
+
     Shift clockedOn(DayNumber day) const
     {
         const auto fact = std::ranges::find_if(shifts_.facts, [=](const Fact& each) {
@@ -284,7 +309,7 @@ private:
 
     void tell(const Fact& fact)
     {
-        if (hasNightsInTwo() && fact.nature == clocked)
+        if (fact.nature == clocked && (hasNightsInTwo() || (isByTheMonth() && !isLate(fact))))
             return;
         if (way_ == WayToTell::Corrected && fact.nature == clocked) {
             on(fact.days.debut,
@@ -293,8 +318,6 @@ private:
         } else if (const double hours = extraHours(shifts_, fact);
                    way_ == WayToTell::AsExtraHours && hours > 0) {
             on(fact.days.debut, isAway("0320", fact.days, hours));
-        } else if (way_ == WayToTell::Late) {
-            late(fact, happens(fact));
         } else if (way_ == WayToTell::GivenAgain && fact.days.debut == fact.days.fin &&
                    fact.nature != onLeave) {
             const DayNumber day = fact.days.debut;
@@ -303,6 +326,11 @@ private:
             on(day, given);
             late(fact, isWork ? doesNotWork(day) : takesBack(fact));
             late(fact, given, 2);
+        } else if (isLate(fact)) {
+            late(fact,
+                 fact.nature == clocked && isByTheMonth()
+                     ? test::clocked({{fact.days.debut, fact.shift.start, fact.shift.end}}, true)
+                     : happens(fact));
         } else {
             on(fact.days.debut, happens(fact));
         }

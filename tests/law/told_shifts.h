@@ -20,6 +20,8 @@ enum class WayToTell {
     PlannedWrong, // each month is calculated with another planning first
     AsExtraHours, // hours beyond his contract are entered as such, with their date
     InOnePayslip, // a month that changes what was agreed is paid at once
+    InOneFile,    // all that he clocked in a month
+    LastOneLate,  // so it is, and the last fact comes a month later
 };
 
 struct ToldShifts {

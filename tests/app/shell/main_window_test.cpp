@@ -130,7 +130,7 @@ TEST_F(MainWindowTest, HelpFindsAWordAndFollowsALinkToItsParagraph)
         QTest::keyClick(words, Qt::Key_Return);
         return help->toPlainText();
     };
-    EXPECT_THAT(find("astreintes"), Says("Une astreinte : tapez"));
+    EXPECT_THAT(find("astreintes"), Says("Une astreinte : dupliquez"));
     EXPECT_THAT(find("mutuelle dispense"), Says("La mutuelle : "));
     EXPECT_THAT(find("accompte"), Says("Un acompte se saisit"));
     EXPECT_THAT(find("embaucher"), Says("la Date d'embauche")); // of the list that follows

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/clocked_nights.h"
 #include "core/payroll/events/event_entry.h"
@@ -95,7 +96,7 @@ void isAbsent(const QString& matricule, const char* nature, Periode jours,
     });
 }
 
-bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& lines)
+bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& lines, bool isOnCall)
 {
     std::vector<F_GHRSAL> all;
     for (const auto& [day, start, end] : lines) {
@@ -107,6 +108,8 @@ bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& l
         hours.CT_Nombre = Operand::ofValue(DureeEnHeures(start, end), Operand::Entered);
     }
     rattacheLesFinsDeNuit(contexte, all);
+    if (isOnCall)
+        ajouteLesJourneesDesInterventions(contexte, all);
     std::map<DayNumber, std::vector<F_GHRSAL>> days;
     for (const F_GHRSAL& hours : all)
         days[hours.EV_PeriodeDebut].push_back(hours);
@@ -126,11 +129,12 @@ F_RUB itemOf(int code)
     return *rubriques;
 }
 
-Geste clocked(const std::vector<ClockedLine>& lines)
+Geste clocked(const std::vector<ClockedLine>& lines, bool isOnCall)
 {
     return [=](const QString& matricule) {
-        onTime(matricule,
-               [&](ContexteEvaluation& contexte) { return bringsClock(contexte, lines); });
+        onTime(matricule, [&](ContexteEvaluation& contexte) {
+            return bringsClock(contexte, lines, isOnCall);
+        });
     };
 }
 

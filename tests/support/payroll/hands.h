@@ -19,8 +19,9 @@ struct ClockedLine {
     DayNumber day;
     int start, end;
 };
-// All that a file has of him.
-bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& lines);
+// All that a file has of him. The sheet of who is on call may have his call-outs alone.
+bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& lines,
+                 bool isOnCall = false);
 // Calculated in payslip entry, printed, and closed alone: on the last day of its period for 0, or
 // earlier.
 void closesAloneOn(const QString& matricule, DayNumber date);
@@ -38,7 +39,7 @@ using Geste = std::function<void(const QString& matricule)>;
 Geste hired(DayNumber date, std::optional<double> impot = 5, double salaire = 2500);
 Geste edited(const std::function<void(SaisieSalarie&)>& change);
 Geste hireDateIs(DayNumber date);
-Geste clocked(const std::vector<ClockedLine>& lines);
+Geste clocked(const std::vector<ClockedLine>& lines, bool isOnCall = false);
 // 0 takes it back.
 Geste leavesOn(DayNumber date, const char* motif = "DEM");
 Geste furtherPayslip(bool open);

@@ -324,25 +324,47 @@ bool semainePointee(std::span<const F_GHRSAL> travail, const HeuresPrevues& prev
     });
 }
 
-double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
-                     int fin)
+namespace {
+
+// From 2 to 3 on the last Sunday of March and of October, in minutes after midnight of that day.
+// The overseas departments keep their time.
+std::optional<std::pair<int, int>> heureDuChangement(DonneesDePaie& donnees, const F_RENSSAL& fiche,
+                                                     DayNumber jour, int mois)
 {
-    constexpr int octobre = 10, premiere = 2 * 60, seconde = 3 * 60;
-    const CalendarDate date = DateDepuisJour(jour);
-    if (date.mois != octobre)
-        return 0;
+    constexpr int debut = 2 * 60, fin = 3 * 60;
+    if (DateDepuisJour(jour).mois != mois)
+        return std::nullopt;
+    const F_ETA* site = donnees.etablissement(fiche.FP_Etab_.Code);
+    if (site && (site->ET_Adr.CodePostal.text().startsWith(u"97") ||
+                 site->ET_CodeInseeCommune.text().startsWith(u"97")))
+        return std::nullopt;
     const DayNumber dernier = DonneFinDeMois(jour);
     const DayNumber dimanche = JourDeLaSemaine(dernier) == Dimanche
                                    ? dernier
                                    : addDays(DonneLundiDeLaSemaine(dernier), -1);
     const int minuit = daysBetween(jour, dimanche) * MinutesInADay;
-    if (debut >= minuit + premiere || fin < minuit + seconde)
-        return 0;
-    // The overseas departments keep their time.
-    const F_ETA* site = donnees.etablissement(fiche.FP_Etab_.Code);
-    const bool overseas = site && (site->ET_Adr.CodePostal.text().startsWith(u"97") ||
-                                   site->ET_CodeInseeCommune.text().startsWith(u"97"));
-    return overseas ? 0 : 1;
+    return std::pair(minuit + debut, minuit + fin);
+}
+
+} // namespace
+
+double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
+                     int fin)
+{
+    constexpr int octobre = 10;
+    const auto heure = heureDuChangement(donnees, fiche, jour, octobre);
+    return heure && debut < heure->first && fin >= heure->second ? 1 : 0;
+}
+
+double heureDeLEte(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
+                   int fin)
+{
+    constexpr int mars = 3;
+    constexpr double minutes = 60;
+    const auto heure = heureDuChangement(donnees, fiche, jour, mars);
+    return heure
+               ? std::max(0, std::min(fin, heure->second) - std::max(debut, heure->first)) / minutes
+               : 0;
 }
 
 bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b)

@@ -57,6 +57,9 @@ bool semainePointee(std::span<const F_GHRSAL> travail, const HeuresPrevues& prev
 // in hours.
 double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
                      int fin);
+// They go from 2:00 to 3:00 on that of March: what a shift lasts less than its times say.
+double heureDeLEte(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
+                   int fin);
 
 bool estDuMemeChantier(const F_GHRSAL& a, const F_GHRSAL& b);
 // Of one day, and at the same time. Hours without times may be any.

@@ -147,16 +147,14 @@ double heuresDuContingent(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& 
 }
 
 // Answers what the new events add to the quota.
-double GHR_CreeEvenementsSeuilsHS(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
-                                  Periode periode, HeuresDeLaPeriode faites)
+double GHR_CreeEvenementsSeuilsHS(ContexteEvaluation& contexte, Periode periode,
+                                  const HeuresDues& dues)
 {
     std::vector<F_GHRSAL> created;
-    for (const auto& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
-        if (seuil.NatureEvenement.isBlank())
-            continue;
-        if (const double heures = heuresDuSeuil(contexte, seuil, faites); heures != 0)
-            created.push_back(createComputed(contexte, seuil.NatureEvenement, periode, heures,
-                                             EtatEvenement::Impose));
+    for (const auto& [nature, heures] : dues.parSeuil) {
+        if (heures != 0)
+            created.push_back(
+                createComputed(contexte, nature, periode, heures, EtatEvenement::Impose));
     }
     return sumOf(contexte, created, OptionNature::Contingent);
 }
@@ -193,18 +191,18 @@ double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     const Events base = deSesSejours(contexte, *others);
     if (GHR_SommeBaseHS(contexte, base, *worked) == 0)
         return entered;
-    const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, *worked, base);
-    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
-    const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
-    const bool typed = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
-        const bool counts =
-            isValued(e) ? e.EV_Valeur != 0 : e.CT_Nombre.isCode() || e.CT_Nombre.value() != 0;
-        return counts && isOfThresholds(heuresSup, e);
-    });
-    if (typed && makesOvertime(contexte, heuresSup, heures))
+    const HeuresDues dues = heuresDues(contexte, heuresSup, *worked, base);
+    const bool typed =
+        !heuresSupDatees(contexte, heuresSup, base) &&
+        std::ranges::any_of(base, [&](const F_GHRSAL& e) {
+            const bool counts =
+                isValued(e) ? e.EV_Valeur != 0 : e.CT_Nombre.isCode() || e.CT_Nombre.value() != 0;
+            return counts && isOfThresholds(heuresSup, e);
+        });
+    if (typed && dues.dontHeuresSup())
         contexte.report(
             programText(u"TPSDBL").arg(FormateDate(periode.debut), FormateDate(periode.fin)));
-    return entered + GHR_CreeEvenementsSeuilsHS(contexte, heuresSup, *worked, heures);
+    return entered + GHR_CreeEvenementsSeuilsHS(contexte, *worked, dues);
 }
 
 bool isRest(const F_GHRSAL& evenement)

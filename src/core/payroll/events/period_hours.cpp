@@ -10,6 +10,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
@@ -123,12 +124,29 @@ bool isOfThresholds(const F_PARFOR_GHR_PHS& heuresSup, const F_GHRSAL& evenement
     });
 }
 
-bool makesOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
-                   HeuresDeLaPeriode heures)
+std::optional<double> heuresSupDatees(ContexteEvaluation& contexte,
+                                      const F_PARFOR_GHR_PHS& heuresSup,
+                                      std::span<const F_GHRSAL> evenements)
 {
-    return std::ranges::any_of(heuresSup.GH_.GHR_ParametresHS_.Seuils_, [&](const Seuil& seuil) {
-        return !seuil.NatureEvenement.isBlank() && heuresDuSeuil(contexte, seuil, heures) > 0;
-    });
+    const auto isEntered = [&](const F_GHRSAL& e) {
+        return isOfThresholds(heuresSup, e) && !hasAny(e, {EtatEvenement::Impose});
+    };
+    const auto saisies = std::ranges::count_if(evenements, isEntered);
+    if (saisies == 0)
+        return 0;
+    // Without other hours than planned, whoever entered them has counted the period.
+    if (std::ranges::none_of(evenements, [&](const F_GHRSAL& e) {
+            return countsAsWork(contexte, e) && !estCommePrevu(e);
+        }))
+        return std::nullopt;
+    std::vector<F_GHRSAL> datees = heuresEnPlusDatees(*contexte.donnees, evenements);
+    std::erase_if(datees, std::not_fn(isEntered));
+    if (std::ssize(datees) < saisies)
+        return std::nullopt;
+    double heures = 0;
+    for (const F_GHRSAL& e : datees)
+        heures += valeurEvenement(e);
+    return heures;
 }
 
 double heuresLegales(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup)
@@ -288,6 +306,43 @@ HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR
         heures.part * heures.payees + faites.total -
         HeuresPrevues(contexte, connue).somme(connue, HeuresPrevues::CommeLesAutresJours);
     return heures;
+}
+
+bool HeuresDues::dontHeuresSup() const
+{
+    return std::ranges::any_of(parSeuil, [](const auto& seuil) { return seuil.second > 0; });
+}
+
+HeuresDues heuresDues(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                      Periode worked, Events base)
+{
+    HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, worked, base);
+    const double datees = heuresSupDatees(contexte, heuresSup, base).value_or(0);
+    heures.total += datees;
+    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
+    const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
+    HeuresDues dues{{}, heures.arrondi};
+    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
+        if (!seuil.NatureEvenement.isBlank())
+            dues.parSeuil.emplace_back(seuil.NatureEvenement,
+                                       heuresDuSeuil(contexte, seuil, heures));
+    }
+    if (datees == 0)
+        return dues;
+    // They are paid as he entered them, and the others have what is left of the thresholds.
+    double autres = 0;
+    for (auto& [nature, sienne] : dues.parSeuil) {
+        for (const F_GHRSAL& e : base)
+            sienne -= e.NE_CodeNature == nature ? valeurEvenement(e) : 0;
+        autres += std::min(sienne, 0.0);
+        sienne = std::max(sienne, 0.0);
+    }
+    for (double& sienne : std::views::values(dues.parSeuil)) {
+        const double prises = std::min(sienne, -autres);
+        sienne -= prises;
+        autres += prises;
+    }
+    return dues;
 }
 
 } // namespace ravo

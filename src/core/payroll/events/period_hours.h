@@ -37,8 +37,11 @@ double partDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
 double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
                      HeuresDeLaPeriode heuresFaites);
 bool isOfThresholds(const F_PARFOR_GHR_PHS& heuresSup, const F_GHRSAL& evenement);
-bool makesOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
-                   HeuresDeLaPeriode heures);
+// The overtime that somebody entered for days of which nothing else is noted: the period has it
+// besides. Entered otherwise, it is all that the period has: then there is no answer.
+std::optional<double> heuresSupDatees(ContexteEvaluation& contexte,
+                                      const F_PARFOR_GHR_PHS& heuresSup,
+                                      std::span<const F_GHRSAL> evenements);
 // From there on they are overtime.
 double heuresLegales(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup);
 // The overtime that his salary pays counts towards the quota as well, where he worked it: from the
@@ -88,5 +91,15 @@ HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Period
 // since then.
 HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                                     Periode worked, Events base);
+
+// What each threshold gives of a period, less the overtime that heuresSupDatees() has.
+struct HeuresDues {
+    std::vector<std::pair<ShortString<4>, double>> parSeuil; // by the nature that pays it
+    double arrondi = 0;                                      // as HeuresDeLaPeriode has it
+
+    bool dontHeuresSup() const;
+};
+HeuresDues heuresDues(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                      Periode worked, Events base);
 
 } // namespace ravo

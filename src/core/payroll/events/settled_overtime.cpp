@@ -13,7 +13,6 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
-#include <QScopedValueRollback>
 #include <cmath>
 #include <set>
 
@@ -64,13 +63,10 @@ bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
 // A planning may have more hours than the contract: without a run it takes hours that were typed.
 bool canBeSettled(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup, Events all)
 {
-    const auto isTypedOvertime = [&](const F_GHRSAL& e) {
-        return !isOfARun(e) && isOfThresholds(heuresSup, e);
-    };
     const auto isTypedWork = [&](const F_GHRSAL& e) {
         return countsAsWork(contexte, e) && !estCommePrevu(e);
     };
-    return std::ranges::none_of(all, isTypedOvertime) &&
+    return heuresSupDatees(contexte, heuresSup, all) &&
            (std::ranges::any_of(all, isOfARun) || std::ranges::any_of(all, isTypedWork));
 }
 
@@ -82,18 +78,13 @@ struct Difference {
 std::vector<Difference> differences(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                                     Periode worked, Events base, Events paid)
 {
-    const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, worked, base);
-    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
-    const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
     std::vector<Difference> found;
-    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
-        if (seuil.NatureEvenement.isBlank())
-            continue;
-        double due = heuresDuSeuil(contexte, seuil, heures);
+    const HeuresDues dues = heuresDues(contexte, heuresSup, worked, base);
+    for (auto [nature, due] : dues.parSeuil) {
         for (const F_GHRSAL& e : paid)
-            due -= e.NE_CodeNature == seuil.NatureEvenement ? e.EV_Valeur.get() : 0;
-        if (std::abs(due) > heures.arrondi + NegligibleHours)
-            found.push_back({seuil.NatureEvenement, due});
+            due -= e.NE_CodeNature == nature ? e.EV_Valeur.get() : 0;
+        if (std::abs(due) > dues.arrondi + NegligibleHours)
+            found.push_back({nature, due});
     }
     return found;
 }
@@ -191,7 +182,9 @@ std::vector<HeuresSupARetaper> heuresSupARetaper(ContexteEvaluation& contexte,
         const auto isTyped = [&](const F_GHRSAL& e) {
             return !isOfARun(e) && isOfThresholds(heuresSup, e);
         };
-        if (!worked || !(byMonth || std::any_of(all.begin(), late.begin(), isTyped)))
+        const bool isTypedByWeek = std::any_of(all.begin(), late.begin(), isTyped) &&
+                                   !heuresSupDatees(contexte, heuresSup, all);
+        if (!worked || !(byMonth || isTypedByWeek))
             return;
         std::vector<F_GHRSAL> avant(all.begin(), late.begin()), maintenant(all.begin(), all.end());
         std::vector<F_GHRSAL> retapees(late.begin(), late.end());

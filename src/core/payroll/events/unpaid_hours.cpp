@@ -54,15 +54,10 @@ bool givesOtherHours(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heure
 {
     std::vector<F_GHRSAL> others(all.begin(), all.end());
     std::erase_if(others, isOfARun);
-    const Events base = deSesSejours(contexte, others);
-    const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, worked, base);
-    const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
-    const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
     std::map<QString, double> ecarts;
-    for (const Seuil& seuil : heuresSup.GH_.GHR_ParametresHS_.Seuils_) {
-        if (!seuil.NatureEvenement.isBlank())
-            ecarts[seuil.NatureEvenement.text()] += heuresDuSeuil(contexte, seuil, heures);
-    }
+    for (const auto& [nature, heures] :
+         heuresDues(contexte, heuresSup, worked, deSesSejours(contexte, others)).parSeuil)
+        ecarts[nature.text()] += heures;
     for (const F_GHRSAL& e : all) {
         if (isOfARun(e))
             ecarts[e.NE_CodeNature.text()] -= e.EV_Valeur;
@@ -95,11 +90,8 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
     const auto isWork = [&](const F_GHRSAL& e) { return countsAsWork(contexte, e) && isValued(e); };
     std::vector<Periode> oubliees;
     const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
-        const auto isTyped = [&](const F_GHRSAL& e) {
-            return !isOfARun(e) && isOfThresholds(heuresSup, e);
-        };
         const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
-        if (!worked || std::ranges::any_of(all, isTyped))
+        if (!worked || !heuresSupDatees(contexte, heuresSup, all))
             return;
         const Events base = deSesSejours(contexte, all);
         if (std::ranges::any_of(all, isOfARun)) {
@@ -109,10 +101,7 @@ std::vector<Periode> heuresSupOubliees(ContexteEvaluation& contexte,
         }
         if (std::ranges::none_of(base, isWork))
             return;
-        const HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, *worked, base);
-        const std::map<int, double> cumuls = GHR_CumuleNaturesACumuler(contexte, base);
-        const QScopedValueRollback seen(contexte.evenements.cumuls, &cumuls);
-        if (makesOvertime(contexte, heuresSup, heures))
+        if (heuresDues(contexte, heuresSup, *worked, base).dontHeuresSup())
             oubliees.push_back(periode);
     };
     forEachOvertimePeriod(contexte, groupe, range, visit);
@@ -281,9 +270,12 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
             retenues +=
                 std::clamp(open * (1 - partEnConge(contexte, jour, semaine.connus)) - faites, 0.0,
                            absent + payees);
-        // Hours that were taken back since leave nothing of the day.
-        if (std::abs(faites) > NegligibleHours || commePrevu - absent > NegligibleHours)
+        // Hours that were taken back since leave nothing of the day. Of a public holiday, he had
+        // off what he didn't work.
+        if (std::abs(faites) > NegligibleHours || commePrevu - absent > NegligibleHours) {
+            feries += std::max(0.0, whole - open - std::max(faites, commePrevu - absent));
             continue;
+        }
         feries += whole - open;
         horsContrat += prevues(jour, HeuresPrevues::CommeLesAutresJours) - whole;
         prevuesHorsContrat += prevues(jour) - prevues.employe(jour);

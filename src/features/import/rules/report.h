@@ -170,6 +170,7 @@ enum : int {
     PointageDisparu = 937,
     JourSansPointage = 938,
     Interventions = 939,
+    InterventionsGardees = 899,
     ZerosPerdus = 940,
     SansBulletinOuvert = 942,
     SansNombre = 943,

@@ -233,6 +233,103 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
     }
 }
 
+// The sheet of whoever is on call has his call-outs alone; his time clock has another file.
+TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
+{
+    const auto brings = [](const QString& lines) {
+        QString rows = "Matricule;Nature;Du;De;Au;À\n";
+        for (const QString& line : lines.split(','))
+            rows += "0001;1000;" + line + '\n';
+        importWorkbook("PT", rows);
+    };
+    const auto called = [=](const char* until = "22:00") {
+        brings(QString("06/01/2026;20:00;06/01/2026;") + until);
+    };
+    const auto comes = [=] {
+        QStringList week;
+        for (int jour = 5; jour <= 9; ++jour) {
+            const QString date = QString("0%1/01/2026").arg(jour);
+            week << QString("%1;09:00;%1;12:00").arg(date)
+                 << QString("%1;13:00;%1;17:00").arg(date);
+        }
+        brings(week.join(','));
+    };
+    const auto overtime = [](double hours) { typed("0300", {day(6, 1), day(6, 1)}, hours); };
+    const std::tuple<const char*, Story, double> stories[] = {
+        {"alone", [&] { called(); }, 2},
+        {"twice, with another day",
+         [&] {
+             called();
+             brings("06/01/2026;20:00;06/01/2026;22:00,10/01/2026;09:00;10/01/2026;10:00");
+         },
+         3},
+        {"corrected",
+         [&] {
+             called("23:00");
+             called();
+         },
+         2},
+        {"before the time clock",
+         [&] {
+             called();
+             comes();
+             comes();
+         },
+         2},
+        {"after it",
+         [&] {
+             comes();
+             called();
+             called();
+         },
+         2},
+        {"from just before he leaves", [&] { brings("06/01/2026;16:45;06/01/2026;19:00"); }, 2},
+        {"in a file that has another day, whose hours were others",
+         [&] {
+             brings("06/01/2026;20:00;06/01/2026;22:00,13/01/2026;09:00;13/01/2026;12:00,"
+                    "13/01/2026;14:00;13/01/2026;18:00");
+         },
+         2},
+        {"on a day of training",
+         [&] {
+             called();
+             absence("0500;06/01/2026;06/01/2026;7");
+         },
+         2},
+        {"and a day of training told first",
+         [&] {
+             absence("0500;06/01/2026;06/01/2026;7");
+             called();
+         },
+         2},
+        {"another shift, which takes the place of the day",
+         [&] { brings("06/01/2026;14:00;06/01/2026;21:00"); }, 0},
+        {"the same, once the day was clocked as planned",
+         [&] {
+             brings("06/01/2026;17:00;07/01/2026;00:00");
+             comes();
+         },
+         0},
+    };
+    for (const auto& [name, told, hours] : stories)
+        EXPECT_EQ(after(told, 1), after([=] { overtime(hours); }, 1)) << name;
+
+    const auto isLate = [&](const Story& story, int closed) {
+        return after(
+            [&] {
+                runMonths(closed);
+                story();
+            },
+            closed + 1);
+    };
+    EXPECT_EQ(isLate([&] { called(); }, 1), isLate([&] { overtime(2); }, 1));
+    // That night the clocks go from 2:00 to 3:00.
+    const auto inMarch = [&](const Story& story) { return isLate(story, 2); };
+    EXPECT_EQ(inMarch([&] { brings("29/03/2026;01:00;29/03/2026;04:00"); }), inMarch([] {
+                  typed("0300", {day(29, 3), day(29, 3)}, 2);
+              }));
+}
+
 TEST_F(ToldAgain, TwoHalvesOfADayHaveNothingInCommon)
 {
     const auto both = [](const QString& morning, const QString& afternoon) {

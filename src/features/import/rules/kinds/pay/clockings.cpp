@@ -86,7 +86,8 @@ bool estImporte(const F_GHRSAL& e)
 }
 
 // A day that comes again corrected has some of its times, and its call-outs.
-bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F_GHRSAL>& heures)
+bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F_GHRSAL>& heures,
+                       bool isOfCallOuts)
 {
     const auto isApart = [&](const F_GHRSAL& connue, auto& isOther) {
         return estImporte(connue) && connue.EV_HeureDebut != connue.EV_HeureFin &&
@@ -97,8 +98,22 @@ bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F
     return sommeDe(connues) > 0 &&
            (std::ranges::all_of(connues,
                                 [&](const F_GHRSAL& e) { return isApart(e, isAvantOuApres); }) ||
-            std::ranges::any_of(
-                connues, [&](const F_GHRSAL& e) { return isApart(e, sontSeparesParLaNuit); }));
+            std::ranges::any_of(connues, [&](const F_GHRSAL& e) {
+                return isApart(e, isOfCallOuts ? isAvantOuApres : sontSeparesParLaNuit);
+            }));
+}
+
+// What a shift lasts more or less than its times say, in the nights in which the clocks change. A
+// night that was planned keeps its usual pay.
+double changementDHeure(ContexteEvaluation& contexte, const F_GHRSAL& heures)
+{
+    const auto hour = [&](auto& ofTheChange) {
+        return ofTheChange(*contexte.donnees, *contexte.fiche, heures.EV_PeriodeDebut,
+                           debutEnMinutes(heures), finEnMinutes(heures));
+    };
+    const double enMoins = hour(heureDeLEte);
+    return hour(heureDeLHiver) -
+           (enMoins > 0 && estHorsDeSesHoraires(contexte, heures) ? enMoins : 0);
 }
 
 } // namespace
@@ -180,11 +195,9 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             F_GHRSAL& heures = pointages[rang];
             const Pointage& lu = lus[std::min(rang, lus.size() - 1)];
             if (rang < lus.size() && lu.horaires)
-                heures.CT_Nombre = Operand::ofValue(
-                    heures.CT_Nombre.value() +
-                        heureDeLHiver(*contexte.donnees, *contexte.fiche, heures.EV_PeriodeDebut,
-                                      debutEnMinutes(heures), finEnMinutes(heures)),
-                    Operand::Entered);
+                heures.CT_Nombre =
+                    Operand::ofValue(heures.CT_Nombre.value() + changementDHeure(contexte, heures),
+                                     Operand::Entered);
             const Journee journee{cle.first, cle.second, heures.EV_PeriodeDebut,
                                   dernierJourDuPoste(heures)};
             siennes.insert(journee);
@@ -205,10 +218,17 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         const std::vector<F_GHRSAL> connues = heuresDuJour(contexte, heures.front());
         if (std::ranges::any_of(connues, estImporte))
             repetees_.insert(journee);
+        const bool isOfCallOuts = interventions_.contains(journee);
+        if (!isOfCallOuts) {
+            const auto gardees = interventionsDejaPointees(contexte, heures);
+            std::ranges::copy(gardees, std::back_inserter(heures));
+            if (!gardees.empty())
+                gardees_.insert(journee);
+        }
         if (!enregistreLesPointages(contexte, heures, saisis))
             return false;
         const double ensemble = sommeDe(heuresDuJour(contexte, heures.front()));
-        if (!interventions_.contains(journee) && estADAutresHeures(connues, heures) &&
+        if (estADAutresHeures(connues, heures, isOfCallOuts) &&
             ensemble < sommeDe(connues) + sommeDe(heures))
             ailleurs_.insert(journee);
         if (ensemble == sommeDe(connues))
@@ -246,6 +266,8 @@ void PointagesLus::finish()
             jours.ailleurs.insert(debut);
         if (interventions_.contains(journee))
             jours.interventions.insert(debut);
+        if (gardees_.contains(journee))
+            jours.gardes.insert(debut);
         jours.ligne = pointages.back().ligne;
     }
     const auto salaries = openFile<F_SAL>();
@@ -269,6 +291,8 @@ void PointagesLus::finish()
             avertit(ErreurImportation::PointageRemplace, cle.first, jours.ligne, jours.ailleurs);
         if (!jours.interventions.empty())
             avertit(ErreurImportation::Interventions, cle.first, jours.ligne, jours.interventions);
+        if (!jours.gardes.empty())
+            avertit(ErreurImportation::InterventionsGardees, cle.first, jours.ligne, jours.gardes);
         // A few lines are a correction of these days alone, or the hours of some extra ones.
         if (!disparus.empty() && disparus.size() <= jours.repetes.size())
             avertit(ErreurImportation::PointageDisparu, cle.first, jours.ligne, disparus);

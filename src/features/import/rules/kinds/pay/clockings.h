@@ -42,6 +42,7 @@ private:
         std::set<DayNumber> repetes;  // of them, those that an earlier file had given
         std::set<DayNumber> ailleurs; // and at other times
         std::set<DayNumber> interventions;
+        std::set<DayNumber> gardes;
         int ligne = 0;
     };
     void avertit(int erreur, const QString& matricule, int ligne, const std::set<DayNumber>& jours);
@@ -62,6 +63,7 @@ private:
     std::set<Journee> repetees_;      // that an earlier file had given
     std::set<Journee> ailleurs_;      // of them, those that it had given at other times
     std::set<Journee> interventions_; // that have call-outs beside the hours of the day
+    std::set<Journee> gardees_;       // whose call-outs an earlier file had given
 };
 
 } // namespace ravo
