@@ -4,6 +4,7 @@
 
 namespace ravo::Rubrique {
 
+constexpr int SalaireDeBase = 100;
 constexpr int EquivalencesDuContrat = 104; // of lorry drivers and removers
 constexpr int HeuresSupDuContrat = 105;
 constexpr int MajorationDuContrat = 106; // of hours that his pay has without their premium
