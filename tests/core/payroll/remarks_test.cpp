@@ -350,7 +350,7 @@ constexpr int incomeTax = 8700, keptInPart = 435, netOfIt = 8210, shortTime = 55
               profitShare = 557, meals = 604, wayToTheSites = 309;
 constexpr int seizure = 8560, alimony = 8565, vouchers = 8650, beyondPlanning = 107;
 constexpr int results = 190, bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538,
-              dismissal = 8050;
+              dismissal = 8050, retirement = 535;
 
 const Remark remarks[] = {
     {"taux d'accidents du travail n° 2 : ce bulletin a celui de « Valeurs des constantes », 1,00 %",
@@ -441,6 +441,12 @@ const Remark remarks[] = {
     {"tapez-la sur « Indemnité de licenciement »",
      {seniorityIs(day(31, 5) - 365), leavesOn(day(31), "LIC")},
      {typed(dismissal, amount, 450)}},
+    // He had nine years when he told that he would retire, and has ten when he does.
+    {"tapez-la sur « Indemnité de départ retraite »",
+     {isThereSince(day(20) - 3653),
+      edited([](SaisieSalarie& saisie) { saisie.fiche.FP_DateNotificationRupture = day(5); }),
+      leavesOn(day(31), "RET")},
+     {typed(retirement, amount, 1250)}},
     // eight months at a quarter of 2 500 a year
     {"paie 400,00. Pour son salaire et son ancienneté, la loi donne au moins 416,67",
      {isThereSince(day(31, 5) - 365), leavesOn(day(31), "LIC"), typed(dismissal, amount, 400)},
@@ -2229,6 +2235,21 @@ TEST_F(CompanyRemarks, ANewYearNeedsTheWeeksOfItsPlannings)
         ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, planning, semaines));
     };
     types(0, 52);
+    // A workbook gives every week, also those that are like the default.
+    constexpr int given = 43;
+    hired(day(1))("0002");
+    planningIs(weekOf(given, {Lundi}, 12))("0002");
+    const auto gives = [&](int first, int last) {
+        const PlanningAnnuel its{TypeCalendrier::PlanningModele, given, codeDuPlanning(given)};
+        const auto calendriers = openFile<F_GHRCAL>();
+        CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, its);
+        for (int rang = first; rang <= last; ++rang) {
+            semaines[rang].modele = rang % 2 ? other : given;
+            semaines[rang].saisie = true;
+        }
+        ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, its, semaines));
+    };
+    gives(0, 52);
     runMonths(11);
     EXPECT_EQ(semainesDeLAnPasse(), "");
     // The notice of somebody who leaves in December goes on after it.
@@ -2237,7 +2258,10 @@ TEST_F(CompanyRemarks, ANewYearNeedsTheWeeksOfItsPlannings)
     EXPECT_EQ(debutDesSemainesInconnues(fiche(), JourDepuisDate(20, 1, 2027)),
               JourDepuisDate(4, 1, 2027));
     runMonths(1);
-    EXPECT_THAT(semainesDeLAnPasse().toStdString(), HasSubstr("Semaine 41"));
+    EXPECT_THAT(semainesDeLAnPasse().toStdString(),
+                AllOf(HasSubstr("Semaine 41"), HasSubstr("Semaine 43")));
+    gives(2, 2);
+    EXPECT_THAT(semainesDeLAnPasse().toStdString(), Not(HasSubstr("Semaine 43")));
     types(1, 51);
     EXPECT_EQ(semainesDeLAnPasse(), "");
 }

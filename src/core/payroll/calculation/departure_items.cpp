@@ -46,6 +46,14 @@ bool contains(const char* motifs, const QString& motif)
     return QString(motifs).split(' ').contains(motif);
 }
 
+// Who retires has the seniority of the end of his contract (article L1237-9), who is dismissed that
+// of the day on which he is told.
+bool isRetraite(const Droit& droit)
+{
+    return droit.rubrique == Rubrique::DepartEnRetraite ||
+           droit.rubrique == Rubrique::MiseALaRetraite;
+}
+
 // On the certificate of the departure, which has its own amounts.
 bool declares(const F_RUB& rubrique, int indemnite)
 {
@@ -87,9 +95,10 @@ int indemniteLegale(const F_RENSSAL& fiche)
                                   : presence.DateDepart;
     if (embauche == 0 || isFixedTerm(fiche))
         return 0;
+    const DayNumber lendemain = addDays(finDeSonContrat(fiche), 1);
     for (const Droit& droit : droits) {
         if (droit.mois >= 0 && contains(droit.motifs, presence.MotifDepart.text().trimmed()) &&
-            !isBefore(rupture, AjouteMois(embauche, droit.mois)))
+            !isBefore(isRetraite(droit) ? lendemain : rupture, AjouteMois(embauche, droit.mois)))
             return droit.rubrique;
     }
     return 0;

@@ -1,8 +1,10 @@
 #include "core/payroll/calculation/legal_indemnity.h"
 
 #include "core/datamodel/company/paid_here.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/calculation/departure_items.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -224,6 +226,40 @@ bool sansDoute(const std::map<DayNumber, double>& bruts, double salaire, double 
            (std::ssize(bruts) >= his || all([&](double brut) { return brut < salaire + cent; }));
 }
 
+// The meals in kind of a day of work, as his payslip counts them.
+double repasParJour(ContexteEvaluation& contexte, const LigneBulletin& repas)
+{
+    const double jours = valueOrZero(contexte, "REP_DUS");
+    return jours > 0 ? repas.valeur(Element::Nombre) / jours : valueOrZero(contexte, "REP_PAR_JR");
+}
+
+// What he had in kind and gives back when he leaves, until the end of his notice of so many months.
+// A line that was typed to have more than its part of the last month says what he keeps.
+double avantagesRendus(ContexteEvaluation& contexte, const Periode& preavis, double mois)
+{
+    constexpr double percent = 100;
+    double rendus = 0;
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (sensDuCumul(*rubrique, Cumul::AvantagesEnNature) == 0 || !ligne.estActive())
+            continue;
+        const double valeur = ligne.valeur(Element::Base);
+        if (operandeDeRubrique(*rubrique, Element::Nombre).isCode()) {
+            const HeuresPrevues prevues(contexte, preavis);
+            const auto jours = std::ranges::count_if(
+                joursDe(preavis), [&](DayNumber jour) { return prevues(jour) > 0; });
+            rendus += jours * repasParJour(contexte, ligne) * valeur;
+            continue;
+        }
+        const double part = CALCCST_CalculUneConstante(
+                                contexte, operandeDeRubrique(*rubrique, Element::TauxSalarial)) /
+                            percent;
+        const double garde = ligne.valeur(Element::MontantSalarial) - part * valeur;
+        rendus += std::max(0.0, mois * valeur - std::max(0.0, garde));
+    }
+    return rendus;
+}
+
 } // namespace
 
 // It counts (article R1234-4) his gross pay of the year before he left, bonuses included, or that
@@ -279,10 +315,12 @@ double indemniteDePreavis(ContexteEvaluation& contexte)
     const int entiers = moisDePreavis(*contexte.fiche);
     F_RENSSAL present = *contexte.fiche;
     present.FP_Societe_.DateDepart = finDuPreavisPaye(present);
-    const QScopedValueRollback asIfHeHadStayed(contexte.fiche, &present);
     const Periode preavis{addDays(depart, 1), present.FP_Societe_.DateDepart};
     if (depart == 0 || preavis.debut > preavis.fin)
         return 0;
+    const double enNature =
+        avantagesRendus(contexte, preavis, entiers != 0 ? entiers : moisDe({preavis}));
+    const QScopedValueRollback asIfHeHadStayed(contexte.fiche, &present);
     double mois = 0;
     for (DayNumber debut = DonneDebutDeMois(preavis.debut); debut <= preavis.fin;
          debut = AjouteMois(debut, 1)) {
@@ -296,6 +334,7 @@ double indemniteDePreavis(ContexteEvaluation& contexte)
                            (entiere != 0 ? entiere : valueOrZero(contexte, "PRIME_FIXE")) +
                            valueOf(contexte, "MAINT_VENT").value_or(0);
     return ArrondiDecimales(contexte.decimales.montant, (entiers != 0 ? entiers : mois) * parMois +
+                                                            enNature +
                                                             majorationsPrevues(contexte, preavis));
 }
 

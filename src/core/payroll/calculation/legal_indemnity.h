@@ -18,8 +18,8 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte);
 double partAuDelaDeLaLoi(ContexteEvaluation& contexte);
 
 // What he would have had until the end of a notice that he doesn't work (article L1234-5): his
-// salary, his monthly bonuses and commissions, and what his planning gives for Sundays, public
-// holidays and nights.
+// salary, his monthly bonuses and commissions, what his planning gives for Sundays, public holidays
+// and nights, and the benefits in kind that he gives back.
 double indemniteDePreavis(ContexteEvaluation& contexte);
 
 // Of it, what the open payslip has to pay: his last one, if his record says that the notice is

@@ -96,6 +96,8 @@ private:
             saisie.EV_DateCreation = connue->EV_DateCreation;
             saisie.EV_HeureCreation = connue->EV_HeureCreation;
             saisie.EV_Utilisateur = connue->EV_Utilisateur;
+            if (!connue->EV_FlagsControl.test(EtatEvenement::Importe))
+                HorodateEvenement(saisie, contexte_.donnees->horodatage); // it comes from this file
             saisis_.insert(saisis_.end(), {*connue, saisie});
             if (!editEvenementSaisi(contexte_, *connue, saisie, true))
                 return false;

@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/calculation/departure_items.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/kept_values.h"
@@ -199,9 +200,19 @@ void clearClosingMarks(F_RENSSAL& fiche)
     salaire.CompteurCloture = parametresPaie().PP_CompteurCloture;
 }
 
-// A further payslip pays what a departure left due, and takes back the days after it: with that he
-// leaves the payroll, unless it leaves him in debt. One that pays anything else may be the first of
-// many, as for a clause of non-competition, until one is empty.
+// Hours and days bring it, and nobody types it each month: late ones come once.
+bool vientDeSesJours(DonneesDePaie& donnees, const F_RUB& rubrique)
+{
+    const F_CST* salaire = donnees.constanteDuCumul(Cumul::SalairePeriode);
+    const Operand& montant = operandeDeRubrique(rubrique, Element::MontantSalarial);
+    return operandeDeRubrique(rubrique, Element::Nombre).isCode() ||
+           (salaire && montant.isCode() && montant.code() == salaire->CT_Code);
+}
+
+// A further payslip pays what a departure left due, with hours that were learnt late, and takes
+// back the days after it: with that he leaves the payroll, unless it leaves him in debt. One that
+// pays anything else may be the first of many, as for a clause of non-competition, until one is
+// empty.
 bool aToutSonSolde(SalarieEnPaie& salarie)
 {
     constexpr double negligible = 0.005;
@@ -212,8 +223,13 @@ bool aToutSonSolde(SalarieEnPaie& salarie)
     double autre = salarie.cumul(Cumul::Brut).Mois;
     for (const F_RUB* rubrique : salarie.rubriques()) {
         const LigneBulletin ligne(salarie.bulletin, *rubrique);
-        if (ligne && rubrique->RU_type != RubriqueCotisation && estPayeeAuDepart(*rubrique))
-            autre -= ligne.totaux(Element::MontantSalarial)->mois;
+        if (!ligne || rubrique->RU_type == RubriqueCotisation)
+            continue;
+        const double montant = ligne.totaux(Element::MontantSalarial)->mois;
+        if (estPayeeAuDepart(*rubrique))
+            autre -= montant;
+        else if (vientDeSesJours(salarie.donnees, *rubrique))
+            autre -= std::max(0.0, sensDuCumul(*rubrique, Cumul::Brut) * montant);
     }
     return autre < negligible && !ClosedMonth(salarie).leavesDaysToGiveBack();
 }

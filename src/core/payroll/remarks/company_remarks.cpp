@@ -7,6 +7,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/lines/cumuls.h"
@@ -231,7 +232,12 @@ constexpr int selonLeContrat = -1;
 
 // The Mondays of the weeks that somebody chose since the last payroll year, and of those that were
 // kept when the default changed, by planning.
-using SemainesChoisies = std::map<std::pair<int, int>, std::map<DayNumber, int>>;
+struct SemaineChoisie {
+    int modele = 0;
+    bool gardee = false; // of an earlier planning
+};
+using SemainesDunPlanning = std::map<DayNumber, SemaineChoisie>;
+using SemainesChoisies = std::map<std::pair<int, int>, SemainesDunPlanning>;
 
 SemainesChoisies semainesChoisies(DayNumber debut)
 {
@@ -242,9 +248,10 @@ SemainesChoisies semainesChoisies(DayNumber debut)
             semaine.CL_SaisieUtilisateur != SemaineParDefaut && semaine.CL_PeriodeFin >= debut)
             choisies[{type, semaine.SA_No_Salarie}].emplace(
                 DonneLundiDeLaSemaine(semaine.CL_PeriodeDebut),
-                semaine.CL_SaisieUtilisateur == SemaineSelonLeContrat
-                    ? selonLeContrat
-                    : int(semaine.CL_Critere_.ModJournalier));
+                SemaineChoisie{semaine.CL_SaisieUtilisateur == SemaineSelonLeContrat
+                                   ? selonLeContrat
+                                   : int(semaine.CL_Critere_.ModJournalier),
+                               groupeGarde(semaine).has_value()});
     }
     return choisies;
 }
@@ -256,18 +263,21 @@ DayNumber premierLundiEntier(DayNumber annee)
 }
 
 // Whether the last year had weeks that come back, from `debut` on, and this one has none. One or
-// two are exceptions. Those that go from the start to some day were the default, before it changed.
-bool manquentCetteAnnee(const std::map<DayNumber, int>& semaines, int defaut, DayNumber debut,
+// two are exceptions. Those that go from the start to some day were the default, before it changed:
+// all alike, or kept of an earlier planning.
+bool manquentCetteAnnee(const SemainesDunPlanning& semaines, int defaut, DayNumber debut,
                         DayNumber annee)
 {
     constexpr int exceptions = 2;
     const DayNumber premiere = premierLundiEntier(annee);
     DayNumber suivante = DonneLundiDeLaSemaine(debut);
     int nombre = 0;
-    for (const auto& [lundi, modele] : semaines) {
+    const int premier = semaines.empty() ? defaut : semaines.begin()->second.modele;
+    for (const auto& [lundi, semaine] : semaines) {
+        const int modele = semaine.modele;
         if (lundi >= premiere && modele != selonLeContrat)
             return false;
-        if (lundi <= suivante)
+        if (lundi <= suivante && (semaine.gardee || modele == premier))
             suivante = addDays(lundi, DaysInAWeek);
         else if (modele != defaut && modele != selonLeContrat)
             ++nombre;

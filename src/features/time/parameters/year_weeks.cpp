@@ -175,11 +175,12 @@ void SemainesDeLAnnee::setModel(int rang, int modele)
 
 bool SemainesDeLAnnee::save(const PlanningAnnuel& planning)
 {
-    // A week that equals the default follows it from now on, even when it was chosen once.
+    // A week that equals the default follows it when it changes, even if it was chosen once.
     const bool isModel = planning.type == TypeCalendrier::PlanningModele;
+    const bool follows = isModel && planning.modeleHebdomadaire != modeleLu_;
     std::vector<SemaineCalendrier> changed;
     for (int semaine = 0; semaine < int(semaines_.size()); ++semaine) {
-        if (changed_.contains(semaine) || (isModel && !semaines_[semaine].saisie))
+        if (changed_.contains(semaine) || (follows && !semaines_[semaine].saisie))
             changed.push_back(semaines_[semaine]);
     }
     const auto calendriers = openFile<F_GHRCAL>();

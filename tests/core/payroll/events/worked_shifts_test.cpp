@@ -1,6 +1,7 @@
 // The hours of Sundays, of public holidays and of the night, and the days with a meal, beside a
 // count of them hour by hour. In November 2026 the 1st, a Sunday, and the 11th are holidays.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -1889,6 +1890,55 @@ TEST_F(Shifts, AWholeSalaryIsNotAskedForWhereTheLawKeepsMore)
     const QString said = remarksOfAll();
     EXPECT_TRUE(said.contains("la loi (article D1226-1) demande")) << said.toStdString();
     EXPECT_FALSE(said.contains("était payé le mois dernier")) << said.toStdString();
+}
+
+// A call-out that was learnt late: its further payslip pays it, and is the last.
+TEST_F(Shifts, LateHoursOfWhoLeftArePaidOnce)
+{
+    constexpr auto him = "84";
+    const Horaire off, day{9, 16};
+    hire(84, {day, day, day, day, day, off, off}, false);
+    leavesOn(nov(27))(him);
+    runMonths(1);
+    clocks(25, {{9, 16}, {19, 22}})(him);
+    furtherPayslip(true)(him);
+    calculateAll();
+    select(him);
+    EXPECT_GT(cumul(Cumul::Brut), 40);
+    runMonths(1);
+    select(him);
+    EXPECT_EQ(fiche().FP_EtatPaieComplementaire, EtatComplementaire::Aucun);
+}
+
+// The car that he gives back is a part of his pay; one that he keeps stays a benefit. A tenth of
+// both ends in half a cent, and is paid once.
+TEST_F(Shifts, ANoticeThatIsNotWorkedHasItsBenefitsInKind)
+{
+    constexpr auto him = "85";
+    constexpr int car = 600, notice = 530, itsLeave = 525;
+    const Horaire off, day{9, 16};
+    hire(85, {day, day, day, day, day, off, off}, false);
+    leavesOn(nov(15), "LIC")(him);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_TypeReaEtPaiementPreavis = Byte(Preavis::NonEffectuePaye);
+        saisie.fiche.FP_DateFinTypeDePreavis = nov(61);
+    })(him);
+    const auto paid = [&](int item) {
+        calculateAll();
+        select(him);
+        return value(item);
+    };
+    const double without = paid(notice);
+    typed(car, Element::Base, 110)(him);
+    EXPECT_NEAR(paid(notice) - without, 110 * 1.5, 0.01);
+    typed(car, Element::MontantSalarial, 110 * 2)(him);
+    EXPECT_NEAR(paid(notice), without, 0.01);
+
+    typed(notice, Element::MontantSalarial, 3507.15)(him);
+    EXPECT_EQ(paid(itsLeave), 350.72);
+    runMonths(1);
+    furtherPayslip(true)(him);
+    EXPECT_EQ(paid(itsLeave), 0);
 }
 
 // Article L1234-5: so has a notice that he doesn't work. From 15 November to 13 December he would

@@ -146,6 +146,42 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsHoursOfTheClock)
     EXPECT_THAT(clock({"0001"}, {19, 21, 22, 23, 24}), Not(HasSubstr("comme prévu")));
 }
 
+// One person is on call each day: who is taken out of the list takes his day with him. Hours that
+// another workbook gave are none of it.
+TEST_F(CorrectedWorkbook, NamesCallOutsThatAreGoneFromTheirList)
+{
+    const auto list = [](const QStringList& calls) {
+        QString rows = "Matricule;Nature;Du;De;Au;À\n";
+        for (const QString& call : calls)
+            rows += call.left(5) + "1000;" + call.mid(5, 2) + "/01/2026;19:00;" + call.mid(5, 2) +
+                    "/01/2026;21:00\n";
+        return importWorkbook("PT", rows).toStdString();
+    };
+    list({"0003;15"});
+    const auto events = openFile<F_GHRSAL>();
+    for (const F_GHRSAL& event : all<F_GHRSAL>()) {
+        ASSERT_TRUE(found(readRecord(events, event.NoEnreg)));
+        events->EV_DateCreation = addDays(events->EV_DateCreation, -1);
+        ASSERT_TRUE(written(SMODIFIER(events)));
+    }
+    EXPECT_THAT(list({"0001;13", "0001;20", "0002;15", "0002;22", "0003;19", "0001;26"}),
+                Not(HasSubstr("ne sont plus")));
+    EXPECT_THAT(list({"0001;13", "0001;20", "0002;15", "0001;26"}),
+                AllOf(HasSubstr("ne sont plus dans ce fichier, et comptent toujours (22/01/2026)"),
+                      HasSubstr("comptent toujours (19/01/2026)"),
+                      Not(HasSubstr("toujours (15/01/2026)"))));
+}
+
+TEST_F(CorrectedWorkbook, NamesTheOnlyAbsenceOfItsNature)
+{
+    const QString leave = "0001;0200;12/01/2026;13/01/2026;2",
+                  other = "0002;0200;15/01/2026;15/01/2026;1",
+                  unpaid = "0001;0100;14/01/2026;14/01/2026;7";
+    absences({leave, unpaid, other});
+    EXPECT_THAT(absences({leave, other}, " 2 déjà connues"),
+                HasSubstr("du 14/01/2026 au 14/01/2026 n'est plus dans ce fichier"));
+}
+
 // February's leave that goes on into March was in the workbook of February.
 TEST_F(CorrectedWorkbook, DoesNotMissWhatBeganInAnEarlierMonth)
 {

@@ -160,7 +160,7 @@ bool AbsencesLues::enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ev
         const auto& [premier, dernier] = std::pair(dite.connue.front(), dite.connue.back());
         for (const F_GHRSAL& partie : dite.connue) {
             reditsParLaLigne_.insert(partie.IdGHrSal);
-            instants_.insert({partie.EV_DateCreation, partie.EV_HeureCreation});
+            precedent_.note(partie);
         }
         repete_ |= dite.issue != AbsenceDite::Saisie;
         if (dite.issue == AbsenceDite::Saisie)
@@ -281,6 +281,7 @@ bool AbsencesLues::corrigeUneAutre(ContexteEvaluation& contexte, const F_GHRSAL&
 
 void AbsencesLues::finish()
 {
+    remplacee_ = periodeRemplacee();
     for (const auto& [matricule, lues] : lues_) {
         if (!lues.empty())
             nameDisparues(matricule, lues);
@@ -289,14 +290,24 @@ void AbsencesLues::finish()
         nameAbsents();
 }
 
-// An import writes its events one after the other, and nobody starts the next one within seconds.
-bool AbsencesLues::vientAvecLesRedits(const F_GHRSAL& evenement) const
+// From the first to the last day of this file, if it says again more of an earlier one than it
+// leaves out: then it has all of it, whatever the nature.
+Periode AbsencesLues::periodeRemplacee()
 {
-    constexpr int tenSeconds = 1000;
-    const DayNumber jour = evenement.EV_DateCreation;
-    const int heure = evenement.EV_HeureCreation;
-    const auto near = instants_.lower_bound({jour, heure - tenSeconds});
-    return near != instants_.end() && *near <= std::pair(jour, heure + tenSeconds);
+    Periode jours{DateSansFin, 0};
+    for (const auto& [matricule, lues] : lues_) {
+        for (const Ligne& lue : lues)
+            jours = {std::min(jours.debut, lue.evenement.EV_PeriodeDebut.get()),
+                     std::max(jours.fin, lue.evenement.EV_PeriodeFin.get())};
+    }
+    if (!repete_)
+        return {};
+    std::size_t laissees = 0;
+    for (const F_GHRSAL& e : records(openFile<F_GHRSAL>(), 1))
+        laissees += e.EV_FlagsControl.test(EtatEvenement::Importe) && !isGenerated(e) &&
+                    !isCancelled(e) && precedeLeFichier(e) && precedent_.avaitDonne(e) &&
+                    contient(jours, e.EV_PeriodeDebut);
+    return laissees <= redits_.size() ? jours : Periode();
 }
 
 // Whoever was taken out of a corrected file keeps what its former version gave him.
@@ -312,7 +323,7 @@ void AbsencesLues::nameAbsents()
             !lues_.contains(salarie.SA_Matricule) &&
             std::ranges::any_of(
                 deFichiersPrecedents(salarie.SA_No_Salarie, toutes),
-                [this](const F_GHRSAL& absence) { return vientAvecLesRedits(absence); }))
+                [this](const F_GHRSAL& absence) { return precedent_.avaitDonne(absence); }))
             absents << salarie.SA_Matricule.text().trimmed();
     }
     // A line or two that come again correct a few people, and take nobody out.
@@ -341,6 +352,8 @@ std::vector<F_GHRSAL> AbsencesLues::deFichiersPrecedents(int salarie,
     }
     if (mois.empty())
         return {};
+    if (remplacee_.debut != 0)
+        jours = {std::min(jours.debut, remplacee_.debut), std::max(jours.fin, remplacee_.fin)};
     const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     std::vector<F_GHRSAL> stored = evenementsDeLaPeriode(openFile<F_GHRSAL>(), salarie, jours);
     // Once a month is paid, a file that repeats nothing only brings what was forgotten.
@@ -355,7 +368,8 @@ std::vector<F_GHRSAL> AbsencesLues::deFichiersPrecedents(int salarie,
         // What began in a month that is closed was in the file of that one.
         const bool isRest = absence.EV_FlagsControl.test(EtatEvenement::Suite);
         const DayNumber began = addDays(absence.EV_PeriodeDebut, isRest ? -1 : 0);
-        if (std::ranges::any_of(mois[genre(absence)], [&](Periode siens) {
+        if ((contient(remplacee_, began) && precedent_.avaitDonne(absence)) ||
+            std::ranges::any_of(mois[genre(absence)], [&](Periode siens) {
                 return contient(siens, began) || (began >= ouvert && began < siens.debut &&
                                                   absence.EV_PeriodeFin >= siens.debut);
             }))

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "features/import/rules/kinds/pay/earlier_import.h"
 #include "features/import/rules/kinds/pay/employee.h"
 
 #include <set>
@@ -46,16 +47,17 @@ private:
     std::vector<F_GHRSAL> deFichiersPrecedents(int salarie, const std::vector<Ligne>& lues);
     void nameDisparues(const QString& matricule, const std::vector<Ligne>& lues);
     void nameAbsents();
-    bool vientAvecLesRedits(const F_GHRSAL& evenement) const;
+    Periode periodeRemplacee();
 
     SalarieLu& lu_;
     int dernierAvant_ = -1;          // the last event that was there before this import
     std::set<int> redits_;           // those before it that a line of this file says again
     std::set<int> reditsParLaLigne_; // of which each part may say some days
-    std::set<std::pair<DayNumber, int>> instants_; // when an import wrote these
+    ImportRepete precedent_;         // which gave these
     std::vector<Ligne> lignes_;
     std::map<QString, std::vector<Ligne>> lues_; // by employee, of the whole file
     bool repete_ = false; // what an earlier import gave, which it may be meant to correct
+    Periode remplacee_;   // the days of that one, when this file takes its place
 };
 
 } // namespace ravo

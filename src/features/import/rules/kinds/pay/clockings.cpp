@@ -10,6 +10,7 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/time_units.h"
+#include "core/session/rights.h"
 
 #include <QScopedValueRollback>
 
@@ -216,8 +217,12 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             heures.push_back(each.heures);
         }
         const std::vector<F_GHRSAL> connues = heuresDuJour(contexte, heures.front());
-        if (std::ranges::any_of(connues, estImporte))
+        for (const F_GHRSAL& connue : connues) {
+            if (!estImporte(connue))
+                continue;
             repetees_.insert(journee);
+            precedent_.note(connue);
+        }
         const bool isOfCallOuts = interventions_.contains(journee);
         if (!isOfCallOuts) {
             const auto gardees = interventionsDejaPointees(contexte, heures);
@@ -254,7 +259,7 @@ void PointagesLus::avertit(int erreur, const QString& matricule, int ligne,
 
 void PointagesLus::finish()
 {
-    std::map<std::pair<QString, QString>, Jours> parSalarie;
+    JoursParSalarie parSalarie;
     for (const auto& [journee, pointages] : journees_) {
         const auto& [matricule, nature, debut, fin] = journee;
         Jours& jours = parSalarie[{matricule, nature}];
@@ -276,15 +281,11 @@ void PointagesLus::finish()
             continue;
         const std::vector<F_GHRSAL> evenements =
             evenementsDeLaPeriode(openFile<F_GHRSAL>(), salaries->SA_No_Salarie, jours.periode);
-        std::set<DayNumber> disparus, prevus;
+        std::set<DayNumber> prevus;
         double nonPointees = 0;
         for (const F_GHRSAL& e : evenements) {
-            if (e.NE_CodeNature.text() != cle.second || e.EV_Valeur <= 0 || isCancelled(e) ||
-                jours.donnes.contains(e.EV_PeriodeDebut))
-                continue;
-            if (estImporte(e))
-                disparus.insert(e.EV_PeriodeDebut);
-            else if (estCommePrevu(e))
+            if (e.NE_CodeNature.text() == cle.second && e.EV_Valeur > 0 && !isCancelled(e) &&
+                !estImporte(e) && estCommePrevu(e) && !jours.donnes.contains(e.EV_PeriodeDebut))
                 prevus.insert(e.EV_PeriodeDebut);
         }
         if (!jours.ailleurs.empty())
@@ -293,9 +294,6 @@ void PointagesLus::finish()
             avertit(ErreurImportation::Interventions, cle.first, jours.ligne, jours.interventions);
         if (!jours.gardes.empty())
             avertit(ErreurImportation::InterventionsGardees, cle.first, jours.ligne, jours.gardes);
-        // A few lines are a correction of these days alone, or the hours of some extra ones.
-        if (!disparus.empty() && disparus.size() <= jours.repetes.size())
-            avertit(ErreurImportation::PointageDisparu, cle.first, jours.ligne, disparus);
         std::erase_if(prevus, [&](DayNumber jour) {
             return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
                 const F_GHR* nature = lu_.donnees.nature(e.NE_CodeNature);
@@ -311,44 +309,80 @@ void PointagesLus::finish()
         if (nonPointees > repos_[cle.first] + rounding && 2 * prevus.size() <= jours.donnes.size())
             avertit(ErreurImportation::JourSansPointage, cle.first, jours.ligne, prevus);
     }
-    nommeLesAbsents(parSalarie);
+    nommeLesDisparus(parSalarie);
 }
 
-// Somebody whose days came with an earlier file, beside those that this one gives again.
-void PointagesLus::nommeLesAbsents(const std::map<std::pair<QString, QString>, Jours>& parSalarie)
+// Those that the earlier file gave him, and that still count: their hours may have been typed away.
+std::set<DayNumber> PointagesLus::joursDisparus(int salarie, const std::set<QString>& natures,
+                                                const Periode& periode,
+                                                const std::set<DayNumber>& donnes) const
 {
-    std::set<DayNumber> repetes;
-    std::set<QString> presents, corriges, natures;
-    int ligne = 0;
+    std::map<DayNumber, double> heures;
+    std::set<DayNumber> importes;
+    for (const F_GHRSAL& e : evenementsDeLaPeriode(openFile<F_GHRSAL>(), salarie, periode)) {
+        const DayNumber jour = e.EV_PeriodeDebut;
+        if (isCancelled(e) || !natures.contains(e.NE_CodeNature.text()) || donnes.contains(jour) ||
+            !contient(periode, jour))
+            continue;
+        heures[jour] += e.EV_Valeur;
+        if (estImporte(e) && precedent_.avaitDonne(e))
+            importes.insert(jour);
+    }
+    constexpr double rounding = 0.01;
+    std::erase_if(importes, [&](DayNumber jour) { return heures[jour] < rounding; });
+    return importes;
+}
+
+// A file that repeats days of an earlier one corrects it. With more of them than it leaves out, it
+// takes its place, for everybody and from its first day to its last. Otherwise it has the days of
+// some people, or a few corrections.
+void PointagesLus::nommeLesDisparus(const JoursParSalarie& parSalarie)
+{
+    struct Siens {
+        Periode periode;
+        std::set<DayNumber> donnes;
+        std::size_t repetes = 0;
+        int ligne = 0;
+    };
+    std::map<QString, Siens> presents;
+    std::set<QString> natures;
+    Siens tous{.periode = {DateSansFin, 0}};
     for (const auto& [cle, jours] : parSalarie) {
-        presents.insert(cle.first);
-        if (jours.repetes.empty())
-            continue;
-        corriges.insert(cle.first);
-        natures.insert(cle.second);
-        repetes.insert(jours.repetes.begin(), jours.repetes.end());
-        ligne = std::max(ligne, jours.ligne);
-    }
-    if (repetes.empty())
-        return;
-    std::map<QString, std::set<DayNumber>> absents;
-    const Periode periode{*repetes.begin(), *repetes.rbegin()};
-    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (presents.contains(salarie.SA_Matricule.text()))
-            continue;
-        for (const F_GHRSAL& e :
-             evenementsDeLaPeriode(openFile<F_GHRSAL>(), salarie.SA_No_Salarie, periode)) {
-            if (estImporte(e) && e.EV_Valeur > 0 && !isCancelled(e) &&
-                natures.contains(e.NE_CodeNature.text()) && repetes.contains(e.EV_PeriodeDebut))
-                absents[salarie.SA_Matricule.text()].insert(e.EV_PeriodeDebut);
+        Siens& siens =
+            presents.try_emplace(cle.first, Siens{.periode = jours.periode}).first->second;
+        for (Siens* each : {&siens, &tous}) {
+            each->periode = {std::min(each->periode.debut, jours.periode.debut),
+                             std::max(each->periode.fin, jours.periode.fin)};
+            each->repetes += jours.repetes.size();
+            each->ligne = std::max(each->ligne, jours.ligne);
         }
+        siens.donnes.insert(jours.donnes.begin(), jours.donnes.end());
+        if (!jours.repetes.empty())
+            natures.insert(cle.second);
     }
-    // More of them have a file of their own.
-    constexpr std::size_t fewerTimes = 3;
-    if (fewerTimes * absents.size() > corriges.size())
+    if (tous.repetes == 0)
         return;
-    for (const auto& [matricule, jours] : absents)
-        avertit(ErreurImportation::PointageDisparu, matricule, ligne, jours);
+    std::map<QString, std::set<DayNumber>> disparus;
+    std::size_t nombre = 0;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (!UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite))
+            continue;
+        const QString matricule = salarie.SA_Matricule;
+        auto jours =
+            joursDisparus(salarie.SA_No_Salarie, natures, tous.periode, presents[matricule].donnes);
+        nombre += jours.size();
+        if (!jours.empty())
+            disparus[matricule] = std::move(jours);
+    }
+    const bool isWholeFile = nombre <= tous.repetes;
+    for (auto& [matricule, jours] : disparus) {
+        const Siens& siens = presents[matricule];
+        if (!isWholeFile)
+            std::erase_if(jours, [&](DayNumber jour) { return !contient(siens.periode, jour); });
+        if (!jours.empty() && (isWholeFile || jours.size() <= siens.repetes))
+            avertit(ErreurImportation::PointageDisparu, matricule,
+                    siens.ligne != 0 ? siens.ligne : tous.ligne, jours);
+    }
 }
 
 } // namespace ravo

@@ -3,6 +3,7 @@
 
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/payroll/events/clocked_nights.h"
+#include "features/import/rules/kinds/pay/earlier_import.h"
 #include "features/import/rules/kinds/pay/employee.h"
 
 #include <optional>
@@ -23,10 +24,9 @@ public:
     // Those of the employee whom the context has. Adds to `saisis` what finishSaisie() is to see.
     // False when a write failed.
     [[nodiscard]] bool write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis);
-    // Names the days that an earlier file gave, and that this one leaves out among others that it
-    // gives again: another file may have given them, so they stay. And those that count as planned,
-    // among others that are clocked, and those whose other hours this file has replaced: they may
-    // be of another site.
+    // Names the days that an earlier file gave with others that this one gives again, and that it
+    // leaves out: they stay. And those that count as planned, among others that are clocked, and
+    // those whose other hours this file has replaced: they may be of another site.
     void finish();
 
 private:
@@ -45,8 +45,12 @@ private:
         std::set<DayNumber> gardes;
         int ligne = 0;
     };
+    using JoursParSalarie = std::map<std::pair<QString, QString>, Jours>; // and nature
     void avertit(int erreur, const QString& matricule, int ligne, const std::set<DayNumber>& jours);
-    void nommeLesAbsents(const std::map<std::pair<QString, QString>, Jours>& parSalarie);
+    void nommeLesDisparus(const JoursParSalarie& parSalarie);
+    std::set<DayNumber> joursDisparus(int salarie, const std::set<QString>& natures,
+                                      const Periode& periode,
+                                      const std::set<DayNumber>& donnes) const;
 
     // A day that is clocked in two parts has the hours of both: of one site together.
     void add(std::vector<Pointage>& duJour, const Pointage& pointage);
@@ -64,6 +68,7 @@ private:
     std::set<Journee> ailleurs_;      // of them, those that it had given at other times
     std::set<Journee> interventions_; // that have call-outs beside the hours of the day
     std::set<Journee> gardees_;       // whose call-outs an earlier file had given
+    ImportRepete precedent_;          // that gave those that come again
 };
 
 } // namespace ravo

@@ -203,7 +203,7 @@ bool completeSemaineDePlanning(FicheLue& ligne)
                             .debut = lundi,
                             .fin = DonneDimancheDeLaSemaine(lundi),
                             .modele = modele,
-                            .saisie = modele != plannings->GT_ModeleHebdoDefaut,
+                            .saisie = true, // given, also when it is like the default
                             .heures = heuresDuModele(modele)});
         lundi = addDays(semaines.back().fin, 1);
     } while (lundi <= lue.CL_PeriodeFin);
