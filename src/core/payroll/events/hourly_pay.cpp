@@ -92,6 +92,15 @@ bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche)
            nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
 }
 
+bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche)
+{
+    constexpr QStringView paysForTrainingAlone = u"3"; // as no other kind of contract does
+    const F_TAB* nature =
+        donnees.entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature.text());
+    return nature && nature->TA_CodeBilanSocial.text().trimmed() == paysForTrainingAlone &&
+           estOccasionnel(donnees, fiche);
+}
+
 namespace {
 
 bool estUnPointage(const F_GHRSAL& e)
@@ -136,19 +145,15 @@ bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occa
 
 bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements)
 {
-    constexpr QStringView paysForTrainingAlone = u"3"; // as no other kind of contract does
     const F_RENSSAL& fiche = *contexte.fiche;
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !fiche.FP_GHR_CodePAM.isBlank())
         return false;
     const auto pointage = std::ranges::find_if(evenements, estUnPointage);
     if (pointage == evenements.end())
         return false;
-    const bool occasionnel = estOccasionnel(*contexte.donnees, fiche);
-    const F_TAB* nature =
-        contexte.donnees->entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature.text());
-    const bool isAnExtra = occasionnel && nature &&
-                           nature->TA_CodeBilanSocial.text().trimmed() == paysForTrainingAlone;
-    return isAnExtra || aSesJoursAuPointage(contexte, pointage->EV_PeriodeDebut, occasionnel);
+    return estUnExtra(*contexte.donnees, fiche) ||
+           aSesJoursAuPointage(contexte, pointage->EV_PeriodeDebut,
+                               estOccasionnel(*contexte.donnees, fiche));
 }
 
 namespace {
