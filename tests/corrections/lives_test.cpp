@@ -72,6 +72,22 @@ Geste salaryTypeIs(Byte type)
     return edited([=](SaisieSalarie& saisie) { saisie.changeTypeDeSalaire(type); });
 }
 
+Geste paidByTheHour(double rate)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(rate, Operand::Entered);
+    });
+}
+
+Geste paidByTheMonth(double salary)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(0);
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salary, Operand::Entered);
+    });
+}
+
 // It is prolonged to each next end once the payslip of the former one is closed.
 Recit fixedTerm(DayNumber start, std::initializer_list<DayNumber> ends)
 {
@@ -575,6 +591,36 @@ const std::vector<Vie>& lives()
           {4, salaryIs(2700)},
           {4, salaryTypeIs(TypeSalaire::Horaire)},
           {4, salaryTypeIs(0)}}},
+        {"leave before he was paid by the month, on time or late",
+         {{1, hired(day(1, 1))},
+          {1, paidByTheHour(15)},
+          {4, onLeave({day(13, 4), day(18, 4)})},
+          {5, paidByTheMonth(2800)}},
+         {{1, hired(day(1, 1))},
+          {1, paidByTheHour(15)},
+          {5, paidByTheMonth(2800)},
+          {5, onLeave({day(13, 4), day(18, 4)})}}},
+        {"leave before he was paid by the hour, on time or late",
+         {{1, hired(day(1, 1))}, {4, onLeave({day(13, 4), day(18, 4)})}, {5, paidByTheHour(18)}},
+         {{1, hired(day(1, 1))}, {5, paidByTheHour(18)}, {5, onLeave({day(13, 4), day(18, 4)})}}},
+        {"an absence before he was paid by the month, on time or late",
+         {{1, hired(day(1, 1))},
+          {1, paidByTheHour(15)},
+          {4, awayAsPlanned("0100", {day(13, 4), day(15, 4)})},
+          {5, paidByTheMonth(2800)}},
+         {{1, hired(day(1, 1))},
+          {1, paidByTheHour(15)},
+          {5, paidByTheMonth(2800)},
+          {5, awayAsPlanned("0100", {day(13, 4), day(15, 4)})}}},
+        {"an absence before he was paid by the hour in mid-month, on time or late",
+         {{1, hired(day(1, 1))},
+          {4, awayAsPlanned("0100", {day(13, 4), day(15, 4)})},
+          {4, paidAlone({day(1, 4), day(15, 4)})},
+          {4, paidByTheHour(18)}},
+         {{1, hired(day(1, 1))},
+          {4, paidAlone({day(1, 4), day(15, 4)})},
+          {4, paidByTheHour(18)},
+          {4, awayAsPlanned("0100", {day(13, 4), day(15, 4)})}}},
         {"shorter hours on time, or the month after",
          {{1, hired(day(1, 1))}, {4, hoursAre(121.33, 2000)}},
          {{1, hired(day(1, 1))},

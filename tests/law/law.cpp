@@ -130,14 +130,15 @@ struct PaidMore {
 };
 
 // Other working days from the middle of a week on may give it more hours than either planning has.
-// Those of a generated planning are known.
+// Those of a generated planning are known. Where the hours of his contract change too, each salary
+// pays those of its days, and a remark names the premium to type.
 double moreInTheWeekOfAChange(const Life& life, const Contract& contract, Month month)
 {
     const Day first = firstDay(month),
               monday = first - (std::chrono::weekday(first) - std::chrono::Monday);
     const Terms& terms = termsOf(contract, month);
     if (!life.planned || contract.byTheHour || terms.from != month || monday < contract.hired ||
-        terms.hours < legalHours)
+        terms.hours < legalHours || termsOf(contract, month - 1).hours != terms.hours)
         return 0;
     double hours = 0, before = 0, since = 0;
     for (int rank = 0; rank < 7; ++rank) {

@@ -67,7 +67,7 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     user.click("Continuer");
     answer("Imprimer");
     // The rest of January's gross is his leave.
-    EXPECT_THAT(pdf.text(), AllOf(Holds("01/01/2026 31/01/2026 31/01/2026"), Holds("2 180,00"),
+    EXPECT_THAT(pdf.text(), AllOf(Holds("01/01/2026 31/01/2026 30/01/2026"), Holds("2 180,00"),
                                   Holds("2 347,69")));
 
     start("ROUSSEL", "Attestation pour l'assurance chômage");
@@ -215,7 +215,7 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
         open("Attestation pour l'assurance chômage");
         user.click(button);
         answer("Imprimer");
-        EXPECT_THAT(pdf.text(), AllOf(Holds("28/02/2026 28/02/2026 151,67 20,00 2 200,00"),
+        EXPECT_THAT(pdf.text(), AllOf(Holds("28/02/2026 27/02/2026 151,67 20,00 2 200,00"),
                                       Holds("Indemnité de congés payés 2 876,92"),
                                       Holds("Indemnité légale de licenciement 1 500,00")));
     };
@@ -378,7 +378,7 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     start("HAMON", "Attestation de salaire, accident du travail");
     user.click("Continuer");
     answer("Imprimer");
-    EXPECT_THAT(pdf.text(), Holds("31/01/2026 01/01/2026 31/01/2026 1 761,82"));
+    EXPECT_THAT(pdf.text(), Holds("30/01/2026 01/01/2026 31/01/2026 1 761,82"));
 
     start("HAMON", "Documents d'une période");
     user.choose("Document", "Attestations de salaire, maladie");

@@ -1,5 +1,6 @@
 #include "core/payroll/calculation/planned_premiums.h"
 
+#include "core/payroll/calculation/worked_sundays.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -39,13 +40,15 @@ double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours)
 double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
 {
     const double heures = heuresDeMajoration(contexte, jours);
-    return heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0);
+    return (heures == 0 ? 0 : heures * valueOf(contexte, "TAUX_HOR").value_or(0)) +
+           plannedSundayPay(contexte, jours);
 }
 
 double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumber contrat)
 {
     const double heures = heuresDeMajoration(contexte, jours);
-    return heures == 0 ? 0 : heures * contratDuJour(contexte, contrat).tauxHoraire;
+    return (heures == 0 ? 0 : heures * contratDuJour(contexte, contrat).tauxHoraire) +
+           plannedSundayPay(contexte, jours);
 }
 
 std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin)
@@ -72,12 +75,14 @@ std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bu
 
 double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin)
 {
-    double heures = 0;
-    for (const auto& [jour, part] : joursPerdus(contexte, bulletin))
+    double heures = 0, forfaits = 0;
+    for (const auto& [jour, part] : joursPerdus(contexte, bulletin)) {
         heures += heuresDeMajoration(contexte, {jour, jour}) * part;
+        forfaits += plannedSundayPay(contexte, {jour, jour}) * part;
+    }
     return ArrondiDecimales(
         contexte.decimales.montant,
-        heures == 0 ? 0 : heures * contratDuJour(contexte, bulletin.fin).tauxHoraire);
+        forfaits + (heures == 0 ? 0 : heures * contratDuJour(contexte, bulletin.fin).tauxHoraire));
 }
 
 } // namespace ravo

@@ -17,6 +17,7 @@
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
+#include "core/payroll/calculation/worked_sundays.h"
 #include "core/payroll/calculation/yearly_days.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -29,6 +30,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/seizable_part.h"
 #include "core/payroll/constants/whole_minutes.h"
+#include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
@@ -168,6 +170,9 @@ enum SubTempsDeTravail {
     PremiersPostesDeNuit,    // firstNightPostsLearntLate()
     PreavisSansConges = 110, // estInapteParAccident()
     ReposSansRepas,          // restDaysWithoutMeal()
+    SansAvenant,             // partSansAvenant(), of the days that the payslip pays
+    DimanchesTravailles,     // sundaysWorked(), which item CT_Operande2 pays
+    FeriesTravailles,        // holidaysWorked()
 };
 
 // From the weekly model of the event's first day.
@@ -312,6 +317,10 @@ double workedTime(const DemandePredefinie& demande)
             return nightPostsLearntLate(contexte, demande.second);
         case PremiersPostesDeNuit:
             return firstNightPostsLearntLate(contexte, demande.second);
+        case DimanchesTravailles:
+            return sundaysWorked(contexte, demande.second);
+        case FeriesTravailles:
+            return holidaysWorked(contexte, demande.second);
         default:
             return mealsLearntLate(contexte);
         }
@@ -508,6 +517,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);
     case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);
+    case SansAvenant:
+        return partSansAvenant(demande.contexte, joursDuBulletin(demande.contexte));
     case IndemnitesArrets:
     case IndemnitesReclassees:
     case IndemnitesDuMaintien:  return dailyAllowances(demande);
@@ -525,6 +536,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PostesDeNuit:
     case PostesDeNuitEnRetard:
     case PremiersPostesDeNuit:
+    case DimanchesTravailles:
+    case FeriesTravailles:
     case EcartDesJoursRetenus:  return workedTime(demande);
     case PremierMoisCorrige:
         return demande.date(joursDejaPayes(demande.contexte).debut);

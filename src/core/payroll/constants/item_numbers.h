@@ -4,6 +4,7 @@
 
 namespace ravo::Rubrique {
 
+constexpr int SalaireDeBase = 100;
 constexpr int EquivalencesDuContrat = 104; // of lorry drivers and removers
 constexpr int HeuresSupDuContrat = 105;
 constexpr int MajorationDuContrat = 106; // of hours that his pay has without their premium
@@ -16,6 +17,8 @@ constexpr int HeuresCompl10 = 220;
 constexpr int HeuresCompl25 = 230;
 constexpr int RemunerationVariable = 305;
 constexpr int MajorationDesFeries = 307;
+constexpr int DimancheTravaille = 311; // a fixed amount for each
+constexpr int FerieTravaille = 312;
 constexpr int IndemnitesBrutes = 430;
 constexpr int IndemnitesBrutesEnPartie = 435; // of a salary that is kept in part
 constexpr int CongesPris = 510;

@@ -10,6 +10,7 @@
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/calendar.h"
 
+#include <cmath>
 #include <map>
 #include <set>
 
@@ -31,6 +32,25 @@ int feriesImpayes(ContexteEvaluation& contexte, const Periode& jours, double heu
         sansEux += isUnpaid ? 0 : prevu;
     }
     return heuresPayees <= sansEux + negligible ? count : 0;
+}
+
+double joursDesHeures(ContexteEvaluation& contexte, const Periode& jours, double normales,
+                      double travaillees)
+{
+    if (travaillees <= 0 || jours.fin < jours.debut)
+        return 0;
+    const HeuresPrevues prevues(contexte, jours);
+    int planned = 0;
+    double heures = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        const double siennes = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+        planned += siennes > 0;
+        heures += siennes;
+    }
+    if (planned == 0)
+        return 0;
+    const double perdues = std::max(0.0, (normales > 0 ? normales : heures) - travaillees);
+    return std::max(1.0, std::round(planned - perdues * planned / heures));
 }
 
 int joursEnPlus(ContexteEvaluation& contexte, const Periode& jours)

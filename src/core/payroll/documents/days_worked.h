@@ -12,6 +12,11 @@ struct ContexteEvaluation;
 // them after three months (article L3133-3), unless these hours are all that was planned.
 int feriesImpayes(ContexteEvaluation& contexte, const Periode& jours, double heuresPayees);
 
+// Of a month that another program paid, whose payslip printed hours and no days: those of his
+// planning, less the hours that he didn't work of the `normales`.
+double joursDesHeures(ContexteEvaluation& contexte, const Periode& jours, double normales,
+                      double travaillees);
+
 // His days off on which he worked. One that took the place of another day of its week, which he had
 // free instead, is no more than that one.
 int joursEnPlus(ContexteEvaluation& contexte, const Periode& jours);

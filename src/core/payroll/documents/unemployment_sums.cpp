@@ -11,6 +11,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/documents/days_worked.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
@@ -69,6 +70,16 @@ double heuresDe(const PaieDesDocuments& paie, int numero, const BulletinDeDocume
     return mostlyThere ? paie.cumul(numero, bulletin) : paie.heuresTravaillees(numero, bulletin);
 }
 
+double joursTravailles(ContexteEvaluation& contexte, const PaieDesDocuments& paie, int numero,
+                       const BulletinDeDocument& bulletin, const Periode& jours)
+{
+    const double connus = paie.cumul(numero, bulletin);
+    return connus != 0 || !isRepris(bulletin)
+               ? connus
+               : joursDesHeures(contexte, jours, paie.cumul(Cumul::HeuresPeriode, bulletin),
+                                paie.cumul(Cumul::HeuresTravaillees, bulletin));
+}
+
 } // namespace
 
 void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie,
@@ -97,7 +108,8 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie,
         if (pai.PP_EA_ASSEDIC_NbJours != 0)
             line.NbJours += std::max(
                 0.0,
-                paie.cumul(pai.PP_EA_ASSEDIC_NbJours, bulletin) + joursEnPlus(contexte, nouveaux) -
+                joursTravailles(contexte, paie, pai.PP_EA_ASSEDIC_NbJours, bulletin, jours) +
+                    joursEnPlus(contexte, nouveaux) -
                     feriesImpayes(contexte, jours, paie.cumul(Cumul::HeuresRemunerees, bulletin)));
         line.SalaireBrut += converted(bulletin, *brut);
         line.PrecompteASS += converted(bulletin, paie.somme(precompte, bulletin));

@@ -58,9 +58,10 @@ bool acceptDateEffet(DayNumber date, DayNumber finDuBulletin, bool changeLaPaie)
 
 SuiviSituation::SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne,
                                const F_RENSSAL& nouvelle, const ValeursSalaire& anciennesValeurs,
-                               Class_CumulSalarie* cumuls)
+                               Class_CumulSalarie* cumuls, DayNumber finAvenant)
     : owner_(owner), ancienne_(ancienne), nouvelle_(nouvelle), anciennesValeurs_(anciennesValeurs),
       nouvellesValeurs_(nouveauSalaire(nouvelle, anciennesValeurs, cumuls)),
+      finAvenant_(finAvenant),
       avecPasse_(ancienne.FP_Salaire_.DateDeCloture != 0 || comesBack() || newSalaryFrom() != 0)
 {
     if (avecPasse_)
@@ -96,6 +97,9 @@ void SuiviSituation::propose()
     HST_RestaureALaDate(owner_, avant, DayNumber(HST_DebutDesCorrections(ancienne_, nouvelle_) - 1),
                         lus, &salaireAvant);
     detectes &= changes(avant, salaireAvant);
+    // An amendment of some days leaves him the salary that he had, and was paid all the same.
+    if (finAvenant_ != 0 && newSalaryFrom() != 0)
+        detectes.set(TypeHistorique::Salaire);
     types = detectes;
 
     sommeilChange_ = touche && sommeil(avant) != sommeil(nouvelle_);
@@ -167,7 +171,10 @@ bool SuiviSituation::correctsLeaver() const
 DayNumber SuiviSituation::newSalaryFrom() const
 {
     const auto& presence = ancienne_.FP_Societe_;
-    const DayNumber entree = nouvelle_.FP_Affectation_.DateEntree;
+    const DayNumber poste = nouvelle_.FP_Affectation_.DateEntree;
+    const DayNumber entree = poste != ancienne_.FP_Affectation_.DateEntree ? poste
+                             : finAvenant_ != 0                            ? addDays(finAvenant_, 1)
+                                                                           : DayNumber(0);
     const DayNumber cloture = ancienne_.FP_Salaire_.DateDeCloture;
     const DayNumber debut =
         cloture != 0 ? addDays(cloture, 1) : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
@@ -175,7 +182,6 @@ DayNumber SuiviSituation::newSalaryFrom() const
         anciennesValeurs_.SalaireBase != Operand() || anciennesValeurs_.SalaireHoraire != Operand();
     return wasPaid && anciennesValeurs_ != nouvellesValeurs_ && presence.DateDEmbauche != 0 &&
                    presence.DateDEmbauche == nouvelle_.FP_Societe_.DateDEmbauche &&
-                   entree != ancienne_.FP_Affectation_.DateEntree &&
                    entree > std::max(debut, presence.DateDEmbauche.get()) &&
                    entree <= finDuProchainBulletin(&ancienne_)
                ? entree

@@ -24,9 +24,11 @@ bool acceptDateEffet(DayNumber date, DayNumber finDuBulletin, bool changeLaPaie)
 
 class SuiviSituation {
 public:
-    // `cumuls` hold the new salary values, and `anciennesValeurs` the former ones.
+    // `cumuls` hold the new salary values, and `anciennesValeurs` the former ones. An amendment
+    // that ends with this edit has its last day.
     SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle,
-                   const ValeursSalaire& anciennesValeurs, Class_CumulSalarie* cumuls);
+                   const ValeursSalaire& anciennesValeurs, Class_CumulSalarie* cumuls,
+                   DayNumber finAvenant = 0);
 
     // Who was never closed has no past, unless the user asks for one.
     void ask();
@@ -83,8 +85,8 @@ private:
     bool comesBack() const;
     bool partChange() const;
     bool changesHisLaterPay() const;
-    // The first day of his new post, when this edit gives it with another salary and the next
-    // payslip pays days before it; otherwise 0.
+    // The first day of his new post, or after his amendment, when this edit gives it with another
+    // salary and the next payslip pays days before it; otherwise 0.
     DayNumber newSalaryFrom() const;
     // The first day of the post that this edit gives him, or corrects, when it does nothing else.
     DayNumber prisDePoste() const;
@@ -102,6 +104,7 @@ private:
     F_RENSSAL nouvelle_;
     const ValeursSalaire anciennesValeurs_;
     const ValeursSalaire nouvellesValeurs_;
+    const DayNumber finAvenant_;
     bool avecPasse_;
     bool sommeilChange_ = false;
     int natures_ = 0;

@@ -23,6 +23,18 @@ namespace {
 
 constexpr double negligible = 0.005;
 
+// On that day, whatever he is paid by now.
+bool estALHeure(const ContratDuJour& contrat)
+{
+    return contrat.salaire == 0;
+}
+
+// What a month's leave costs: that of who is paid by the hour is worth his contract's hours.
+double salaireDuMois(const ContratDuJour& contrat)
+{
+    return estALHeure(contrat) ? contrat.tauxHoraire * contrat.heures : contrat.salaire;
+}
+
 // A part of a month is paid by its planned hours, and so is what an absence takes of it.
 bool estEntame(const ContexteEvaluation& contexte, Periode mois)
 {
@@ -57,7 +69,7 @@ double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour)
 double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
 {
     const ContratDuJour contrat = contratDuJour(contexte, jour);
-    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+    if (estALHeure(contrat))
         return contrat.tauxHoraire;
     const double prevues = heuresDuSalaire(contexte, jour);
     const double heures = prevues == 0 ? contrat.heures : prevues;
@@ -175,14 +187,12 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
         return 0;
     const double prixDuMois =
         mesure == HeuresPassees::AuPrixDuMois ? prixDeLHeure(contexte, periode) : 0;
-    const bool isHourly = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
     return heuresPesees(contexte, {jours.debut, addDays(limite, -1)}, [&](DayNumber jour) {
         if (mesure == HeuresPassees::DuContrat) {
             // Who is paid by the hour loses these hours of his contract, and no part of a month.
-            if (isHourly)
-                return 1.0;
-            const double heures = heuresDuSalaire(contexte, jour);
-            return heures == 0 ? 1.0 : contratDuJour(contexte, jour).heures / heures;
+            const ContratDuJour contrat = contratDuJour(contexte, jour);
+            const double heures = estALHeure(contrat) ? 0 : heuresDuSalaire(contexte, jour);
+            return heures == 0 ? 1.0 : contrat.heures / heures;
         }
         const double prix = prixDuMois != 0 ? prixDeLHeure(contexte, jour) : 0;
         return prix != 0 ? prix / prixDuMois : 1.0;
@@ -287,10 +297,10 @@ double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement)
 namespace {
 
 // Leave takes the days off before the one on which he comes back, at the salary of their time.
-double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber mois)
+double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber limite)
 {
     const Periode jours{conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
-    const double salaire = contratDuJour(contexte, contexte.finPeriode).salaire;
+    const double salaire = salaireDuMois(contratDuJour(contexte, contexte.finPeriode));
     const double nombre = std::abs(valeurEvenement(conge));
     const DayNumber veille = addDays(prochainJourTravaille(contexte, addDays(jours.fin, 1)), -1);
     const auto joursJusquAu = [&](DayNumber fin) {
@@ -301,12 +311,12 @@ double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumb
         return std::max(0.0, nombre - apres);
     };
     double ecart = 0, avant = 0;
-    for (DayNumber debut = jours.debut; debut <= jours.fin && debut < mois;) {
+    for (DayNumber debut = jours.debut; debut <= jours.fin && debut < limite;) {
         const ContratDuJour alors = contratDuJour(contexte, debut);
         const DayNumber fin =
             std::min(jours.fin, std::clamp(alors.jours.fin, debut, DonneFinDeMois(debut)));
         const double jusquAlors = joursJusquAu(fin);
-        ecart += (jusquAlors - avant) * (alors.salaire - salaire);
+        ecart += (jusquAlors - avant) * (salaireDuMois(alors) - salaire);
         avant = jusquAlors;
         debut = addDays(fin, 1);
     }
@@ -317,12 +327,10 @@ double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumb
 
 double ecartDesCongesPasses(ContexteEvaluation& contexte)
 {
-    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
-        return 0;
-    const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode);
+    const DayNumber limite = premierJourDeCePrix(contexte, contexte.debutPeriode);
     double ecart = 0;
-    for (const F_GHRSAL& conge : absencesPassees(contexte, mois, estUnConge))
-        ecart += ecartDuConge(contexte, conge, mois);
+    for (const F_GHRSAL& conge : absencesPassees(contexte, limite, estUnConge))
+        ecart += ecartDuConge(contexte, conge, limite);
     return ecart;
 }
 

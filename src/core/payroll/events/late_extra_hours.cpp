@@ -1,4 +1,5 @@
 #include "core/payroll/events/late_extra_hours.h"
+#include "core/payroll/employees/amendments.h"
 
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -64,7 +65,8 @@ double heuresSousLeDixieme(ContexteEvaluation& contexte, int cumul)
         const Periode jours{debut, DonneFinDeMois(debut)};
         paie.read(*contexte.salarie, jours);
         const double avant = heures.avant + paie.cumul(cumul, jours);
-        const double dixieme = contratDuJour(contexte, debut).heures / 10;
+        const double dixieme =
+            contratDuJour(contexte, debut).heures / 10 * partSansAvenant(contexte, jours);
         total += std::min(dixieme, avant + heures.ici) - std::min(dixieme, avant);
     }
     return total;

@@ -1,4 +1,5 @@
 #include "core/payroll/events/weekly_extra_hours.h"
+#include "core/payroll/employees/amendments.h"
 
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -157,7 +158,8 @@ private:
         if (semaine.jours.debut == 0) {
             semaine.jours = jours;
             semaine.contrat = heuresDuContrat(contexte_, groupe_.heuresSup, jours);
-            semaine.dixieme = ArrondiDecimales(2, semaine.contrat / 10);
+            semaine.dixieme =
+                ArrondiDecimales(2, semaine.contrat / 10 * partSansAvenant(contexte_, jours));
         }
         return semaine;
     }
@@ -387,7 +389,8 @@ double withinTheTenths(ContexteEvaluation& contexte, const F_CUMSAL& complementa
         return ArrondiDecimales(2, connues);
     if (autres < 0)
         return ArrondiDecimales(2, std::min(connues, total));
-    const double duMois = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) / 10 -
+    const double duMois = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) / 10 *
+                              partSansAvenant(contexte, joursDuBulletin(contexte)) -
                           auDixieme(DonneDebutDeMois(contexte.debutPeriode)) -
                           complementaires.VB_.ValeurCum_.Mois;
     return ArrondiDecimales(2, connues + std::clamp(duMois, 0.0, autres));

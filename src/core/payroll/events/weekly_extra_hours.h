@@ -1,7 +1,8 @@
 // A part-timer's hours beyond his contract, week by week: those that were typed or clocked for his
 // days, and those that were entered as such with their dates. Each week has a tenth of its contract
-// at the lower premium (article L3123-29). Closed payslips may have paid some of a week: because
-// the end of a month cuts it, as a total that somebody typed, or before more was learnt of it.
+// at the lower premium (article L3123-29), but for those of an amendment. Closed payslips may have
+// paid some of a week: because the end of a month cuts it, as a total that somebody typed, or
+// before more was learnt of it.
 #pragma once
 
 #include "core/payroll/constants/evaluator.h"

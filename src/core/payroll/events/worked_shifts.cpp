@@ -438,7 +438,7 @@ int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus con
         const auto absent = chezLui.find(jour.first);
         const bool isAway = absent != chezLui.end() && absent->second > 0 &&
                             absent->second >= duJour - NegligibleAbsence;
-        return !isAway && jour.second > std::max(duJour / 2, NegligibleAbsence);
+        return !isAway && jour.second > duJour / 2 + NegligibleAbsence;
     }));
 }
 

@@ -9,7 +9,9 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/overtime.h"
@@ -29,7 +31,7 @@ double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel)
 }
 
 // Beyond the hours of an amendment for some weeks, all have the second rate (article L3123-22).
-// Nobody says when it ends: it was one once he has his former hours again.
+// Nobody may have said that it was one: it was once he has his former hours again.
 void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
 {
     constexpr double rounding = 0.01;
@@ -58,11 +60,39 @@ void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
                              rappel->RU_Intitule.text());
             return;
         }
+        // A month that it shares with his contract has hours at both rates.
+        const double sans = partSansAvenant(contexte, {bulletinPaye.affectation.HA_DebutPaiement,
+                                                       bulletinPaye.affectation.HA_FinPaiement});
+        if (sans > 0 && sans < 1)
+            continue;
         const LignePayee* ligne = bulletinPaye.ligne(Rubrique::HeuresCompl10);
         const double paye = ligne ? ligne->colonne(int(Element::TauxSalarial)) : 0;
         if (paye > 0 && paye < taux)
             du += ligne->colonne(int(Element::MontantSalarial)) * (taux / paye - 1);
     }
+}
+
+void remarkEndedAmendment(const BulletinCalcule& bulletin)
+{
+    constexpr double rounding = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const ValeursSalaire valeurs =
+        readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire;
+    const Avenants avenants(contexte.fichiers, fiche, valeurs);
+    const DayNumber fin = avenants.fin();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    if (fin == 0 || fin >= bulletin.periode.fin || (depart != 0 && fin >= depart))
+        return;
+    const double heures = valeurs.HoraireBase.value();
+    const std::optional<Avenants::Contrat> contrat = avenants.contrat();
+    if (!contrat)
+        bulletin.say(u"CALAVI", FormateDate(fin), formatAmount(heures));
+    else if (std::abs(contrat->heures - heures) > rounding)
+        bulletin.say(u"CALAVF", FormateDate(fin), formatAmount(heures),
+                     formatAmount(contrat->heures),
+                     formatAmount(contrat->salaire, contexte.decimales.montant),
+                     FormateDate(addDays(fin, 1)));
 }
 
 namespace {

@@ -80,6 +80,7 @@ void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 // Beyond his contract, whether full or part time: extra_hours_remarks.cpp
 void remarkKindOfExtraHours(const BulletinCalcule& bulletin);
 void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin);
+void remarkEndedAmendment(const BulletinCalcule& bulletin);
 // What this payslip, and others of its month, pay on that line of arrears.
 double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel);
 

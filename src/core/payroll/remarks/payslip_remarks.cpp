@@ -505,6 +505,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkApprenticeship,
                               remarkOfficer,
                               remarkLateSalary,
+                              remarkEndedAmendment,
                               remarkNoSalary,
                               remarkDailyWage,
                               remarkMinimumWage,

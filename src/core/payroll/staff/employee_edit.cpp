@@ -22,6 +22,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
+#include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/late_departure.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -125,6 +126,7 @@ void SaisieSalarie::commence(int copieDe)
 {
     creation_ = true;
     valeurs = {};
+    finAvenant = 0;
     SAL_G_DefautsSalarie(owner_, fiche);
     if (copieDe != 0 && LIRE_SAL(set_, copieDe, LireSal::Fiche | LireSal::Cumuls)) {
         SAL_G_CopieModele(*stockee_, fiche);
@@ -165,6 +167,7 @@ void SaisieSalarie::takeAsRead()
 {
     edition_.markUnchanged();
     valeursLues = valeurs;
+    finAvenantLue_ = finAvenant;
     propose_.usages.caisseDeConges = fiche.FP_CodeCaisseDeCongesPayes;
     tentative_.reset();
     finDuComplementaire_.reset();
@@ -185,7 +188,7 @@ void SaisieSalarie::takeMatricule(const QString& matricule)
 
 bool SaisieSalarie::modifiee() const
 {
-    return fiche != lue || valeurs.saisies() || brutCongesModifie();
+    return fiche != lue || valeurs.saisies() || brutCongesModifie() || finAvenant != finAvenantLue_;
 }
 
 void SaisieSalarie::changeEmbauche(DayNumber date, bool gardeSesConges)
@@ -280,7 +283,8 @@ bool SaisieSalarie::changeSeulementDeCompte() const
     const auto reprend = [&](auto... champs) { ((autre.*champs = lue.*champs), ...); };
     reprend(&F_RENSSAL::FP_Banque, &F_RENSSAL::FP_Banque_, &F_RENSSAL::FP_PaiementBanque,
             &F_RENSSAL::FP_PaiementBanqueEnTaux, &F_RENSSAL::FP_ChoixPaiementBanque1Ou2);
-    return autre == lue && !valeurs.saisies() && !brutCongesModifie();
+    return autre == lue && !valeurs.saisies() && !brutCongesModifie() &&
+           finAvenant == finAvenantLue_;
 }
 
 bool SaisieSalarie::brutCongesFige() const
@@ -336,7 +340,20 @@ void SaisieSalarie::followSituation()
         avant.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
         finDuComplementaire_.emplace(owner_, lue, avant, valeursLues.salaire, nullptr);
     }
-    situation_.emplace(owner_, avant, fiche, valeursLues.salaire, &Get_PCumulSalarie(set_));
+    const bool endsAmendment =
+        Avenants(owner_, lue, valeursLues.salaire).finitAvec(valeurs.salaire);
+    situation_.emplace(owner_, avant, fiche, valeursLues.salaire, &Get_PCumulSalarie(set_),
+                       endsAmendment ? finAvenant.get() : DayNumber(0));
+    const DayNumber debut = addDays(situation_->dateEffet, 1);
+    if (finAvenant != finAvenantLue_ && finAvenant != 0 && !endsAmendment &&
+        valeurs.salaire.HoraireBase != valeursLues.salaire.HoraireBase && finAvenant < debut)
+        aSavoir_ << programText(u"SAIAVE").arg(FormateDate(finAvenant), FormateDate(debut));
+}
+
+DayNumber SaisieSalarie::finDeLAvenant() const
+{
+    const bool back = Avenants(owner_, lue, valeursLues.salaire).finitAvec(valeurs.salaire);
+    return finAvenant == finAvenantLue_ && back ? DayNumber(0) : finAvenant.get();
 }
 
 SuiviSituation* SaisieSalarie::situation()
@@ -452,7 +469,8 @@ bool SaisieSalarie::writeEmbauche(RecordNumber reservation)
     if (!createSalarie(set_, LireSal::Tout, reservation))
         return false;
 
-    return HST_EnregistreMotifs(owner_, {.ancienne = lue, .nouvelle = fiche, .avecPasse = false});
+    return (finAvenant == 0 || Avenants(owner_, *stockee_, valeurs.salaire).putFin(finAvenant)) &&
+           HST_EnregistreMotifs(owner_, {.ancienne = lue, .nouvelle = fiche, .avecPasse = false});
 }
 
 bool SaisieSalarie::writeChangement()
@@ -460,7 +478,12 @@ bool SaisieSalarie::writeChangement()
     if (changesContacts(lue, fiche) && !updateContacts(ownerFile<F_CONTACT>(owner_), fiche))
         return false;
     F_RENSSAL avant = lue;
+    const DayNumber fin = finDeLAvenant();
     if ((finDuComplementaire_ && !finDuComplementaire_->save(avant)) || !situation_->save(fiche))
+        return false;
+    const bool otherHours = valeurs.salaire.HoraireBase != valeursLues.salaire.HoraireBase;
+    if ((otherHours || finAvenant != finAvenantLue_) &&
+        !Avenants(owner_, fiche, valeurs.salaire).putFin(fin))
         return false;
     if (fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM && !GHR_CreeCalendrierSalarie(lue))
         return false;
@@ -493,6 +516,7 @@ void SaisieSalarie::finish()
     propose_ = {};
     edition_.load(recordBytes(*stockee_));
     stockees_ = valeurs = readValeursDuContrat(Get_PCumulSalarie(set_), fiche.FP_Salaire_.Type);
+    finAvenant = Avenants(owner_, fiche, valeurs.salaire).fin();
     takeAsRead();
 }
 

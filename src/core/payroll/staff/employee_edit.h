@@ -156,6 +156,8 @@ public:
     const F_RENSSAL& lue; // as it was before
     ValeursDuContrat valeurs;
     ValeursDuContrat valeursLues;
+    // The last day of the amendment that gives him these hours; 0 when they are his contract's.
+    Day finAvenant;
 
 private:
     struct Tentative {
@@ -184,6 +186,9 @@ private:
     bool isOnPayslip(const F_RUB& rubrique) const;
     std::vector<F_RUB> rubriquesRetirees() const;
     void followSituation();
+    // The last day that the amendment has with this edit, which may give him back the hours of his
+    // contract.
+    DayNumber finDeLAvenant() const;
     std::optional<RefusSalarie> prepareBulletin();
     void forgetTypedTaxRate();
     bool prepareCumuls();
@@ -197,6 +202,7 @@ private:
     const File<F_RENSSAL> stockee_;
     bool creation_ = false;
     ValeursDuContrat stockees_; // the values of his contract, as the base had them
+    Day finAvenantLue_;
     Propose propose_{};
     std::optional<int> statutsProposes_;    // the last type of category whose statuses he was given
     std::optional<Byte> categorieProposee_; // and the last category of staff

@@ -96,7 +96,7 @@ bool estPropreALaSociete(const QString& constante)
     static const QStringList propres{"EFFECTIF",   "TP_AT",      "TP_MOBILIT", "MS_MUTUEL",
                                      "MP_MUTUEL",  "DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE",
                                      "TIT_COMPTE", "REP_PAR_JR", "HS_A_10",    "HC_SEMAINE",
-                                     "PAN_PRIX",   "PAN_NUIT"};
+                                     "PAN_PRIX",   "PAN_NUIT",   "DIM_PRIX",   "FER_PRIX"};
     return propres.contains(constante);
 }
 

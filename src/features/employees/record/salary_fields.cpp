@@ -50,9 +50,11 @@ void FicheSalarie::declareSalaire()
 {
     enum Groupe { Codes = 201, Valeurs = 202 };
     constexpr int champBrutConges = 99;
+    constexpr int champFinAvenant = 98;
 
     // The number of a field is that of its cumul.
     bind(Valeurs, champBrutConges, valeurs_.brutConges);
+    bind(Valeurs, champFinAvenant, saisie_.finAvenant);
     bindGroup(Valeurs, [this](int cumul) {
         Operand* operande = valeurs_.operande(cumul);
         return operande ? ValueRef(*operande) : ValueRef();

@@ -1217,6 +1217,150 @@ TEST_F(Shifts, ExtraHoursBeyondAnAmendmentAreNamedOnceItHasEnded)
     EXPECT_EQ(named(), "");
 }
 
+// From 20 to 25 hours a week, from that day on if it is given.
+Geste amendedUntil(DayNumber fin, DayNumber depuis = 0)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(108.33, Operand::Entered);
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(1500, Operand::Entered);
+        if (depuis != 0)
+            saisie.fiche.FP_Affectation_.DateEntree = depuis;
+        saisie.finAvenant = fin;
+    });
+}
+
+Geste endsOn(DayNumber fin)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.finAvenant = fin; });
+}
+
+// Each has two hours more on the 10th of December, and two on the 12th of January.
+TEST_F(Shifts, HoursBeyondAnAmendmentHaveTheHigherPremiumUntilItsEnd)
+{
+    const Horaire morning{9, 13};
+    const DayNumber newYearsEve = nov(61), january = nov(62);
+    const Geste nothing = [](const QString&) {};
+    const Geste back = hoursAre(86.67, 1200);
+    struct Case {
+        const char* what;
+        Geste inDecember, inJanuary;
+        double higher[2]; // of these hours, on the two payslips
+        const char* remark = "";
+    };
+    const Case cases[] = {
+        {"his contract's", hoursAre(108.33, 1500), nothing, {0, 0}},
+        {"back in time", amendedUntil(newYearsEve), back, {2, 0}},
+        {"forgotten", amendedUntil(newYearsEve), nothing, {2, 0}, "31/12/2026"},
+        {"extended", amendedUntil(newYearsEve), endsOn(nov(92)), {2, 2}},
+        {"another", amendedUntil(newYearsEve), amendedUntil(nov(92), january), {2, 2}},
+        {"brought forward", amendedUntil(nov(92)), back, {2, 0}},
+        {"his contract's by now", amendedUntil(newYearsEve), endsOn(0), {2, 0}},
+        {"told late", hoursAre(108.33, 1500), endsOn(nov(92)), {0, 2}},
+        {"typed in two steps", hoursAre(108.33, 1500), back, {0, 0}, "L3123-22"},
+    };
+    for (int rank = 0; rank < std::ssize(cases); ++rank) {
+        hire(141 + rank, {morning, morning, morning, morning, morning}, false);
+        back(QString::number(141 + rank));
+    }
+    runMonths(1);
+    const auto higherOf = [this](int rank) {
+        select(QString::number(141 + rank));
+        EXPECT_EQ(value(220, Element::Nombre) + value(230, Element::Nombre), 2);
+        return value(230, Element::Nombre);
+    };
+    const auto everybody = [&](Geste Case::*geste, int jour) {
+        for (int rank = 0; rank < std::ssize(cases); ++rank) {
+            const QString him = QString::number(141 + rank);
+            (cases[rank].*geste)(him);
+            dated(jour, 2)(him);
+        }
+        return remarksOfAll();
+    };
+    everybody(&Case::inDecember, 40);
+    for (int rank = 0; rank < std::ssize(cases); ++rank)
+        EXPECT_EQ(higherOf(rank), cases[rank].higher[0]) << cases[rank].what;
+    runMonths(1);
+    const QStringList remarks = everybody(&Case::inJanuary, 73).split('\n').filter("avenant");
+    qsizetype named = 0;
+    for (int rank = 0; rank < std::ssize(cases); ++rank) {
+        EXPECT_EQ(higherOf(rank), cases[rank].higher[1]) << cases[rank].what;
+        if (*cases[rank].remark != 0) {
+            EXPECT_THAT(remarks.value(named++).toStdString(), HasSubstr(cases[rank].remark));
+        }
+    }
+    EXPECT_EQ(remarks.size(), named) << remarks.join('\n').toStdString();
+    EXPECT_THAT(remarks.value(0).toStdString(),
+                AllOf(HasSubstr("01/01/2027"), HasSubstr("86,67 h"), HasSubstr("200,00")));
+}
+
+// Whoever is given his contract's hours back has them from the day after it, as if it were typed.
+TEST_F(Shifts, AnAmendmentThatEndsWithinAMonthIsPaidUntilThen)
+{
+    const Horaire morning{9, 13};
+    const DayNumber fin = nov(48);
+    std::vector<std::tuple<double, double, double>> paid;
+    for (const bool told : {false, true}) {
+        const QString him = told ? "152" : "151";
+        hire(him.toInt(), {morning, morning, morning, morning, morning}, false);
+        hoursAre(86.67, 1200)(him);
+    }
+    runMonths(1);
+    for (const bool told : {false, true}) {
+        const QString him = told ? "152" : "151";
+        amendedUntil(fin)(him);
+        EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("à partir du 19/12/2026"));
+        edited([=](SaisieSalarie& saisie) {
+            saisie.valeurs.salaire.HoraireBase = Operand::ofValue(86.67, Operand::Entered);
+            saisie.valeurs.salaire.SalaireBase = Operand::ofValue(1200, Operand::Entered);
+            if (told)
+                saisie.fiche.FP_Affectation_.DateEntree = addDays(fin, 1);
+        })(him);
+        dated(40, 1)(him);
+        dated(52, 1)(him);
+        EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("avenant")));
+        select(him);
+        paid.emplace_back(value(100), value(220, Element::Nombre), value(230, Element::Nombre));
+    }
+    EXPECT_EQ(paid[0], paid[1]);
+    EXPECT_GT(std::get<0>(paid[0]), 1300);
+    EXPECT_LT(std::get<0>(paid[0]), 1450);
+    EXPECT_EQ(std::get<1>(paid[0]), 1);
+    EXPECT_EQ(std::get<2>(paid[0]), 1);
+}
+
+// In November 2026 he has four Sundays and two public holidays, one of which is the fifth Sunday.
+TEST_F(Shifts, ASundayAndAHolidayMayHaveAFixedAmount)
+{
+    const Horaire off, day{9, 16};
+    constexpr int sundays = 311, holidays = 312;
+    const QString him = "160";
+    give("DIM_PRIX", 20);
+    give("FER_PRIX", 30);
+    hire(160, {off, off, day, off, off, off, day}, true);
+    line(sundays);
+    line(holidays);
+    save();
+    const auto paid = [&] {
+        calculateAll();
+        select(him);
+        return std::pair(value(sundays), value(holidays));
+    };
+    EXPECT_EQ(paid(), std::pair(80.0, 60.0));
+    give("FER_PRIX", 0);
+    EXPECT_EQ(paid(), std::pair(100.0, 0.0));
+    give("FER_PRIX", 30);
+    isAbsent(him, "0100", {nov(22), nov(22)}, {});
+    EXPECT_EQ(paid(), std::pair(60.0, 60.0));
+    runMonths(1);
+    // In December he has the 25th in place of the 27th, and he was away on the 11th of November.
+    isAbsent(him, "0100", {nov(11), nov(11)}, {});
+    clocks(55, day)(him);
+    isAbsent(him, "0100", {nov(57), nov(57)}, {});
+    EXPECT_EQ(paid(), std::pair(60.0, 0.0));
+    typed(sundays, Element::Nombre, 5)(him);
+    EXPECT_EQ(paid(), std::pair(100.0, 0.0));
+}
+
 // Three hours more on the 4th, three on the 12th, of whose week each payslip has a part, and three
 // on the 25th.
 TEST_F(Shifts, TwoPayslipsOfAMonthShareItsExtraHours)

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
 #include "core/datamodel/records/F_ACTE.h"
 #include "core/datamodel/records/F_ACTION.h"
+#include "core/datamodel/records/F_AVENANT.h"
 #include "core/datamodel/records/F_BEN.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_BNSMOD.h"
@@ -1116,9 +1117,16 @@ TEST_F(ImportDonnees, AnAmendmentHasTheDayThatItsLineGives)
     for (const auto& [matricule, since] : {std::pair("0001", "01/02/2026"), {"0002", "16/02/2026"}})
         add("SALARIES", {{"Matricule", matricule},
                          {"Horaire mensuel", "104"},
-                         {"Entrée dans le poste", since}});
+                         {"Entrée dans le poste", since},
+                         {"Fin de l'avenant", "28/02/2026"}});
     EXPECT_EQ(run(), 0) << said();
     EXPECT_EQ(asked, "");
+    std::vector<std::pair<DayNumber, DayNumber>> amendments;
+    for (const F_AVENANT& each : all<F_AVENANT>())
+        amendments.emplace_back(each.AV_Debut, each.AV_Fin);
+    const DayNumber end = JourDepuisDate(28, 2, 2026);
+    EXPECT_THAT(amendments, testing::ElementsAre(std::pair(JourDepuisDate(1, 2, 2026), end),
+                                                 std::pair(JourDepuisDate(16, 2, 2026), end)));
     std::map<QString, DayNumber> days;
     for (const F_HST_CHANGEMENT& each : all<F_HST_CHANGEMENT>())
         days[each.SA_Matricule.text().trimmed()] = each.ACH_Date;

@@ -7,6 +7,8 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/documents/salary_certificates.h"
+#include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/history_purge.h"
 #include "core/payroll/periods/unsettled_nets.h"
@@ -48,11 +50,27 @@ struct Person {
     const char* name;
     double pay;
     const char* hired = "01/03/2021";
+    double hours = 151.67;
 };
 constexpr Person people[] = {{"0001", "ROUX", 2200},
                              {"0002", "MERCIER", 2800},
                              {"0003", "BONNET", 5200},
-                             {"0004", "PETIT", 2200, "01/02/2026"}};
+                             {"0004", "PETIT", 2200, "01/02/2026"},
+                             {"0005", "GARNIER", 2000},
+                             {"0006", "LEROY", 2500, "01/03/2021", 169},
+                             {"0007", "COLIN", 1300, "01/03/2021", 104}};
+
+// Those of them who were ill in spring: what it took of their pay, and what was kept of that.
+struct Illness {
+    const char* matricule;
+    int month;
+    double hours, kept, allowances;
+};
+constexpr Illness illnesses[] = {{"0005", 4, 21, 272.7, 0}, // whole
+                                 {"0005", 5, 140, 1387, 742},
+                                 {"0005", 6, 154, 1916, 1060}, // all of June
+                                 {"0006", 3, 80, 1000, 400},
+                                 {"0007", 3, 48, 500, 200}};
 
 QString number(double value)
 {
@@ -79,9 +97,9 @@ protected:
     static QString staffRow(const Person& person, double left, double before, double earnedBefore,
                             double earned)
     {
-        return QString("%1;%2;Anne;02/01/1984;%3;1;%4;151,67;5;%5;%6;%7;%8\n")
+        return QString("%1;%2;Anne;02/01/1984;%3;1;%4;%9;5;%5;%6;%7;%8\n")
             .arg(person.matricule, person.name, person.hired, number(person.pay), number(left),
-                 number(before), number(earnedBefore), number(earned));
+                 number(before), number(earnedBefore), number(earned), number(person.hours));
     }
 
     // Half a year here, with leave, overtime, a bonus and unpaid hours.
@@ -108,9 +126,23 @@ protected:
             }
             if (month == 5)
                 enter("0001", [this] { company->enterCumul(Cumul::CongesPris, 6); });
+            if (month == 3)
+                enter("0007", [this] { company->enterCumul(92, 6); }); // additional hours
+            for (const Illness& illness : illnesses) {
+                if (illness.month == month)
+                    enter(illness.matricule, [&] { fallIll(illness); });
+            }
             company->runMonths(1);
         }
         return whatItBrings();
+    }
+
+    void fallIll(const Illness& illness)
+    {
+        constexpr int hoursOfStoppages = 101;
+        company->enterCumul(hoursOfStoppages, illness.hours);
+        company->enter(420, Element::MontantSalarial, illness.kept);
+        company->enter(435, Element::MontantSalarial, illness.allowances);
     }
 
     void enter(const char* matricule, const std::function<void()>& type)
@@ -281,6 +313,42 @@ protected:
         return pays;
     }
 
+    // What his papers say of each month, once August is closed.
+    Pay papersOf(const char* matricule)
+    {
+        const DayNumber last = JourDepuisDate(31, 8, 2026);
+        company->select(matricule);
+        DossierSalarie dossier(*company->files().file<F_SAL>());
+        AttestationChomage unemployment(dossier);
+        unemployment.image.FA_.DernierJour = last;
+        unemployment.compute(true);
+        AttestationMaladie illness(dossier);
+        illness.corrige({.dernierJour = last});
+        illness.proposePeriodes();
+        illness.compute(true);
+        AttestationAccident accident(dossier);
+        accident.corrige({.dernierJour = last});
+        accident.proposeReference();
+        accident.compute(true);
+        Pay said{{"accident", accident.paie()},
+                 {"leave", unemployment.image.FA_.Indem_CongesPayes}};
+        int rank = 0;
+        for (const auto& month : unemployment.image.FA_.Sal_12mois_) {
+            const QString name = QString("month %1, ").arg(++rank);
+            said[name + "hours"] = month.NbHeuresTrav;
+            said[name + "days"] = month.NbJours;
+            said[name + "gross"] = month.SalaireBrut;
+        }
+        rank = 0;
+        for (const auto& month : illness.image.FM_.AM_) {
+            const QString name = QString("illness %1, ").arg(++rank);
+            said[name + "gross"] = month.MontantSoumis;
+            said[name + "hours"] = month.NbHReelles;
+            said[name + "restored"] = month.SalBrutRetabli;
+        }
+        return said;
+    }
+
     QString firstRemarks() { return company->remarksOfAll(); }
 
     std::optional<MonthCompany> company;
@@ -441,6 +509,145 @@ TEST_F(Takeover, TakesThePayslipsAsTheyWerePrinted)
     startInJuly(misread);
     importWorkbook("HR", books.items);
     EXPECT_EQ(secondHalf(), here);
+}
+
+// Programs print the hours of an illness in their own ways. Its lines tell what it left of his pay.
+TEST_F(Takeover, TheHoursOfAnIllnessFollowFromItsLines)
+{
+    const Workbooks books = firstHalf();
+    const std::vector<Pay> here = secondHalf();
+    const auto rewrite = [](QString& book, const std::function<void(QStringList&)>& change) {
+        QStringList rows = book.split('\n', Qt::SkipEmptyParts);
+        for (QString& row : rows) {
+            QStringList cells = row.split(';');
+            if (std::ranges::any_of(illnesses, [&](const Illness& illness) {
+                    return cells[0] == illness.matricule &&
+                           cells[1].mid(3, 2).toInt() == illness.month;
+                }))
+                change(cells);
+            row = cells.join(';');
+        }
+        rows.removeAll(QString());
+        book = rows.join('\n') + '\n';
+    };
+    const std::map<const char*, std::function<void(Workbooks&)>> customs{
+        {"none, or those he worked",
+         [&](Workbooks& printed) {
+             rewrite(printed.cumuls, [](QStringList& cells) {
+                 if (cells[2] == "H_PAYEES" && cells[3] == "0")
+                     cells.clear();
+             });
+         }},
+        {"those of the contract",
+         [&](Workbooks& printed) {
+             rewrite(printed.cumuls, [](QStringList& cells) {
+                 if (cells[2] == "H_PAYEES")
+                     cells[3] = cells[0] == "0006" ? "169" : cells[0] == "0007" ? "104" : "151,67";
+             });
+         }},
+        {"a salary without them",
+         [&](Workbooks& printed) {
+             std::map<QString, double> withheld;
+             rewrite(printed.items, [&](QStringList& cells) {
+                 if (cells[2] == "410") {
+                     withheld[cells[0] + cells[1]] = QString(cells[6]).replace(',', '.').toDouble();
+                     cells.clear();
+                 }
+             });
+             rewrite(printed.items, [&](QStringList& cells) {
+                 if (cells[2] == "100")
+                     cells[6] = number(QString(cells[6]).replace(',', '.').toDouble() -
+                                       withheld[cells[0] + cells[1]]);
+             });
+         }},
+        {"withheld with a minus", [&](Workbooks& printed) {
+             rewrite(printed.items, [](QStringList& cells) {
+                 if (cells[2] == "410" || cells[2] == "435")
+                     cells[6].prepend('-');
+             });
+         }}};
+    for (const auto& [custom, print] : customs) {
+        SCOPED_TRACE(custom);
+        Workbooks printed = books;
+        print(printed);
+        startInJuly(printed);
+        EXPECT_EQ(secondHalf(), here);
+        EXPECT_EQ(remarks, "");
+    }
+}
+
+// Not every payslip prints all that the guide asks for.
+TEST_F(Takeover, WhatIsLeftOutIsNamedOrChangesNothing)
+{
+    const Workbooks books = firstHalf();
+    const std::vector<Pay> here = secondHalf();
+    const auto without = [](QString book, const std::function<bool(QStringList&)>& isLeftOut) {
+        QStringList kept;
+        for (const QString& row : book.split('\n', Qt::SkipEmptyParts)) {
+            QStringList cells = row.split(';');
+            if (kept.isEmpty() || !isLeftOut(cells))
+                kept << cells.join(';');
+        }
+        return kept.join('\n') + '\n';
+    };
+    const auto expectSamePay = [&](const QString& leftOut, const Workbooks& printed) {
+        startInJuly(printed);
+        const std::vector<Pay> pays = secondHalf();
+        if (!remarks.isEmpty())
+            return;
+        for (std::size_t i = 0; i < here.size(); ++i) {
+            for (const auto& [what, value] : here[i])
+                EXPECT_NEAR(pays[i].contains(what) ? pays[i].at(what) : 0, value, 0.02)
+                    << "without " << leftOut.toStdString() << ": " << what.toStdString() << " of "
+                    << people[i % std::size(people)].matricule;
+        }
+    };
+    for (const char* cumul : {"H_PERIODE", "H_TRAVAIL", "JOURS_OUV"}) {
+        Workbooks printed = books;
+        printed.cumuls = without(books.cumuls, [&](QStringList& row) { return row[2] == cumul; });
+        expectSamePay(cumul, printed);
+    }
+
+    // Its gross pay tells that a line is missing, and the import says which month's.
+    for (const char* item : {"100", "190", "220", "400", "410", "420", "435"}) {
+        startInJuly(books);
+        const QString report = importWorkbook(
+            "HR", without(books.items, [&](QStringList& row) { return row[2] == item; }));
+        EXPECT_FALSE(report.contains("n'ont pas le montant de son BRUT")) << "completed";
+        startInJuly({books.staff, {}, books.cumuls, {}});
+        EXPECT_THAT(importWorkbook("HR", without(books.items,
+                                                 [&](QStringList& row) { return row[2] == item; }))
+                        .toStdString(),
+                    HasSubstr("n'ont pas le montant de son BRUT"))
+            << item;
+    }
+}
+
+TEST_F(Takeover, PapersSayTheSameOfTheFormerMonths)
+{
+    const auto papers = [this] {
+        secondHalf();
+        EXPECT_TRUE(closeMois().moisCloture);
+        std::map<QString, Pay> said;
+        for (const Person& person : people)
+            said[person.matricule] = papersOf(person.matricule);
+        return said;
+    };
+    const Workbooks books = firstHalf();
+    const std::map<QString, Pay> here = papers();
+    startInJuly(books);
+    const std::map<QString, Pay> taken = papers();
+    for (const auto& [matricule, said] : here) {
+        const bool wasIll = std::ranges::any_of(
+            illnesses, [&](const Illness& illness) { return illness.matricule == matricule; });
+        for (const auto& [what, value] : said) {
+            // Its payslip printed other hours than those of the days that he worked.
+            if (wasIll && !what.endsWith("gross"))
+                continue;
+            EXPECT_NEAR(taken.at(matricule).at(what), value, 0.005)
+                << matricule.toStdString() << ' ' << what.toStdString();
+        }
+    }
 }
 
 TEST_F(Takeover, OwesNothingOfWhatTheFormerProgramPaid)

@@ -18,11 +18,13 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/payslips/closed_payslips.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "features/import/rules/kinds/pay/past_months.h"
+#include "features/import/rules/kinds/pay/past_reduction.h"
 #include "features/import/rules/kinds/pay/past_stoppages.h"
 #include "features/import/rules/kinds/pay/past_totals.h"
 #include "features/import/rules/kinds/pay/past_values.h"
@@ -106,50 +108,24 @@ int moisPayes(ContexteEvaluation& contexte, const F_HAFF& bulletin)
     return contrat > 0 ? int(std::lround(heures / contrat)) : 1;
 }
 
-// The cumul of the plan that has that code; 0 if none.
-int cumulNomme(DonneesDePaie& donnees, const QString& code)
+// What a payslip says of its gross pay twice, when it is not the same: its total, and its lines.
+// These may have what is withheld as it is printed, with its -.
+std::optional<std::pair<double, double>> brutsDifferents(DonneesDePaie& donnees,
+                                                         const F_HAFF& bulletin)
 {
-    const F_CST* constante = donnees.BSEL_D_LitConstante(code);
-    return constante && constante->CT_TypeCst == ConstanteCumul ? int(constante->CT_Operande1) : 0;
-}
-
-// Of the hours paid that the general reduction counts, those to leave out. A payslip prints the
-// contract's less those of the absences; the law counts the part of them that the pay is of the
-// salary (article D241-7), which differs in a short month or a long one.
-int cumulHorsReduction(DonneesDePaie& donnees)
-{
-    return cumulNomme(donnees, "RG_H_VUES");
-}
-
-double heuresHorsReduction(ContexteEvaluation& contexte, const F_HAFF& bulletin)
-{
-    DonneesDePaie& donnees = *contexte.donnees;
-    const auto cumul = [&](int numero) {
-        return numero != 0 ? cumulDuBulletin(donnees, bulletin, numero) : 0;
-    };
-    const double payees = cumul(Cumul::HeuresRemunerees), periode = cumul(Cumul::HeuresPeriode);
-    const Byte type = contexte.fiche->FP_Salaire_.Type;
-    if (payees == 0 || periode == 0 || type == TypeSalaire::Horaire)
-        return 0;
-    std::map<int, double> montants;
-    for (const LigneCloturee& ligne : lignesDuBulletin(donnees, bulletin))
-        montants[ligne.code] = ligne.valeurs[std::size_t(Element::MontantSalarial)];
-    double perdu = 0;
-    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees("RG_ABSENCE")) {
-        const auto montant = montants.find(somme.CRB_CodeRubrique);
-        if (montant != montants.end()) // what is withheld may be typed as it is printed, with its -
-            perdu += somme.CRB_Operation == LigneSoustraite ? std::abs(montant->second)
-                                                            : -montant->second;
+    constexpr double rounding = 1;
+    const double total = cumulDuBulletin(donnees, bulletin, Cumul::Brut);
+    std::vector<LigneCloturee> lignes = lignesDuBulletin(donnees, bulletin);
+    const std::optional<double> somme = cumulDesLignes(donnees, lignes, Cumul::Brut);
+    if (total == 0 || !somme || std::abs(*somme - total) < rounding)
+        return std::nullopt;
+    for (LigneCloturee& ligne : lignes) {
+        double& montant = ligne.valeurs[std::size_t(Element::MontantSalarial)];
+        montant = ligne.retenue ? std::abs(montant) : montant;
     }
-    const ValeursSalaire contrat = readValeursDuContrat(*contexte.cumuls, type).salaire;
-    const double salaire = CALCCST_CalculUneConstante(contexte, contrat.SalaireBase);
-    if (perdu <= 0 || salaire <= 0)
-        return 0;
-    double heures =
-        periode - perdu * CALCCST_CalculUneConstante(contexte, contrat.HoraireBase) / salaire;
-    for (const char* supplementaires : cumulsDHeuresSup)
-        heures += cumul(cumulNomme(donnees, supplementaires));
-    return payees - std::max(heures, 0.0);
+    const double imprimee = cumulDesLignes(donnees, lignes, Cumul::Brut).value_or(0);
+    return std::abs(imprimee - total) < rounding ? std::nullopt
+                                                 : std::optional(std::pair(*somme, total));
 }
 
 // What his own work earned him beside his salary, as his commissions, which his leave has too. No
@@ -322,7 +298,7 @@ bool MoisRepris::remplace(ContexteEvaluation& contexte, const std::vector<Ligne>
 
 QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
 {
-    QStringList remplaces, restes;
+    QStringList remplaces, restes, differents;
     std::map<int, std::vector<double>> bruts;
     for (const Bulletin& bulletin : remplaces_) {
         if (!bulletins_.contains(bulletin))
@@ -334,6 +310,12 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
             if (donnees_.contains({ReprisePaie::MoisCumul, cumul, cle}))
                 bruts[cumul].push_back(cumulDuBulletin(donnees, bulletin, cumul));
         }
+        const bool donne = std::ranges::any_of(genresDeMois, [&](int genre) {
+            return bulletins_.contains({genre, cle});
+        });
+        if (const auto deux = donne ? brutsDifferents(donnees, bulletin) : std::nullopt)
+            differents << FormateDate(bulletin.HA_Date) + " : " + formatAmount(deux->first) +
+                              " et " + formatAmount(deux->second);
         for (const int genre : genresDeMois) {
             if (!isRepris(bulletin) ||
                 !(bulletins_.contains({genre, cle}) || remplaces_.contains({genre, cle})))
@@ -350,13 +332,16 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
     QStringList textes;
     if (!remplaces.isEmpty())
         textes << programText(u"IMDRPL").arg(remplaces.join(", "));
-    if (!restes.isEmpty()) {
+    const auto someOf = [](const QStringList& all, const QString& separator) {
         constexpr int shown = 4;
-        QString texte = restes.mid(0, shown).join(", ");
-        if (const auto others = restes.size() - shown; others > 0)
-            texte += accordeEnNombre(programText(u"IMDPAU").arg(others));
-        textes << programText(u"IMDRST").arg(texte);
-    }
+        const auto others = all.size() - shown;
+        return all.mid(0, shown).join(separator) +
+               (others > 0 ? accordeEnNombre(programText(u"IMDPAU").arg(others)) : QString());
+    };
+    if (!restes.isEmpty())
+        textes << programText(u"IMDRST").arg(someOf(restes, ", "));
+    if (!differents.isEmpty())
+        textes << programText(u"IMDBRL").arg(someOf(differents, " ; "));
     for (const auto& [cumul, montants] : bruts) {
         if (const F_CST* constante = donnees.constanteDuCumul(cumul);
             constante && sontDesTotaux(montants))

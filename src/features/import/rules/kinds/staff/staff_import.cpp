@@ -58,6 +58,7 @@ constexpr int Importer = 11705;
 // The groups of fields that are the import's own.
 constexpr int groupeRattachements = 186; // 1 to 5 the funds, 11 to 15 the numbers
 constexpr int groupeSalaires = 205;      // numbered as the cumuls
+constexpr int finDeLAvenant = 98;        // in the latter
 constexpr int groupeOptions = 209;       // one bit of a field
 constexpr int groupeBanque = 246;
 constexpr int zonesBancaires = 30; // of the first account from 101 on, of the second from 131 on
@@ -101,6 +102,8 @@ ValueRef ImportSalaries::champ(const DescripteurChamp& champ)
             return *operande;
         if (champ.CodeChamp == Cumul::BrutConges)
             return saisie_.valeurs.brutConges;
+        if (champ.CodeChamp == finDeLAvenant)
+            return saisie_.finAvenant;
     }
     if (champ.CodeFile == groupeBanque && champ.CodeChamp <= 100 + 2 * zonesBancaires) {
         const int rang = (champ.CodeChamp - 101) / zonesBancaires;

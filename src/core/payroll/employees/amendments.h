@@ -1,0 +1,57 @@
+// Amendments that give a part-timer more hours for some weeks (article L3123-22). His record has
+// these hours and their pay, as any others; when they end stands beside it, and his history tells
+// what his contract was without them.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_AVENANT.h"
+#include "core/payroll/employees/salary_values.h"
+
+#include <optional>
+#include <vector>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+struct F_RENSSAL;
+
+class Avenants {
+public:
+    // `actuelles` are the values of his record.
+    Avenants(FileOwner& owner, const F_RENSSAL& fiche, const ValeursSalaire& actuelles);
+
+    // The last day of the one whose hours he has, though it may be over; 0 for none.
+    DayNumber fin() const;
+    // Whether an edit ends it: these are the hours of his contract, or fewer.
+    bool finitAvec(const ValeursSalaire& nouvelles) const;
+
+    // What his contract is without it, with the raises since; nothing if no history tells.
+    struct Contrat {
+        double heures = 0;
+        double salaire = 0;
+    };
+    std::optional<Contrat> contrat() const;
+
+    // Since when he has these hours.
+    DayNumber premierJour() const;
+
+    // Once an edit and its histories are written: the last day of the amendment that gives him
+    // these hours, or 0 when they are his contract's from now on.
+    [[nodiscard]] bool putFin(DayNumber fin);
+
+private:
+    std::optional<ValeursSalaire> valeursAu(DayNumber jour) const;
+    std::optional<ValeursSalaire> valeursSansAvenant() const;
+    [[nodiscard]] bool write(DayNumber debut, DayNumber fin, bool definitif = false);
+    [[nodiscard]] bool finish(DayNumber fin, bool definitif = false);
+
+    FileOwner& owner_;
+    const F_RENSSAL& fiche_;
+    const ValeursSalaire actuelles_;
+    std::vector<F_AVENANT> avenants_; // of this stay, in their order
+};
+
+// What part of these days has none, from 0 to 1: on the others no extra hour has the lower premium.
+double partSansAvenant(ContexteEvaluation& contexte, Periode jours);
+
+} // namespace ravo
