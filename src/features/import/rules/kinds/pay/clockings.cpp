@@ -90,8 +90,9 @@ bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F
 {
     const auto isApart = [&](const F_GHRSAL& connue, auto& isOther) {
         return estImporte(connue) && connue.EV_HeureDebut != connue.EV_HeureFin &&
-               std::ranges::all_of(heures,
-                                   [&](const F_GHRSAL& each) { return isOther(each, connue); });
+               std::ranges::all_of(heures, [&](const F_GHRSAL& each) {
+                   return each.EV_HeureDebut != each.EV_HeureFin && isOther(each, connue);
+               });
     };
     return sommeDe(connues) > 0 &&
            (std::ranges::all_of(connues,
