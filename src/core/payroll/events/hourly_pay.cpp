@@ -63,7 +63,10 @@ double heuresDe(ContexteEvaluation& contexte, Periode jours,
                 PostesConnus connus = PostesConnus::Aujourdhui)
 {
     std::map<DayNumber, double> travaillees;
-    for (const Poste& poste : postesTravailles(contexte, jours, connus))
+    std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
+    std::ranges::copy(postesPayesChezLui(contexte, jours, postes, connus),
+                      std::back_inserter(postes));
+    for (const Poste& poste : postes)
         travaillees[poste.jour] += poste.heures;
     for (const auto& [jour, heures] : heuresEnPlusDe(contexte, jours, connus))
         travaillees[jour] -= heures;

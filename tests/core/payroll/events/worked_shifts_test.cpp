@@ -2157,6 +2157,28 @@ TEST_F(Shifts, TheDayOfAnAccidentIsPaidWhole)
     clocks(16, {19, 21})("83"); // on another day he has no accident
     select("83");
     EXPECT_LT(counted().nuits, nuits);
+
+    // By the hour too, as in a season.
+    const Horaire day{9, 16};
+    std::array<double, 2> heures{};
+    for (const int who : {0, 1}) {
+        const QString matricule = QString::number(86 + who);
+        hire(86 + who, {day, day, day, day, day}, true);
+        edited([](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Contrat_.Nature =
+                codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+        })(matricule);
+        for (const int jour : {2, 3, 4, 5, 6, 9, 10, 11, 12, 13, 16})
+            clocks(jour, day)(matricule);
+        clocks(17, who == 0 ? day : Horaire{9, 11})(matricule);
+        isAbsent(matricule, "0120", {nov(18), nov(30)}, std::nullopt);
+        select(matricule);
+        ASSERT_TRUE(calculate());
+        heures[who] = cumul(Cumul::HeuresPeriode);
+    }
+    EXPECT_EQ(heures[1], heures[0]);
 }
 
 // A Sunday of November, known at once or when he is back for Christmas.
