@@ -642,6 +642,27 @@ TEST_F(EmployeeDocuments, OneThatWasKeptTellsWhatHisPayslipsGiveNow)
     EXPECT_FALSE(showsLabel("Ses bulletins"));
 }
 
+// Nobody has opened their papers one by one.
+TEST_F(EmployeeDocuments, ThoseOfAllWhoLeaveArePreparedAtOnce)
+{
+    const auto printAll = [this](const char* document) {
+        start("ROUSSEL", "Documents d'une période");
+        user.choose("Document", document);
+        user.fill("Datés du", "01/01/2026");
+        user.fill("au", "31/01/2026");
+        user.click("Imprimer");
+    };
+    for (const char* document :
+         {"Attestations pour l'assurance chômage", "Soldes de tout compte"}) {
+        printAll(document);
+        EXPECT_THAT(pdf.text(), Holds("ROUSSEL")) << document;
+    }
+    // It is kept, as if it had been opened.
+    start("ROUSSEL", "Solde de tout compte");
+    user.click("Recalculer les montants");
+    EXPECT_FALSE(showsLabel("Ses bulletins"));
+}
+
 // His record says the 31st.
 TEST_F(EmployeeDocuments, ANewOneStartsFromTheDateThatIsTypedAgain)
 {

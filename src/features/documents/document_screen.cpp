@@ -13,6 +13,7 @@
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
+#include "core/session/reservations.h"
 #include "features/documents/employee_prints.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/screens/standard/standard_screen.h"
@@ -206,6 +207,36 @@ bool EcranDocument::acceptPerime()
            Reponse::Oui;
 }
 
+bool EcranDocument::loadDeLaSerie(int numero)
+{
+    if (!dossier_.readNumero(numero))
+        return false;
+    const bool kept = document().load();
+    if (!dus_.contains(numero) || (kept && document().estDuDernierSejour()))
+        return kept;
+    document().propose();
+    document().compute(true);
+    nouveaux_.push_back(numero);
+    return true;
+}
+
+bool EcranDocument::keepNouveaux()
+{
+    if (!nouveaux_.empty() && parametresSociete().PS_NomResponsable.isBlank()) {
+        MAIN_AfficheMessage(Boite::Information, messageSansResponsable);
+        return false;
+    }
+    const Sablier busy;
+    for (const int numero : std::exchange(nouveaux_, {})) {
+        if (!loadDeLaSerie(numero))
+            continue;
+        const Reservation reservation = ReserveFonctionEnregistrement(dossier_, reservation_);
+        if (!reservation || !save())
+            return false;
+    }
+    return true;
+}
+
 // Whose payslip is still to be calculated has amounts that may change.
 bool EcranDocument::acceptPerimes()
 {
@@ -214,10 +245,13 @@ bool EcranDocument::acceptPerimes()
     QStringList named;
     int others = 0;
     for (const int numero : serie_) {
-        if (!ditLaPaie() || !dossier_.readNumero(numero) || !document().load())
+        if (!ditLaPaie() || !loadDeLaSerie(numero))
             continue;
         begin();
-        QStringList said = perime();
+        const bool isNew = !nouveaux_.empty() && nouveaux_.back() == numero;
+        QStringList said = isNew ? QStringList() : perime();
+        if (const QStringList missing = isNew ? manques() : QStringList(); !missing.isEmpty())
+            said << programText(u"DOCSMQ").arg(missing.join(", "));
         if (dossier_.attendUnBulletin(document().jusquAu()))
             said << programText(u"DOCBUL").replace("%1", duMoisDePaie());
         if (said.isEmpty())
@@ -353,10 +387,13 @@ void EcranDocument::chooseMasque()
     setMasque();
 }
 
-void EcranDocument::printSerie(std::vector<int> salaries, std::vector<DayNumber> departs)
+void EcranDocument::printSerie(std::vector<int> salaries, const SerieDeDocuments& serie,
+                               int reservation)
 {
     serie_ = std::move(salaries);
-    departs_ = std::move(departs);
+    departs_ = serie.departs;
+    dus_ = serie.dus;
+    reservation_ = reservation;
     if (serie_.empty())
         return;
     // Those that are not kept are signed by the company's person in charge.
@@ -364,7 +401,7 @@ void EcranDocument::printSerie(std::vector<int> salaries, std::vector<DayNumber>
         MAIN_AfficheMessage(Boite::Information, messageSansResponsable);
         return;
     }
-    if (seConserve() && !acceptPerimes())
+    if (seConserve() && (!acceptPerimes() || !keepNouveaux()))
         return;
     setMasque();
     edition_.execute();

@@ -5,6 +5,7 @@
 
 #include "core/payroll/documents/employee_document.h"
 #include "core/report-objects/report.h"
+#include "features/documents/employee_prints.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/standard/standard_context.h"
@@ -27,8 +28,8 @@ public:
     bool commence(const EcransDocument& ecrans);
     // "print as saved", with no question.
     void commenceConserve();
-    // Prints the documents of these employees, as they were kept, in one go.
-    void printSerie(std::vector<int> salaries, std::vector<DayNumber> departs = {});
+    // Prints the documents of these employees in one go: as they were kept, and those that lack.
+    void printSerie(std::vector<int> salaries, const SerieDeDocuments& serie, int reservation);
     // On the form for a stoppage that goes on, if it has one.
     virtual void prolonge() {}
     // Of a departure by that day, if it is about one and isn't kept.
@@ -105,6 +106,9 @@ private:
     // Whatever changed while it was on the screen is said before it is printed.
     bool acceptPerime();
     bool acceptPerimes();
+    // Of the series, the one of that employee, as it was kept or newly prepared. False without any.
+    bool loadDeLaSerie(int numero);
+    bool keepNouveaux();
     ScreenAnswer print();
     int documentSuivant(DemandeFiche demande);
 
@@ -125,6 +129,9 @@ private:
     bool dateSaisie_ = false;
     std::vector<int> serie_; // employees; none: the document on the screen
     std::vector<DayNumber> departs_;
+    std::set<int> dus_;
+    int reservation_ = 0;
+    std::vector<int> nouveaux_; // of the series, those whose document isn't kept yet
     std::size_t rang_ = 0;
     std::size_t partie_ = 0;
 };

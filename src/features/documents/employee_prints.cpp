@@ -122,7 +122,7 @@ void printDocumentsConserves(int genre, const std::vector<int>& salaries,
     const std::shared_ptr<EcranDocument> screen = impression->cree({});
     if (serie.prolongation)
         screen->prolonge();
-    screen->printSerie(salaries, serie.departs);
+    screen->printSerie(salaries, serie, impression->reservation);
 }
 
 void registerEmployeePrints()

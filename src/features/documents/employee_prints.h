@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/runtime/dates.h"
 
+#include <set>
 #include <vector>
 
 namespace ravo {
@@ -38,6 +39,8 @@ struct SerieDeDocuments {
     bool prolongation = false; // on the form for a stoppage that goes on
     // Of each employee, when the papers are about departures: whoever left twice is there twice.
     std::vector<DayNumber> departs = {};
+    // Those of them whose paper is owed: one that lacks is prepared and kept.
+    std::set<int> dus = {};
 };
 // In one go, those that were kept for these employees.
 void printDocumentsConserves(int genre, const std::vector<int>& salaries,

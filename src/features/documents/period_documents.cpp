@@ -25,6 +25,7 @@ public:
 private:
     bool estDate(const F_SAL& candidat);
     std::vector<DayNumber> departsDe(const F_SAL& candidat) const; // in the period
+    bool estDu(const F_SAL& candidat) const;
 
     Byte genre_ = 0;
     bool prolongation_ = false;
@@ -65,6 +66,8 @@ EditionDocumentsDePeriode::EditionDocumentsDePeriode()
              more = PasseAuSalarieSuivant(traitement)) {
             if (!isKept)
                 std::ranges::copy(departsDe(*salarie), std::back_inserter(serie.departs));
+            else if (estDu(*salarie))
+                serie.dus.insert(salarie->SA_No_Salarie);
             salaries.resize(isKept ? salaries.size() + 1 : serie.departs.size(),
                             salarie->SA_No_Salarie);
         }
@@ -87,6 +90,20 @@ std::vector<DayNumber> EditionDocumentsDePeriode::departsDe(const F_SAL& candida
     return departs;
 }
 
+// He came, or left, in the period, and is owed the paper of that day.
+bool EditionDocumentsDePeriode::estDu(const F_SAL& candidat) const
+{
+    const int genre = genres[genre_];
+    const auto personnel = openFile<F_RENSSAL>();
+    PrepareCleFichePersonnel(personnel, candidat.SA_No_Salarie);
+    if ((genre != Embauche && genre != Chomage && genre != Solde) ||
+        !found(SCHERCHER(personnel, 1)))
+        return false;
+    const DayNumber jour = genre == Embauche ? personnel->FP_Societe_.DateDEmbauche
+                                             : sejourQuitte(*personnel).FP_Societe_.DateDepart;
+    return jour != 0 && jour >= debut_ && jour <= fin_;
+}
+
 bool EditionDocumentsDePeriode::estDate(const F_SAL& candidat)
 {
     const int genre = genres[genre_];
@@ -96,6 +113,8 @@ bool EditionDocumentsDePeriode::estDate(const F_SAL& candidat)
     const GenreDocument kept = fichierDuDocument(genre);
     if (kept == GenreDocument())
         return !departsDe(candidat).empty(); // a work certificate says that he leaves
+    if (estDu(candidat))
+        return true;
     const File<TEnteteDocument> documents = SALIV_PrepareCle(files(), numero, kept);
     return hasRecord(SCHERCHER(documents, 1)) && documents->SA_No_Salarie == numero &&
            documents->Entite == kept && documents->DateAttestation >= debut_ &&

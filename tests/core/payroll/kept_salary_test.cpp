@@ -201,6 +201,17 @@ TEST_F(KeptSalary, IsWhatTheLawAsksForBesideTheBenefitsOfAPart)
     EXPECT_EQ(value(benefits), 0);
 }
 
+// However many seasons make his six years (article L1226-1).
+TEST_F(KeptSalary, IsNotAskedForASeasonalWorker)
+{
+    hasBeenThereFor(6);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.Nature = "SAISON"; })(him);
+    for (const int item : inPart)
+        adds(item);
+    EXPECT_EQ(paid(kept), 0);
+    EXPECT_EQ(value(benefitsOfAPart), 0);
+}
+
 // An accident on the way to work is kept as an illness is (article D1226-3), though another one
 // stands on the same payslip. Its allowances are those of an accident.
 TEST_F(KeptSalary, WaitsForAWeekAfterAnAccidentOnTheWayToWork)

@@ -5,8 +5,6 @@
 #include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_RUB.h"
-#include "core/datamodel/records/F_TAB.h"
-#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/other_gains.h"
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/calculated_payslip.h"
@@ -185,21 +183,6 @@ Periode joursIndemnisesDe(ContexteEvaluation& contexte, const F_GHRSAL& evenemen
 }
 
 } // namespace
-
-CauseDArret causeDeLArret(DonneesDePaie& donnees, const ShortString<10>& motif)
-{
-    const F_TAB* entree = donnees.entreeDeTable(TypeTable::MotifAbsence, motif);
-    const QString code = entree ? entree->TA_CodeDADSU.text().trimmed() : QString();
-    return code == "02" || code == "03"   ? CauseDArret::Naissance
-           : code == "04" || code == "06" ? CauseDArret::AccidentDuTravail
-                                          : CauseDArret::Maladie;
-}
-
-ShortString<10> motifDeLArret(DonneesDePaie& donnees, const F_GHRSAL& evenement)
-{
-    return evenement.TA_Motif.isBlank() ? donnees.nature(evenement.NE_CodeNature)->TA_MotifArret
-                                        : evenement.TA_Motif;
-}
 
 bool aDesArrets(ContexteEvaluation& contexte)
 {

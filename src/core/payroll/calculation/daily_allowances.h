@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/stored_types.h"
 
@@ -14,12 +15,6 @@ namespace ravo {
 class DonneesDePaie;
 struct ContexteEvaluation;
 struct F_GHRSAL;
-
-enum class CauseDArret { Maladie, AccidentDuTravail, Naissance };
-// By what the reason is in the annual declaration: a company may have codes of its own.
-CauseDArret causeDeLArret(DonneesDePaie& donnees, const ShortString<10>& motif);
-// The reason of an absence: its own, or that of its nature.
-ShortString<10> motifDeLArret(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 
 // Whether the open payslip has any hours of stoppages. It may give back as many as it withholds.
 bool aDesArrets(ContexteEvaluation& contexte);

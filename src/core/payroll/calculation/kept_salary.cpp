@@ -2,6 +2,7 @@
 
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/planned_premiums.h"
@@ -17,6 +18,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/seniority.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
@@ -53,6 +55,15 @@ int joursDus(int annees)
                       : std::min(Loi::joursMaintenusAuPlus,
                                  Loi::joursMaintenus + Loi::joursMaintenusEnPlus *
                                                            ((annees - 1) / Loi::anneesPourEnPlus));
+}
+
+// Seasonal and intermittent workers have no right to it (article L1226-1), however many seasons add
+// up. His contract of that day decides.
+int joursDus(const F_RENSSAL& fiche, DayNumber arret)
+{
+    const int jours = joursDus(anciennete(fiche, arret));
+    const F_RENSSAL alors = jours == 0 ? fiche : ficheAuJour(fiche, arret);
+    return estSaisonnier(alors) || estIntermittent(alors) ? 0 : jours;
 }
 
 constexpr int aWeek = 7;
@@ -172,12 +183,12 @@ DroitAuMaintien droitAuMaintien(ContexteEvaluation& contexte, const std::vector<
                                 DayNumber premier, int wait)
 {
     const DayNumber aYearBefore = AjouteMois(premier, -monthsOfAYear);
-    DroitAuMaintien droit{.due = joursDus(anciennete(*contexte.fiche, premier)), .since = -wait};
+    DroitAuMaintien droit{.due = joursDus(*contexte.fiche, premier), .since = -wait};
     for (const ArretConnu& arret : arrets) {
         const auto [debut, fin] = arret.jours;
         const int itsWait = attenteDe(*contexte.donnees, arret.motif);
         if (debut < premier && fin >= aYearBefore && !isForABirth(contexte, arret) &&
-            joursDus(anciennete(*contexte.fiche, debut)) > 0)
+            joursDus(*contexte.fiche, debut) > 0)
             droit.since +=
                 std::max(0, daysBetween(std::max(debut, aYearBefore), fin) + 1 - itsWait);
     }
@@ -410,7 +421,7 @@ DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& a
 {
     const CauseDArret cause = causeDeLArret(*contexte.donnees, arret.motif);
     const DayNumber debut = arret.jours.debut;
-    return cause == CauseDArret::Naissance || joursDus(anciennete(*contexte.fiche, debut)) == 0
+    return cause == CauseDArret::Naissance || joursDus(*contexte.fiche, debut) == 0
                ? DayNumber(0)
                : addDays(debut, attenteDe(*contexte.donnees, arret.motif));
 }

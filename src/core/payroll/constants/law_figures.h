@@ -51,6 +51,8 @@ constexpr double partDuPlafondAnnuel = 0.00834;
 // An illness gives them to whoever worked that many hours in three months, in all his jobs (article
 // R313-3).
 constexpr double heuresDesIndemnites = 150;
+// The same in a year for who works by seasons, or now and then (article R313-7)
+constexpr double heuresDesIndemnitesSurUnAn = 600;
 // Its first days have none (article R323-1).
 constexpr int joursDeCarence = 3;
 

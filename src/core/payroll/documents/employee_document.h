@@ -64,6 +64,8 @@ public:
 
     // Takes the one that was kept. False when there is none: the image stays as it is.
     virtual bool load() { return false; }
+    // Whether the one that was loaded is about his last hiring or departure, as a new one would be.
+    virtual bool estDuDernierSejour() const { return true; }
     // The dates and choices that a new one starts from.
     virtual void propose() {}
     // Takes the dates that were corrected in his record since this one was kept.

@@ -31,6 +31,11 @@ F_RENSSAL SoldeDeToutCompte::sejour() const
     return sejourDu(dossier.fiche(), image.SC_.SC_DernierJour);
 }
 
+bool SoldeDeToutCompte::estDuDernierSejour() const
+{
+    return sejour().FP_Societe_.DateDepart == sejourQuitte(dossier.fiche()).FP_Societe_.DateDepart;
+}
+
 void SoldeDeToutCompte::propose()
 {
     const DayNumber end = dossier.fiche().FP_Salaire_.FinPeriodePaie;

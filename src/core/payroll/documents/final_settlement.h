@@ -17,6 +17,7 @@ public:
     enum ModePaiement { Cheque = 0, Especes = 1, Virement = 2 };
 
     F_RENSSAL sejour() const override;
+    bool estDuDernierSejour() const override;
     void propose() override;
     void followFiche() override;
     void compute(bool nouveau) override;

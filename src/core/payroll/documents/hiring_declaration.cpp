@@ -125,6 +125,15 @@ bool DeclarationEmbauche::load()
     return true;
 }
 
+// A first hiring may have been put off since.
+bool DeclarationEmbauche::estDuDernierSejour() const
+{
+    const F_RENSSAL& fiche = dossier.fiche();
+    const DayNumber embauche =
+        sejourDu(fiche, image.EM_.DUE_DatePrevisibleEmbauche).FP_Societe_.DateDEmbauche;
+    return embauche == 0 || embauche == fiche.FP_Societe_.DateDEmbauche;
+}
+
 void DeclarationEmbauche::compute(bool nouveau)
 {
     if (!nouveau)

@@ -16,6 +16,7 @@ public:
     // Older ones may have another code for a foreigner, and a number of which only the first digits
     // were known.
     bool load() override;
+    bool estDuDernierSejour() const override;
     // A declaration that was kept is the user's: nothing of it is worked out again.
     void compute(bool nouveau) override;
 

@@ -11,8 +11,10 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/seniority.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
@@ -85,6 +87,16 @@ bool hasNoHours(const PaieDesDocuments& paie, DayNumber jour)
                [&](const BulletinDeDocument& bulletin) { return paie.sansHeures(bulletin); });
 }
 
+// The allowances of who works by seasons, or now and then, follow the pay of a year (article R323-4
+// of the social security code). Without any before this month, they are those of his first days.
+bool estPayeSurUnAn(DossierSalarie& dossier, const F_RENSSAL& sejour, DayNumber arret)
+{
+    const DayNumber mois = DonneDebutDeMois(arret);
+    ContexteEvaluation contexte(dossier);
+    return (estSaisonnier(sejour) || estUnExtra(*contexte.donnees, sejour)) &&
+           !presencesDe(dossier.fiche(), {AjouteMois(mois, -12), addDays(mois, -1)}).empty();
+}
+
 } // namespace
 
 F_RENSSAL AttestationMaladie::sejour() const
@@ -108,6 +120,10 @@ void AttestationMaladie::propose()
         zones.AM_DernierJour = month.debut;
         zones.AM_JourReprise = month.fin;
     }
+    if (estPayeSurUnAn(dossier, sejour(), joursDArret(dossier, atteste()).debut))
+        zones.AM_TypePaie = Annuelle;
+    else if (zones.AM_TypePaie == Annuelle) // that of his former stay
+        zones.AM_TypePaie = Mensuelle;
     proposePeriodes();
 }
 
@@ -138,21 +154,23 @@ void AttestationMaladie::signeLe(DayNumber jour)
 void AttestationMaladie::proposeReference()
 {
     auto& zones = image.FM_;
-    zones.AM_Debut = monthBefore(zones.AM_Fin, zones.AM_TypePaie == Annuelle ? 360 : 70);
+    const bool surUnAn = zones.AM_TypePaie == Annuelle;
+    zones.AM_Fin = DonneFinMoisPrecedent(joursDArret(dossier, atteste()).debut, 1);
+    zones.AM_Debut = monthBefore(zones.AM_Fin, surUnAn ? 360 : 70);
+    if (const auto jours = surUnAn ? std::nullopt : premiersJours(dossier, atteste())) {
+        zones.AM_Debut = jours->debut;
+        zones.AM_Fin = jours->fin;
+    }
 }
 
 void AttestationMaladie::proposePeriodes()
 {
     auto& zones = image.FM_;
-    zones.AM_Fin = DonneFinMoisPrecedent(joursDArret(dossier, atteste()).debut, 1);
+    zones.AM_FinCasG = zones.AM_FinCasP =
+        DonneFinMoisPrecedent(joursDArret(dossier, atteste()).debut, 1);
+    zones.AM_DebutCasG = monthBefore(zones.AM_FinCasG, 160);
+    zones.AM_DebutCasP = monthBefore(zones.AM_FinCasP, 360);
     proposeReference();
-    zones.AM_FinCasG = zones.AM_FinCasP = zones.AM_Fin;
-    zones.AM_DebutCasG = monthBefore(zones.AM_Fin, 160);
-    zones.AM_DebutCasP = monthBefore(zones.AM_Fin, 360);
-    if (const auto jours = premiersJours(dossier, atteste())) {
-        zones.AM_Debut = jours->debut;
-        zones.AM_Fin = jours->fin;
-    }
 }
 
 void AttestationMaladie::commence()
@@ -343,6 +361,14 @@ void AttestationMaladie::keepLines(const Zones& avant, const PaieDesDocuments& p
 void AttestationMaladie::proposeDuree()
 {
     auto& zones = image.FM_;
+    if (zones.AM_TypePaie == Annuelle) {
+        double faites = 0;
+        for (const auto& line : zones.AM_)
+            faites += line.NbHReelles;
+        if (faites > 0 && faites < Loi::heuresDesIndemnitesSurUnAn && incompletAvant_ == 0)
+            zones.AM_Plus800H = 0;
+        return;
+    }
     const bool hasJustCome = premiersJours(dossier, atteste()).has_value();
     double heures = 0;
     for (const auto& line : zones.AM_) {

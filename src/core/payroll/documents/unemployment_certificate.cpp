@@ -100,6 +100,11 @@ F_RENSSAL AttestationChomage::sejour() const
     return sejourDu(dossier.fiche(), image.FA_.DernierJour);
 }
 
+bool AttestationChomage::estDuDernierSejour() const
+{
+    return sejour().FP_Societe_.DateDepart == sejourQuitte(dossier.fiche()).FP_Societe_.DateDepart;
+}
+
 void AttestationChomage::propose()
 {
     proposeFor(sejourQuitte(dossier.fiche()));

@@ -23,6 +23,7 @@ public:
     using DocumentConserve::DocumentConserve;
 
     F_RENSSAL sejour() const override;
+    bool estDuDernierSejour() const override;
     void propose() override;
     void followFiche() override;
     void compute(bool nouveau) override;

@@ -161,11 +161,6 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
     regleDeDate(fiche, fiche.FP_Etab_.DateDEntree).recomputeAnciennete();
 }
 
-bool estSaisonnier(const F_RENSSAL& fiche)
-{
-    return fiche.FP_Contrat_.Nature.text().trimmed() == "SAISON";
-}
-
 // His record before it took that date, which is stored.
 F_RENSSAL avantLe(FileOwner& owner, F_RENSSAL fiche, DayNumber date)
 {

@@ -12,4 +12,10 @@ inline DayNumber debutDeLAnciennete(const F_RENSSAL& fiche)
     return presence.DateAnciennete != 0 ? presence.DateAnciennete : presence.DateDEmbauche;
 }
 
+// His seasons add up (article L1244-2).
+inline bool estSaisonnier(const F_RENSSAL& fiche)
+{
+    return fiche.FP_Contrat_.Nature.text().trimmed() == "SAISON";
+}
+
 } // namespace ravo

@@ -63,7 +63,10 @@ double heuresDe(ContexteEvaluation& contexte, Periode jours,
                 PostesConnus connus = PostesConnus::Aujourdhui)
 {
     std::map<DayNumber, double> travaillees;
-    for (const Poste& poste : postesTravailles(contexte, jours, connus))
+    std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
+    std::ranges::copy(postesPayesChezLui(contexte, jours, postes, connus),
+                      std::back_inserter(postes));
+    for (const Poste& poste : postes)
         travaillees[poste.jour] += poste.heures;
     for (const auto& [jour, heures] : heuresEnPlusDe(contexte, jours, connus))
         travaillees[jour] -= heures;
@@ -90,6 +93,15 @@ bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche)
     return nature && nature->TA_NatureDeContrat == DureeDeterminee && !estApprentissage(*nature) &&
            nature->TA_CodeCerfa2483.text().trimmed() != professionnalisation &&
            nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
+}
+
+bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche)
+{
+    constexpr QStringView paysForTrainingAlone = u"3"; // as no other kind of contract does
+    const F_TAB* nature =
+        donnees.entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature.text());
+    return nature && nature->TA_CodeBilanSocial.text().trimmed() == paysForTrainingAlone &&
+           estOccasionnel(donnees, fiche);
 }
 
 namespace {
@@ -136,19 +148,15 @@ bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occa
 
 bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements)
 {
-    constexpr QStringView paysForTrainingAlone = u"3"; // as no other kind of contract does
     const F_RENSSAL& fiche = *contexte.fiche;
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !fiche.FP_GHR_CodePAM.isBlank())
         return false;
     const auto pointage = std::ranges::find_if(evenements, estUnPointage);
     if (pointage == evenements.end())
         return false;
-    const bool occasionnel = estOccasionnel(*contexte.donnees, fiche);
-    const F_TAB* nature =
-        contexte.donnees->entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature.text());
-    const bool isAnExtra = occasionnel && nature &&
-                           nature->TA_CodeBilanSocial.text().trimmed() == paysForTrainingAlone;
-    return isAnExtra || aSesJoursAuPointage(contexte, pointage->EV_PeriodeDebut, occasionnel);
+    return estUnExtra(*contexte.donnees, fiche) ||
+           aSesJoursAuPointage(contexte, pointage->EV_PeriodeDebut,
+                               estOccasionnel(*contexte.donnees, fiche));
 }
 
 namespace {

@@ -13,6 +13,8 @@ namespace ravo {
 class DonneesDePaie;
 
 bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche);
+// Of these, who is called for some hours or days.
+bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche);
 // An extra without a planning comes when he is asked, and so may a seasonal worker or a student.
 // Once his time clock knows some of these days, he has worked no other ones, whatever his contract
 // proposes for them.

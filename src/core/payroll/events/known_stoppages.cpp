@@ -2,6 +2,8 @@
 
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretDeTravail.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/stays.h"
@@ -70,9 +72,7 @@ void addAbsences(ContexteEvaluation& contexte, Absences genre, std::vector<Arret
     for (const F_GHRSAL& e : absences) {
         if (e.EV_TypeDeLaFicheDOrigine == 0 && valeurEvenement(e) >= 0 &&
             !estRendu(contexte, absences, e.NE_CodeNature, e.EV_PeriodeDebut))
-            arrets.push_back(
-                {{e.EV_PeriodeDebut, e.EV_PeriodeFin},
-                 e.TA_Motif.isBlank() ? motifDe(donnees, e.NE_CodeNature) : e.TA_Motif});
+            arrets.push_back({{e.EV_PeriodeDebut, e.EV_PeriodeFin}, motifDeLArret(donnees, e)});
     }
 }
 
@@ -110,6 +110,21 @@ std::vector<ArretConnu> absencesConnues(FileOwner& salarie, Absences genre,
 }
 
 } // namespace
+
+CauseDArret causeDeLArret(DonneesDePaie& donnees, const ShortString<10>& motif)
+{
+    const F_TAB* entree = donnees.entreeDeTable(TypeTable::MotifAbsence, motif);
+    const QString code = entree ? entree->TA_CodeDADSU.text().trimmed() : QString();
+    return code == "02" || code == "03"   ? CauseDArret::Naissance
+           : code == "04" || code == "06" ? CauseDArret::AccidentDuTravail
+                                          : CauseDArret::Maladie;
+}
+
+ShortString<10> motifDeLArret(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    return evenement.TA_Motif.isBlank() ? donnees.nature(evenement.NE_CodeNature)->TA_MotifArret
+                                        : evenement.TA_Motif;
+}
 
 std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf)
 {

@@ -9,9 +9,17 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 class FileOwner;
 struct ContexteEvaluation;
 struct F_ArretDeTravail;
+struct F_GHRSAL;
+
+enum class CauseDArret { Maladie, AccidentDuTravail, Naissance };
+// By what the reason is in the annual declaration: a company may have codes of its own.
+CauseDArret causeDeLArret(DonneesDePaie& donnees, const ShortString<10>& motif);
+// The reason of an absence: its own, or that of its nature.
+ShortString<10> motifDeLArret(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 
 struct ArretConnu {
     Periode jours;           // the end is 0 while nobody knows it

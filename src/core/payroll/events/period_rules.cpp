@@ -79,6 +79,13 @@ DescripteurPeriodicite periodiciteDe(const F_PARFOR_GHR_PRC& repos)
             p.JSemaineCalcul};
 }
 
+bool estUneMoyenneSurUnAn(const DescripteurPeriodicite& periodicite)
+{
+    constexpr int weeksOfAYear = 52;
+    return periodicite.periodicite == Periodicite::Semaine &&
+           periodicite.nbSemaines >= weeksOfAYear;
+}
+
 int dernierJourDeSemaine()
 {
     // DebutSemaine counts from Monday.

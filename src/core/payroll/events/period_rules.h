@@ -34,6 +34,10 @@ struct DescripteurPeriodicite {
 DescripteurPeriodicite periodiciteDe(const F_PARFOR_GHR_PHS& heuresSup);
 DescripteurPeriodicite periodiciteDe(const F_PARFOR_GHR_PRC& repos);
 
+// Over a year, leave and public holidays are off the hours beyond which there is overtime (article
+// L3121-41). The average of some weeks counts them as worked.
+bool estUneMoyenneSurUnAn(const DescripteurPeriodicite& periodicite);
+
 // As a weekday: weeks may end on any day.
 constexpr int ToutJour = 7;
 // The weekday that ends the company's week.

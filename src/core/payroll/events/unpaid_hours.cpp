@@ -236,14 +236,21 @@ double partEnConge(ContexteEvaluation& contexte, DayNumber jour, PostesConnus co
     return absence == absences.end() ? 0 : std::clamp(absence->second.conge, 0.0, 1.0);
 }
 
-// What is paid as work takes no pay: training, or hours that he is owed though nobody needed him.
-double heuresPayeesCommeTravail(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
+// What is paid as work takes no pay: training, hours that he is owed though nobody needed him, or
+// all that the day of an accident lacks.
+double heuresPayeesCommeTravail(ContexteEvaluation& contexte, DayNumber jour, double manque,
+                                PostesConnus connus)
 {
     DonneesDePaie& donnees = *contexte.donnees;
+    const std::vector<F_GHRSAL> evenements =
+        evenementsConnus(contexte, {jour, addDays(jour, 1)}, connus);
+    if (std::ranges::count(joursDAccident(donnees, evenements), jour) != 0)
+        return std::max(0.0, manque);
     double heures = 0;
-    for (const F_GHRSAL& e : evenementsConnus(contexte, {jour, jour}, connus)) {
+    for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        if (nature && estPayeeCommeTravail(donnees, *nature))
+        if (nature && estPayeeCommeTravail(donnees, *nature) &&
+            contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
             heures += valeurDuJour(donnees, e, jour);
     }
     return heures;
@@ -263,9 +270,10 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
         const auto absence = absences.find(jour);
         const double absent = absence == absences.end() ? 0 : absence->second.heures;
         // As planned, a day has its paid hours of absence already.
-        const double payees = std::abs(faites) > NegligibleHours
-                                  ? heuresPayeesCommeTravail(contexte, jour, semaine.connus)
-                                  : 0;
+        const double payees =
+            std::abs(faites) > NegligibleHours
+                ? heuresPayeesCommeTravail(contexte, jour, open - faites, semaine.connus)
+                : 0;
         if (absent + payees > 0)
             retenues +=
                 std::clamp(open * (1 - partEnConge(contexte, jour, semaine.connus)) - faites, 0.0,
@@ -324,7 +332,7 @@ JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevu
             heuresDeNuitFeriees(contexte, avecLeLendemain, jour, faites + commePrevu);
         if (manque <= NegligibleHours)
             continue;
-        const double payees = heuresPayeesCommeTravail(contexte, jour, semaine.connus);
+        const double payees = heuresPayeesCommeTravail(contexte, jour, manque, semaine.connus);
         courts.payees += payees;
         if (manque - payees > NegligibleHours)
             courts.jours.push_back(jour);

@@ -13,6 +13,7 @@
 #include "core/payroll/constants/journal.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
@@ -148,7 +149,8 @@ bool precedeLEmbauche(DonneesDePaie& donnees, const F_RENSSAL& fiche, const F_GH
     const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
     return nature && nature->NE_TypeNombre == TypeNature::Absences &&
            evenement.EV_PeriodeFin != 0 &&
-           evenement.EV_PeriodeFin < fiche.FP_Societe_.DateDEmbauche;
+           evenement.EV_PeriodeFin < fiche.FP_Societe_.DateDEmbauche &&
+           presencesDe(fiche, {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin}).empty();
 }
 
 bool estRendu(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,

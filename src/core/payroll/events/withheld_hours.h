@@ -24,6 +24,7 @@ struct F_RENSSAL;
 bool estUneAbsence(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 // Short-time work, or bad weather on a building site: another indemnity is paid for these hours.
 bool estChomee(DonneesDePaie& donnees, const F_GHRSAL& evenement);
+// Of days on which he was not here. One of his former stay, learnt once he is back, was paid there.
 bool precedeLEmbauche(DonneesDePaie& donnees, const F_RENSSAL& fiche, const F_GHRSAL& evenement);
 
 // Whether all that absences of that nature withheld of the day was given back, by these events or

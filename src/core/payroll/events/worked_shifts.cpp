@@ -12,6 +12,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
@@ -318,11 +319,11 @@ namespace {
 
 // The hours that he is paid at home, as for a death in the family. Their premiums are those of
 // work. Training has its meal.
-std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte, Periode jours,
-                                                PostesConnus connus)
+std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte,
+                                                std::span<const F_GHRSAL> evenements)
 {
     std::map<DayNumber, double> heures;
-    for (const F_GHRSAL& e : evenementsConnus(contexte, jours, connus)) {
+    for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         if (isCancelled(e) || !nature || !estPayeeCommeTravail(*contexte.donnees, *nature) ||
             nature->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation))
@@ -342,15 +343,42 @@ std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte, Pe
 
 } // namespace
 
+std::vector<DayNumber> joursDAccident(DonneesDePaie& donnees, std::span<const F_GHRSAL> evenements)
+{
+    std::vector<F_GHRSAL> arrets(evenements.begin(), evenements.end());
+    std::erase_if(arrets, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        return isCancelled(e) || !nature || nature->NE_ArretsDeTravail == 0 ||
+               valeurEvenement(e) < 0;
+    });
+    std::vector<DayNumber> jours;
+    for (const F_GHRSAL& e : arrets) {
+        const DayNumber veille = addDays(e.EV_PeriodeDebut, -1);
+        if (causeDeLArret(donnees, motifDeLArret(donnees, e)) == CauseDArret::AccidentDuTravail &&
+            std::ranges::none_of(arrets, [=](const F_GHRSAL& autre) {
+                return contient({autre.EV_PeriodeDebut, autre.EV_PeriodeFin}, veille);
+            }))
+            jours.push_back(veille);
+    }
+    return jours;
+}
+
 std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jours,
                                       const std::vector<Poste>& travailles, PostesConnus connus)
 {
+    constexpr double hoursOfADay = 24;
     std::vector<Poste> postes;
-    const auto chezLui = heuresPayeesChezLui(contexte, jours, connus);
+    const std::vector<F_GHRSAL> evenements =
+        evenementsConnus(contexte, {jours.debut, addDays(jours.fin, 1)}, connus);
+    auto chezLui = heuresPayeesChezLui(contexte, evenements);
+    for (const DayNumber jour : joursDAccident(*contexte.donnees, evenements))
+        chezLui[jour] = hoursOfADay;
     if (chezLui.empty())
         return postes;
     const HeuresPrevues prevues(contexte, jours);
     for (const auto& [jour, payees] : chezLui) {
+        if (!contient(jours, jour))
+            continue;
         double heures = 0;
         int debut = 0, fin = 0;
         for (const Poste& fait : travailles) {
@@ -402,7 +430,7 @@ int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus con
     if (heures.empty())
         return 0;
     const HeuresPrevues prevues(contexte, semainesDe(jours));
-    const auto chezLui = heuresPayeesChezLui(contexte, jours, connus);
+    const auto chezLui = heuresPayeesChezLui(contexte, evenementsConnus(contexte, jours, connus));
     return int(std::ranges::count_if(heures, [&](const auto& jour) {
         double duJour = prevues(jour.first, HeuresPrevues::CommeLesAutresJours);
         if (duJour == 0)

@@ -5,11 +5,14 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <span>
 #include <vector>
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
+struct F_GHRSAL;
 
 // One stretch of work. It belongs to the day on which it starts, and may end on the next one.
 struct Poste {
@@ -33,6 +36,10 @@ std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
 // worked: their premiums are part of his pay (article L3133-3).
 std::vector<Poste> feriesChomes(ContexteEvaluation& contexte, Periode jours,
                                 PostesConnus connus = PostesConnus::Aujourdhui);
+
+// The days of these accidents: the employer pays each of them whole, and the stoppage begins on the
+// next one (article L433-1 of the social security code).
+std::vector<DayNumber> joursDAccident(DonneesDePaie& donnees, std::span<const F_GHRSAL> evenements);
 
 // What he is paid at home of a post that he began or ended at work, as on the day of an accident
 // (article L433-1): these hours have their premiums too.

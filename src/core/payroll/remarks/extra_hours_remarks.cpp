@@ -98,11 +98,16 @@ void remarkEndedAmendment(const BulletinCalcule& bulletin)
 namespace {
 
 // The first rate is that of eight hours in a week (article L3121-36), of which his contract may
-// have some already. No month ends more than five weeks.
+// have some already. No month ends more than five weeks, but who is paid the same in high and low
+// weeks has those of the whole year at its end, or when he leaves.
 void remarkTooManyAtTheFirstRate(const BulletinCalcule& bulletin, double heures, double duContrat)
 {
     constexpr double rounding = 0.1;
-    constexpr int weeks = 5;
+    constexpr int weeksOfAMonth = 5, weeksOfAYear = 52, december = 12;
+    const DayNumber fin = bulletin.periode.fin;
+    const bool ofTheYear =
+        DateDepuisJour(fin).mois == december || estSonDernierBulletin(bulletin.fiche(), fin);
+    const int weeks = ofTheYear ? weeksOfAYear : weeksOfAMonth;
     const double possibles =
         weeks * (Loi::heuresAuPremierTaux - heuresParSemaine(duContrat > rounding ? duContrat : 0));
     if (heures > std::max(0.0, possibles) + rounding)

@@ -166,9 +166,11 @@ bool PagesHeuresSup::hasSeveralWeeks() const
 // Which weeks go together decides what is overtime, and nothing else tells it.
 bool PagesHeuresSup::tellsItsWeeks() const
 {
-    if (!hasSeveralWeeks() || heures_.DateCloture != 0)
+    const bool surUnAn =
+        estUneMoyenneSurUnAn({Periodicite(heures_.PeriodiciteDeCalcul), heures_.NbSemaines});
+    if (!surUnAn && (!hasSeveralWeeks() || heures_.DateCloture != 0))
         return true;
-    MAIN_AfficheBoite(Boite::Information, programText(u"TPSENS"));
+    MAIN_AfficheBoite(Boite::Information, programText(surUnAn ? u"TPSENA" : u"TPSENS"));
     return false;
 }
 

@@ -1041,6 +1041,42 @@ TEST_F(PapersOfAStay, SayWhetherHisHoursReachThoseOfTheAllowances)
     }
 }
 
+// He was here in January too, and falls ill in the first month of his second season.
+TEST_F(PapersOfAStay, HaveTheYearOfASeasonalWorker)
+{
+    const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    const auto certified = [&](const char* who) {
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationMaladie maladie(dossier);
+        maladie.propose();
+        maladie.compute(true);
+        double total = 0;
+        for (const auto& line : maladie.image.FM_.AM_)
+            total += line.MontantSoumis;
+        return std::tuple(int(maladie.image.FM_.AM_TypePaie), total,
+                          int(maladie.image.FM_.AM_Plus800H));
+    };
+    const auto seasonal =
+        edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.Nature = "SAISON"; });
+    for (const char* who : {"0001", "0002"}) {
+        hirePaid(who, 2000);
+        seasonal(who);
+    }
+    leavesOn(day(1, 31), "FIN")("0001");
+    runMonths(2);
+    hireDateIs(day(3, 9))("0001");
+    isAbsent("0001", "0110", {day(3, 20), day(3, 27)}, std::nullopt);
+    isAbsent("0002", "0110", {day(3, 20), day(3, 27)}, std::nullopt);
+    const auto [paie, total, reached] = certified("0001");
+    EXPECT_EQ(paie, int(AttestationMaladie::Annuelle));
+    EXPECT_GT(total, 2000) << "January, with the leave that he had left";
+    EXPECT_EQ(reached, 0);
+    EXPECT_EQ(certified("0002"), std::tuple(int(AttestationMaladie::Annuelle), 4000.0, 0));
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.Nature = "CDD"; })("0002");
+    EXPECT_EQ(std::get<0>(certified("0002")), int(AttestationMaladie::Mensuelle));
+}
+
 TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)
 {
     hirePaid("0001", 3000);

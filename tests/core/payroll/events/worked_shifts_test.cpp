@@ -2191,6 +2191,78 @@ TEST_F(Shifts, APostPaidInPartAtHomeHasItsPremiums)
     EXPECT_EQ(counted().nuits, nuits);
 }
 
+// He goes home after two hours, and his stoppage begins on the next day.
+TEST_F(Shifts, TheDayOfAnAccidentIsPaidWhole)
+{
+    const Horaire night{19, 4};
+    for (const int numero : {82, 83}) {
+        hire(numero, {night, night, night, night, night}, true);
+        isAbsent(QString::number(numero), "0120", {nov(18), nov(20)}, std::nullopt);
+    }
+    clocks(17, {19, 21})("83");
+    select("82");
+    const int nuits = counted().nuits;
+    select("83");
+    EXPECT_EQ(counted().nuits, nuits);
+    clocks(16, {19, 21})("83"); // on another day he has no accident
+    select("83");
+    EXPECT_LT(counted().nuits, nuits);
+
+    // By the hour too, as in a season.
+    const Horaire day{9, 16};
+    std::array<double, 2> heures{};
+    for (const int who : {0, 1}) {
+        const QString matricule = QString::number(86 + who);
+        hire(86 + who, {day, day, day, day, day}, true);
+        edited([](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Contrat_.Nature =
+                codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+        })(matricule);
+        for (const int jour : {2, 3, 4, 5, 6, 9, 10, 11, 12, 13, 16})
+            clocks(jour, day)(matricule);
+        clocks(17, who == 0 ? day : Horaire{9, 11})(matricule);
+        isAbsent(matricule, "0120", {nov(18), nov(30)}, std::nullopt);
+        select(matricule);
+        ASSERT_TRUE(calculate());
+        heures[who] = cumul(Cumul::HeuresPeriode);
+    }
+    EXPECT_EQ(heures[1], heures[0]);
+}
+
+// A Sunday of November, known at once or when he is back for Christmas.
+TEST_F(Shifts, AnAbsenceOfTheFormerSeasonCostsWhatItDidThen)
+{
+    const Horaire off, day{9, 16};
+    std::map<const char*, std::vector<double>> paid{{"84", {}}, {"85", {}}};
+    for (const char* who : {"84", "85"}) {
+        hire(QString(who).toInt(), {off, off, day, day, day, day, day}, true);
+        leavesOn(nov(29), "FIN")(who);
+    }
+    const auto absent = [](const char* who) {
+        isAbsent(who, "0100", {nov(22), nov(22)}, std::nullopt);
+    };
+    const auto pay = [&] {
+        calculateAll();
+        for (auto& [who, sums] : paid) {
+            select(who);
+            sums.resize(3);
+            sums[0] += value(400) - value(415); // with the difference in price
+            sums[1] += value(306, Element::Nombre);
+            sums[2] += value(meals, Element::Nombre);
+        }
+        runMonths(1);
+    };
+    absent("84");
+    pay();
+    for (const char* who : {"84", "85"})
+        hireDateIs(nov(44))(who);
+    absent("85");
+    pay();
+    EXPECT_THAT(paid["85"], testing::Pointwise(testing::DoubleNear(0.02), paid["84"]));
+}
+
 // A death in the family, from Thursday to Tuesday: four of his days. Two hours for a doctor leave
 // the day its meal, and so does a training.
 TEST_F(Shifts, ADayPaidAtHomeHasNoMeal)

@@ -160,6 +160,10 @@ int verifyHeuresSup(FicheLue& ligne)
     if (!ligne.donne(heures.JourSemaineCalcul))
         followRegle(heures.JourSemaineCalcul, RegleDeFin(avant.GH_.GHR_ParametresHS_.DateFinCalcul),
                     heures.DateFinCalcul);
+    if (estUneMoyenneSurUnAn(periodiciteDe(ligne.lue<F_PARFOR_GHR_PHS>()))) {
+        ligne.previent(programText(u"TPSENA"));
+        return HorsDesBornes;
+    }
     if (Periodicite(heures.PeriodiciteDeCalcul) == Periodicite::Semaine && heures.NbSemaines > 1 &&
         heures.DateCloture == 0)
         ligne.previent(programText(u"TPSENS"));
