@@ -49,7 +49,9 @@ double joursDesHeures(ContexteEvaluation& contexte, const Periode& jours, double
     }
     if (planned == 0)
         return 0;
-    const double perdues = std::max(0.0, (normales > 0 ? normales : heures) - travaillees);
+    // A salary has the same hours in each month, however many its calendar has.
+    const double duMois = std::min(heures, contratDuJour(contexte, jours.debut).heures);
+    const double perdues = std::max(0.0, (normales > 0 ? normales : duMois) - travaillees);
     return std::max(1.0, std::round(planned - perdues * planned / heures));
 }
 

@@ -13,6 +13,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/seniority.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 

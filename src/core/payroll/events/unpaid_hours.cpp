@@ -13,6 +13,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/dated_extra_hours.h"
@@ -256,6 +257,19 @@ double heuresPayeesCommeTravail(ContexteEvaluation& contexte, DayNumber jour, do
     return heures;
 }
 
+// A call-out takes none of the hours that he is absent from.
+double heuresHorsDeSesHoraires(ContexteEvaluation& contexte, const SemaineTapee& semaine,
+                               DayNumber jour)
+{
+    double heures = 0;
+    for (const F_GHRSAL& e : semaine.evenements) {
+        if (e.EV_PeriodeDebut == jour && countsAsWork(contexte, e) && !estCommePrevu(e) &&
+            estHorsDeSesHoraires(contexte, e))
+            heures += e.EV_Valeur;
+    }
+    return heures;
+}
+
 double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine)
 {
@@ -274,10 +288,12 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
             std::abs(faites) > NegligibleHours
                 ? heuresPayeesCommeTravail(contexte, jour, open - faites, semaine.connus)
                 : 0;
-        if (absent + payees > 0)
+        if (absent + payees > 0) {
+            const double dansLHoraire = faites - heuresHorsDeSesHoraires(contexte, semaine, jour);
             retenues +=
-                std::clamp(open * (1 - partEnConge(contexte, jour, semaine.connus)) - faites, 0.0,
-                           absent + payees);
+                std::clamp(open * (1 - partEnConge(contexte, jour, semaine.connus)) - dansLHoraire,
+                           0.0, absent + payees);
+        }
         // Hours that were taken back since leave nothing of the day. Of a public holiday, he had
         // off what he didn't work.
         if (std::abs(faites) > NegligibleHours || commePrevu - absent > NegligibleHours) {
