@@ -3,6 +3,7 @@
 
 #include "core/datamodel/records/F_SAL.h"
 #include "core/forms/field_descriptor.h"
+#include "core/payroll/employees/criteria.h"
 #include "core/report-objects/period_pay.h"
 
 #include <QStringList>
@@ -19,6 +20,10 @@ struct LigneSelection {
     RecordNumber entite = 0;      // when the rows are posts or skills: their record
     QStringList codes = {};       // one for each level, filled in after AvantTri
 };
+
+// Puts the rows in the order that the selection's last criterion gives: a place that was added to
+// them stands beside another of the same employee, among people of a place of his own.
+void sortByOrder(std::vector<LigneSelection>& lignes, const Critere& order);
 
 enum class GenreColonne { Salarie = 0, Total = 254, Groupe = 255 };
 

@@ -39,6 +39,19 @@ Colonne columnOfTotals(const LigneSelection& member, const GroupeTotal& groupe, 
 
 } // namespace
 
+void sortByOrder(std::vector<LigneSelection>& lignes, const Critere& order)
+{
+    const bool byName = order.No == GenreCritere::Nom || order.No == GenreCritere::NomDeNaissance;
+    const auto key = [&](const LigneSelection& ligne) {
+        const F_SAL& salarie = ligne.salarie;
+        QStringList parts;
+        if (byName)
+            parts << foldText(salarie.SA_Nom.text()) << foldText(salarie.SA_Prenom.text());
+        return parts << foldText(valeurDuCritere(salarie, order.No));
+    };
+    std::ranges::stable_sort(lignes, std::less(), key);
+}
+
 // --- Rows
 
 void TObjetEditionGA::PrepareSelection()
@@ -99,6 +112,8 @@ void TObjetEditionGA::addPlacesOfChosenEmployees()
             lignes.back().salarie = place;
         }
     }
+    if (std::ranges::all_of(lignes, &QByteArray::isEmpty, &LigneSelection::valeursDeTri))
+        sortByOrder(lignes, dernierCritere(traitement.criteres()));
 }
 
 void TObjetEditionGA::orderRows()

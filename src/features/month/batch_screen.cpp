@@ -52,7 +52,7 @@ void EcranDeLot::retiens(const QString& texte)
 
 // What is said of several employees stands there once, after what is said of one: the box has few
 // lines, and what is everybody's is seldom anybody's fault.
-QStringList EcranDeLot::details() const
+QStringList EcranDeLot::details(const Abregement& abrege) const
 {
     using Groupes =
         std::vector<std::pair<QString, QStringList>>; // in the order of the first of each
@@ -69,12 +69,25 @@ QStringList EcranDeLot::details() const
         if (noms.size() == 1)
             groupe(seuls, noms.first()) << texte;
         else
-            communs << texte + " — " + listeAbregee(noms, ", ");
+            communs << texte + " — " + abrege(noms);
     }
     QStringList lignes;
-    for (const auto& [nom, textes] : seuls)
-        lignes << nom + " — " + textes.join(" ; ");
+    for (const auto& [nom, textes] : seuls) {
+        for (const QString& texte : textes)
+            lignes << nom + " — " + texte;
+    }
     return lignes + communs;
+}
+
+QStringList EcranDeLot::details() const
+{
+    return details([](const QStringList& noms) { return listeAbregee(noms, ", "); });
+}
+
+bool EcranDeLot::boxIsCut() const
+{
+    const QStringList all = details([](const QStringList& noms) { return noms.join(", "); });
+    return listeAbregee(details()) != all.join('\n');
 }
 
 void EcranDeLot::conclut(QStringList lignes, bool toujours)

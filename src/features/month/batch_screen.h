@@ -31,6 +31,8 @@ protected:
     // none may open while the batch works.
     void noteProblem(const QString& texte);
     void retiens(const QString& texte);
+    // Whether the last box names only some of them.
+    bool boxIsCut() const;
     // Ends the report with these lines. They show in a box when there is no report, or `toujours`.
     void conclut(QStringList lignes, bool toujours = false);
     // For a batch that is one transaction, and so may ask nothing: false when the user stops it or
@@ -46,6 +48,8 @@ protected:
     void editSignalements(const QStringList& conclusion);
 
 private:
+    using Abregement = std::function<QString(const QStringList& noms)>;
+    QStringList details(const Abregement& abrege) const;
     QStringList details() const;
 
     struct Signalement {

@@ -1,5 +1,6 @@
 #include "toolkit/launcher/run_report.h"
 
+#include "core/datamodel/employee/full_name.h"
 #include "core/forms/screen_context.h"
 #include "core/payroll/constants/owner_files.h"
 #include "core/runtime/plurals.h"
@@ -55,6 +56,8 @@ QString listeAbregee(const QStringList& lignes, const QString& separateur)
 CompteRendu::CompteRendu(ContexteEcran& contexte) : contexte_(contexte)
 {
     contexte.bind(groupeCompteRendu, 1, texte_);
+    contexte.bind("matriculeDuResultat", matricule_);
+    contexte.bind("nomDuResultat", nom_);
 }
 
 ResultatEdition CompteRendu::open(const QString& masque)
@@ -92,17 +95,33 @@ bool CompteRendu::ligne(const Blocs& blocs, const QString& texte)
 bool CompteRendu::paragraphe(int bloc, const QString& texte)
 {
     bool printed = true;
-    for (const QString& each : enLignes(texte, longestLine, "  "))
-        printed &= ligne({bloc}, each);
+    for (const QString& part : texte.split('\n')) {
+        for (const QString& each : enLignes(part, longestLine, "  "))
+            printed &= ligne({bloc}, each);
+    }
     return printed;
+}
+
+void CompteRendu::nameHim()
+{
+    const int salarie = ownerFile<F_SAL>(contexte_)->SA_No_Salarie;
+    if (std::exchange(named_, salarie) == salarie)
+        return;
+    withJournal_ = false;
+    ligne({BlocCompteRendu::Salarie});
 }
 
 bool CompteRendu::detail(const QString& texte)
 {
-    const int salarie = ownerFile<F_SAL>(contexte_)->SA_No_Salarie;
-    if (std::exchange(named_, salarie) != salarie)
-        ligne({BlocCompteRendu::Salarie});
+    nameHim();
     return paragraphe(BlocCompteRendu::Detail, texte);
+}
+
+bool CompteRendu::journal(const QString& texte)
+{
+    nameHim();
+    withJournal_ = true;
+    return paragraphe(BlocCompteRendu::Journal, texte);
 }
 
 bool CompteRendu::conclusion(const QString& texte)
@@ -112,7 +131,10 @@ bool CompteRendu::conclusion(const QString& texte)
 
 bool CompteRendu::resultat(const QString& texte)
 {
-    named_ = 0;
+    const F_SAL& salarie = *ownerFile<F_SAL>(contexte_);
+    const bool standsAbove = std::exchange(named_, 0) == salarie.SA_No_Salarie && !withJournal_;
+    matricule_ = standsAbove ? QString() : salarie.SA_Matricule.text();
+    nom_ = standsAbove ? QString() : nomComplet(salarie);
     return ligne({blocDuResultat(texte)}, texte);
 }
 

@@ -22,6 +22,7 @@ constexpr int ResultatSurDeuxLignes = 3;
 constexpr int ResultatSurTroisLignes = 5;
 constexpr int Detail = 10;
 constexpr int Conclusion = 11;
+constexpr int Journal = 12;
 } // namespace BlocCompteRendu
 
 // The mask finds its values in the context; the text of the line is the field 209/1. While the
@@ -42,12 +43,15 @@ public:
     // On the employee whom the context's F_SAL stands on: any number of details, which come under
     // his name, then how it ended for him.
     bool detail(const QString& texte);
+    // A detail whose columns are made of blanks.
+    bool journal(const QString& texte);
     bool resultat(const QString& texte);
     bool conclusion(const QString& texte);
 
 private:
     // As many lines as it takes.
     bool paragraphe(int bloc, const QString& texte);
+    void nameHim();
     ResultatEdition resume(JobOptions options = {});
 
     ContexteEcran& contexte_;
@@ -55,7 +59,10 @@ private:
     QString masque_;
     Blocs blocs_;
     QString texte_;
-    int named_ = 0; // the employee whose name stands above the details
+    QString matricule_; // of a result, unless they stand just above
+    QString nom_;
+    int named_ = 0;            // the employee whose name stands above the details
+    bool withJournal_ = false; // which may have put his name pages away
     bool ending_ = false;
 };
 

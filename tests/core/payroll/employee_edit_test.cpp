@@ -593,6 +593,12 @@ TEST_F(CorrectedEdits, ProposeTheDayThatWasTyped)
              saisie.fiche.FP_Contrat_.DateDebutt = january(12);
          },
          january(12)},
+        {"a departure",
+         [](SaisieSalarie& saisie) {
+             saisie.fiche.FP_Societe_.DateDepart = january(20);
+             putMotifDeDepart(saisie.fiche, codeDeTableComplet(TypeTable::MotifDepart, "DEM"));
+         },
+         january(20)},
         {"another accident rate", rate(2), january(1)},
         {"the scheme of Alsace-Moselle",
          [](SaisieSalarie& saisie) { saisie.fiche.FP_AlsaceMoselle = 1; }, january(1)},

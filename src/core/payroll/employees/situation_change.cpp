@@ -314,23 +314,29 @@ void SuiviSituation::proposeActivite()
         activite = Activite::Interrompue;
 }
 
-void SuiviSituation::computeDates()
+// That of the record itself: of his return, of his departure, or of what else changes.
+DayNumber SuiviSituation::knownDay() const
 {
     const auto& presence = nouvelle_.FP_Societe_;
+    return comesBack()    ? presence.DateDEmbauche.get()
+           : partChange() ? presence.DateDepart.get()
+                          : jourSaisi_;
+}
+
+void SuiviSituation::computeDates()
+{
     const auto& paie = nouvelle_.FP_Salaire_;
+    const DayNumber known = knownDay();
     if (!effetSaisi_) {
-        const DayNumber lendemain = changementSaisi_ ? dateChangement.get()
-                                    : comesBack()    ? presence.DateDEmbauche.get()
-                                    : partChange()   ? presence.DateDepart.get()
-                                                     : jourSaisi_;
+        const DayNumber lendemain = changementSaisi_ ? dateChangement.get() : known;
         dateEffet = lendemain != 0 ? addDays(lendemain, -1) : HST_DonneDateEffet(ancienne_);
     }
     if (changementSaisi_)
         return;
     if (activite == Activite::Interrompue && paie.DateDeCloture != 0)
         dateChangement = paie.DateDeCloture;
-    else if (jourSaisi_ != 0 && dateEffet == addDays(jourSaisi_, -1))
-        dateChangement = jourSaisi_;
+    else if (known != 0 && dateEffet == addDays(known, -1))
+        dateChangement = known;
     else if (dateEffet == 0 || dateEffet == DateSansFin)
         dateChangement = addDays(HST_DonneDateEffet(nouvelle_), 1);
     else

@@ -97,6 +97,7 @@ private:
     ChangementSituation changement(const F_RENSSAL& nouvelle) const;
     void proposeMotif();
     void proposeActivite();
+    DayNumber knownDay() const;
     void computeDates();
 
     FileOwner& owner_;

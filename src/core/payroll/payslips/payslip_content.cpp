@@ -129,6 +129,14 @@ void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F
         if (!value.trimmed().isEmpty())
             *place++ = {programText(key), value.trimmed()};
     }
+    // The name of the agreement, which comes last, may take two rows.
+    constexpr int longestInARow = 46;
+    QString& last = std::prev(place)->valeur;
+    const auto cut = last.lastIndexOf(' ', longestInARow);
+    if (place != contenu.situation.end() && last.size() > longestInARow && cut > 0) {
+        place->valeur = last.mid(cut + 1);
+        last.truncate(cut);
+    }
 }
 
 void describeEmployee(ContenuBulletin& contenu, const F_RENSSAL& fiche)

@@ -62,8 +62,11 @@ public:
                 return Answer::Yes;
             if (amount && !own && rubrique_.RU_Formule != FormuleMontant)
                 return Answer::No; // it is calculated
-            if (const Operand& shown = elements_[int(element)]; shown.isCode())
+            const Operand& shown = elements_[int(element)];
+            if (shown.isCode())
                 montreValeurConnue(call.field, valeurDuCode(shown));
+            else if (!own && shown.value() == 0)
+                return Answer::No; // nobody has typed it
             return own ? Answer::Highlighted : Answer::Yes;
         }
         // Emptying a cell gives it back to the calculation, whereas a typed 0 stands.

@@ -170,7 +170,8 @@ private:
         lot.rubriqueSurveillee = rubrique_;
         if (compteRendu)
             lot.imprime = [this](const QString& line) {
-                return !showsPayslip() || compteRendu.detail(line);
+                return !showsPayslip() ||
+                       (journal_ ? compteRendu.journal(line) : compteRendu.detail(line));
             };
         return lot;
     }
@@ -193,7 +194,10 @@ private:
                     LibelleCodeC(libelleCalcule).arg(total(Cumul::Brut), total(Cumul::NetAPayer)));
         } else if (issue == IssueCalcul::AvecAnomalies) {
             // The report has them already, line by line.
-            const bool told = compteRendu || anomalies.isEmpty() || !showsPayslip();
+            if (compteRendu && showsPayslip())
+                return void(compteRendu.resultat(
+                    programText(u"CALCAN").arg(total(Cumul::Brut), total(Cumul::NetAPayer))));
+            const bool told = anomalies.isEmpty() || !showsPayslip();
             for (const QString& each :
                  told ? QStringList(LibelleCodeC(libelleAvecAnomalies)) : anomalies)
                 noteProblem(each);
@@ -262,7 +266,8 @@ private:
                   << departsASolder(*donnees) << deuxEmplois(donnees);
         }
         if (lot.erreur)
-            lines << numberedMessage(Boite::Information, messageAnomalies).text().split('\n');
+            lines << numberedMessage(Boite::Information, messageAnomalies).text()
+                  << (boxIsCut() ? programText(u"BULREL") : QString());
         if (!refused_.isEmpty())
             lines << programText(u"LOTVER").arg(refused_.count());
         conclut(lines);

@@ -222,7 +222,8 @@ private:
 
     QStringList outcome(const BilanCloture& bilan) const
     {
-        QStringList lines;
+        QStringList lines{libelle(bilan.moisCloture ? Libelle::MoisCloture : Libelle::MoisOuvert,
+                                  duMoisDePaie())};
         if (bilan.erreur)
             lines << LibelleCodeC(Libelle::Erreur);
         if (bilan.avecAcompte > 0)
@@ -252,8 +253,7 @@ private:
             if (!oublies.isEmpty())
                 lines << programText(u"NETOUB") + '\n' + listeAbregee(oublies);
         }
-        return lines << libelle(bilan.moisCloture ? Libelle::MoisCloture : Libelle::MoisOuvert,
-                                duMoisDePaie());
+        return lines;
     }
 
     const ModeCloture mode_;

@@ -12,6 +12,7 @@
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -231,6 +232,28 @@ private:
     {
         confirmes_ = grille_.confirmes();
         erreurs_ = grille_.enErreur();
+        explainEmptyWeek();
+    }
+
+    // Nothing in the planning doesn't mean that nothing is expected of him.
+    void explainEmptyWeek()
+    {
+        remarque_.clear();
+        const auto isEmpty = [](const GrilleHebdomadaire::Ligne& line) {
+            return std::ranges::all_of(line.jours, [](const GrilleHebdomadaire::Cellule& day) {
+                return day.vide && !day.nombre.isEntered();
+            });
+        };
+        if (grille_.variante() != GrilleHebdomadaire::Planning ||
+            !std::ranges::all_of(grille_.lignes(), isEmpty))
+            return;
+        double hours = 0;
+        montre_.avecContexte([&](ContexteEvaluation& c) {
+            for (int day = 0; day < DaysInAWeek; ++day)
+                hours += heuresPrevues(c, addDays(grille_.semaine().debut, day));
+        });
+        if (hours > 0)
+            remarque_ = programText(u"TPSAGE").arg(formatAmount(hours));
     }
 
     void declareValues()
@@ -239,6 +262,7 @@ private:
         bind("ligne", titre_);
         bind("total", total_);
         bind("automatique", automatique_);
+        bind("remarque", remarque_);
         bindGroup(Valeurs, [this](int jour) { return ValueRef(valeurs_[jour - 1]); });
         bindGroup(Confirmes, [this](int jour) { return ValueRef(confirmes_[jour - 1]); });
         bindGroup(Erreurs, [this](int jour) { return ValueRef(erreurs_[jour - 1]); });
@@ -417,6 +441,7 @@ private:
 
     QString code_;
     QString titre_;
+    QString remarque_;
     int jour_ = 0; // that of the current cell
     double total_ = 0;
     std::array<double, DaysInAWeek> valeurs_{};

@@ -4,6 +4,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_DAS0.h"
 #include "core/report-objects/report_kinds.h"
+#include "core/runtime/text_forms.h"
 #include "features/das/rules/das_file.h"
 #include "features/das/rules/das_preparation.h"
 #include "features/das/screens/registration.h"
@@ -53,7 +54,14 @@ TEST_F(DasReports, AddUpToTheFile)
     ASSERT_EQ(file.refus, "");
     const Sheet people = sheetOf(*createEdition(DasSalaries));
 
-    EXPECT_EQ(people.rows("0015").size(), 2); // he moved
+    EXPECT_EQ(people.rows("0015").size(), 2);       // he moved
+    std::vector<std::pair<QString, QString>> order; // by establishment, then as they are named
+    for (const QStringList& row : people) {
+        if (row.value(0).startsWith("00"))
+            order.emplace_back(row[2], foldText(row[1]));
+    }
+    EXPECT_EQ(order.size(), 21);
+    EXPECT_TRUE(std::ranges::is_sorted(order));
     EXPECT_EQ(amountOf(people.row("Total de 21")[3]), file.totaux.baseBrute);
 
     for (const int genre : {DasSociete, DasSocieteEtablissement}) {

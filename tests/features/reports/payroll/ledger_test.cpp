@@ -305,8 +305,8 @@ TEST_F(Contributions, EveryReportGivesEachFundWhatThePayslipsDo)
         if (owed.contains(row.value(2)))
             fund = row[2];
         if (row.value(0).startsWith("Total des cotisations")) {
-            onSlips[fund].first += cents(row[5]);
-            onSlips[fund].second += cents(row[6]);
+            onSlips[fund].first += cents(row[6]);
+            onSlips[fund].second += cents(row[7]);
         }
     }
     EXPECT_EQ(onSlips, owed);

@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
@@ -86,6 +87,7 @@ void TObjetEditionDas::EnregistreGestionnaires()
     bindRecord(montres_.salaries, "total");
     bindRecord(montres_.etablissements, "lieux");
     bind("nombre", montres_.nombre);
+    bind("nom", nom_);
     onField(chargement, [this](FieldCall&) {
         loadTotaux();
         return Answer::Yes;
@@ -132,11 +134,17 @@ void TObjetEditionDas::PrepareSelection()
                 lignes.push_back(std::move(place));
         }
     }
+    sortByOrder(lignes, dernierCritere(traitement.criteres()));
 }
 
 void TObjetEditionDas::AvantColonneSalarie(Colonne& colonne)
 {
     const F_SAL& salarie = colonne.ligne.salarie;
+    // The selection names her as she is sorted.
+    const QString usage = fiche->FP_Identite_.Nom;
+    nom_ = nomComplet(salarie);
+    if (salarie.SA_Nom != usage)
+        nom_ += " (" + usage + ')';
     declaration = {};
     for (const F_DAS& each : declarationsDe(salarie.SA_No_Salarie)) {
         if (each.ET_Etablissement == salarie.ET_Etablissement)
@@ -230,7 +238,7 @@ void TObjetDasSalaries::EnregistreGestionnaires()
         const Periode year = periodeDeLaDAS();
         const PresenceDAS stays = DAS_X2_Presence(*fiche, year);
         const Periode& last = stays.seconde.debut != 0 ? stays.seconde : stays.premiere;
-        return isBefore(last.fin, year.fin) ? QString("D") : QString();
+        return isBefore(last.fin, year.fin) ? programText(u"DASPAR") : QString();
     });
 
     // The labour court's voters: workers and clerks.

@@ -48,6 +48,7 @@ private:
 
     std::map<QString, Totaux> totaux_; // by establishment; under no code, those of the report
     Totaux montres_;
+    QString nom_; // as he is sorted, then the name that he uses
 };
 
 class TObjetDasSocieteEtablissement : public TObjetEditionDas {

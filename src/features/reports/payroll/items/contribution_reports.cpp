@@ -276,13 +276,13 @@ const AtStartUp atStartUp([] {
                     0,
                     "ETATCOT",
                     fabriqueDe<TObjetERC>,
-                    {.sansSalarie = true, .totauxNommes = true}});
+                    {.totauxNommes = true}});
     registerReport(540, {Bordereau,
                          BordereauUnique,
                          0,
                          "BUCS1",
                          fabriqueDe<TObjetBordereauUnique>,
-                         {.caissesChoisissent = true, .sansSalarie = true, .totauxNommes = true}});
+                         {.caissesChoisissent = true, .totauxNommes = true}});
 });
 
 } // namespace ravo
