@@ -354,6 +354,10 @@ double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumb
 
 double ecartDesConges(ContexteEvaluation& contexte)
 {
+    const std::vector<F_GHRSAL> conges =
+        absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge);
+    if (conges.empty())
+        return 0;
     const bool change = changeDeContrat(contexte, joursDuBulletin(contexte));
     const DayNumber limite = change ? addDays(contexte.finPeriode, 1)
                                     : premierJourDeCePrix(contexte, contexte.debutPeriode);
@@ -364,7 +368,7 @@ double ecartDesConges(ContexteEvaluation& contexte)
                                                                 cumul(Cumul::SalaireHoraire)}
                                                 : contratDuJour(contexte, contexte.finPeriode));
     double ecart = 0;
-    for (const F_GHRSAL& conge : absencesPassees(contexte, limite, estUnConge))
+    for (const F_GHRSAL& conge : conges)
         ecart += ecartDuConge(contexte, conge, limite, salaire);
     return ecart;
 }
