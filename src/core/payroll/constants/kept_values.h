@@ -26,11 +26,15 @@ public:
     {
         values_.clear();
         joursAPayer.reset();
+        joursApprisTard.reset();
         tempsPrevu.clear();
     }
 
     // Of the first period, what the second is: the days that the payslip pays.
     std::optional<std::pair<Periode, Periode>> joursAPayer;
+
+    // Closed days of which something was learnt since.
+    std::optional<Periode> joursApprisTard;
 
     // What the employee was to work, by the first and the last day.
     struct TempsPrevu {

@@ -190,10 +190,10 @@ double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, d
         std::ranges::find_if(nombres, [code = nombre.trimmedBytes()](const NombreDHeures& each) {
             return each.constante == code;
         });
-    const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
-    if (connu == std::end(nombres) || taux <= 0 || joursDuBulletin(contexte).debut == 0)
+    if (connu == std::end(nombres) || joursDuBulletin(contexte).debut == 0)
         return 0;
-    if (heures == 0 && !seCompensent(contexte, *connu))
+    const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    if (taux <= 0 || (heures == 0 && !seCompensent(contexte, *connu)))
         return 0;
     const HeuresParJour aPart = heuresAPart(contexte, *connu);
     if (aPart.empty())

@@ -3,6 +3,7 @@
 #include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
@@ -285,7 +286,9 @@ std::vector<Poste> feriesChomes(ContexteEvaluation& contexte, Periode jours, Pos
     return postes;
 }
 
-Periode joursApprisTard(ContexteEvaluation& contexte)
+namespace {
+
+Periode chercheLesJoursApprisTard(ContexteEvaluation& contexte)
 {
     const DayNumber ouvert = joursDuBulletin(contexte).debut;
     const DayNumber regle = premierJourRegleIci(*contexte.fiche);
@@ -304,6 +307,18 @@ Periode joursApprisTard(ContexteEvaluation& contexte)
                      std::max(jours.fin, siens.fin)};
     }
     return jours;
+}
+
+} // namespace
+
+Periode joursApprisTard(ContexteEvaluation& contexte)
+{
+    if (!contexte.garderResultats())
+        return chercheLesJoursApprisTard(contexte);
+    std::optional<Periode>& jours = contexte.donnees->cache.joursApprisTard;
+    if (!jours)
+        jours = chercheLesJoursApprisTard(contexte);
+    return *jours;
 }
 
 Periode joursDejaPayes(ContexteEvaluation& contexte)
