@@ -672,6 +672,22 @@ TEST(AnnualDeclarations, NameWhoseOpenPayslipHasChangedSinceTheirPreparation)
     EXPECT_THAT(changedSincePrepared(), ::testing::Each(QStringList("0001 AUBRY")));
 }
 
+using DeclaredPeriods = std::set<std::tuple<DayNumber, DayNumber, QString, QString>>;
+
+DeclaredPeriods periodsUntilMarch(const QString& matricule)
+{
+    const BaseDADSU das{GSOC_CheminBase()};
+    TParamGenerationDADSU parametres = yearToDeclare();
+    parametres.fin = JourDepuisDate(31, 3, 2026);
+    EXPECT_EQ(Generateur(parametres, das).generate(), 0);
+    DeclaredPeriods periods;
+    for (const F_TDU_PERIODE& period : records(das.fichier<F_TDU_PERIODE>(), 1)) {
+        if (period.Matricule.text() == matricule)
+            periods.emplace(period.Debut, period.Fin, period.MotifDebut, period.MotifFin);
+    }
+    return periods;
+}
+
 // His box may be unticked once that payslip is closed, or stay until he comes back.
 TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftAndComesBackTellBothStays)
 {
@@ -704,16 +720,7 @@ TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftAndComesBackTellBothStays)
         });
         closeTheMonth();
 
-        const BaseDADSU das{GSOC_CheminBase()};
-        TParamGenerationDADSU parametres = yearToDeclare();
-        parametres.fin = JourDepuisDate(31, 3, 2026);
-        EXPECT_EQ(Generateur(parametres, das).generate(), 0);
-        std::set<std::tuple<DayNumber, DayNumber, QString, QString>> periods;
-        for (const F_TDU_PERIODE& period : records(das.fichier<F_TDU_PERIODE>(), 1)) {
-            if (period.Matricule.text() == him)
-                periods.emplace(period.Debut, period.Fin, period.MotifDebut, period.MotifFin);
-        }
-        return periods; // of both tellings, the second time
+        return periodsUntilMarch(him); // of both tellings, the second time
     };
     const auto told = declared(true);
     EXPECT_EQ(told.size(), 3u);
@@ -745,16 +752,7 @@ TEST(AnnualDeclarations, OfWhoseDepartureIsSettledDontTellWhoUntickedHisBox)
         EXPECT_TRUE(openNextMonth());
         closeTheMonth();
 
-        const BaseDADSU das{GSOC_CheminBase()};
-        TParamGenerationDADSU parametres = yearToDeclare();
-        parametres.fin = JourDepuisDate(31, 3, 2026);
-        EXPECT_EQ(Generateur(parametres, das).generate(), 0);
-        std::set<std::tuple<DayNumber, DayNumber, QString, QString>> periods;
-        for (const F_TDU_PERIODE& period : records(das.fichier<F_TDU_PERIODE>(), 1)) {
-            if (period.Matricule.text() == him)
-                periods.emplace(period.Debut, period.Fin, period.MotifDebut, period.MotifFin);
-        }
-        return periods;
+        return periodsUntilMarch(him);
     };
     const auto told = declared(true);
     EXPECT_FALSE(told.empty());
