@@ -7,6 +7,8 @@
 #include <QSettings>
 #include <QTemporaryDir>
 
+#include <unistd.h>
+
 #include <cstdlib>
 #include <filesystem>
 #include <optional>
@@ -63,6 +65,9 @@ class Sandbox : public testing::EmptyTestEventListener {
 
 void prepareTestProgram(int& argc, char** argv)
 {
+    // Each step of a company waits for the disk: in memory most tests take a fifth of the time.
+    if (constexpr const char* memory = "/dev/shm"; access(memory, W_OK) == 0)
+        setenv("TMPDIR", memory, false);
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("LC_ALL", "C.UTF-8");
     testing::InitGoogleTest(&argc, argv);
