@@ -13,6 +13,7 @@
 #include "core/forms/lists/xml_list_document.h"
 #include "core/forms/lists/xml_resources.h"
 #include "core/payroll/accounting/account_titles.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/paid_history.h"
@@ -129,6 +130,23 @@ TEST_F(PlanLoading, EachItemHasAPlaceOfItsOwn)
     ASSERT_TRUE(ChargePlanStandard());
     for (const F_RUB& item : all<F_RUB>())
         EXPECT_TRUE(numeroOrdreLibre(item)) << int(item.RU_Rubrique);
+}
+
+// The receipt lists all that was paid (article L1234-20 of the labour code), each sum once.
+TEST_F(PlanLoading, EachSumPaidIsOnOneLineOfTheSettlement)
+{
+    ASSERT_TRUE(ChargePlanStandard());
+    constexpr int firstLine = 23, lastLine = 29;
+    const std::set partsOfOthers{104, 105, 559};
+    for (const F_RUB& item : all<F_RUB>()) {
+        const bool isPaid =
+            item.RU_activite && item.RU_gain && item.RU_imprimable == ImprimeeSiNonNulle &&
+            item.RU_type != RubriqueCotisation && !partsOfOthers.contains(item.RU_Rubrique);
+        int lines = 0;
+        for (int line = firstLine; isPaid && line <= lastLine; ++line)
+            lines += std::abs(sensDeclare(item, Declaration::Divers, line));
+        EXPECT_EQ(lines, isPaid) << int(item.RU_Rubrique);
+    }
 }
 
 // The rules know items by number, and tell by a value that nobody typed one.
