@@ -80,6 +80,11 @@ bool coupeLesConges(ContexteEvaluation& contexte, Periode arret)
         return true;
     const auto payes = std::ranges::stable_partition(
         conges, [&](const F_GHRSAL& e) { return !estPaye(contexte, e); });
+    // A closed payslip may have nothing of a part: its days were a Sunday, or came too late.
+    const auto ouverts =
+        std::ranges::stable_partition(conges.begin(), payes.begin(), [&](const F_GHRSAL& e) {
+            return !isFrozen(e, contexte.donnees->nature(e.NE_CodeNature), *contexte.fiche);
+        });
     for (const F_GHRSAL& paye : payes) {
         for (const F_GHRSAL& rendu : joursARendre(contexte, paye, arret)) {
             F_GHRSAL cree = rendu;
@@ -88,7 +93,7 @@ bool coupeLesConges(ContexteEvaluation& contexte, Periode arret)
             say(contexte, u"CALCAP", {rendu.EV_PeriodeDebut, rendu.EV_PeriodeFin});
         }
     }
-    conges.erase(payes.begin(), conges.end());
+    conges.erase(ouverts.begin(), conges.end());
     for (const PartiesDAbsence& parties : rassembleLesParties(conges)) {
         const F_GHRSAL entier =
             absenceEntiere(*contexte.donnees, partiesOuvertes(contexte, parties.front()));

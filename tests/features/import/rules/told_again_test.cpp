@@ -216,6 +216,20 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              typed("0200", {day(14, 1), day(15, 1)}, -2);
              importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
          }},
+        {"a leave that ended on a Sunday, the first of a month, and he was ill: learnt late",
+         [&] {
+             absence("0200;26/01/2026;01/02/2026;");
+             month();
+             month();
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;28/01/2026;01/02/2026\n");
+         },
+         [&] {
+             typed("0200", {day(26, 1), day(1, 2)});
+             month();
+             month();
+             typed("0200", {day(28, 1), day(31, 1)}, -5);
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;28/01/2026;01/02/2026\n");
+         }},
         {"a morning, then the afternoon",
          [&] {
              absence("0200;12/01/2026;12/01/2026;;;Oui");

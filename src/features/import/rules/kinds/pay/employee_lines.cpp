@@ -1,6 +1,7 @@
 #include "features/import/rules/kinds/pay/employee_lines.h"
 
 #include "core/database/company/bases.h"
+#include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/constants/evaluator.h"
@@ -179,11 +180,15 @@ void LignesDesSalaries::faitLesTravaux(ContexteEvaluation& contexte)
     constexpr std::array remarques{int(CompteurRemplace), int(AcompteEnPlus)};
     for (const TravailDeLigne& each : travaux_) {
         lu_.journal.ligne = each.ligne;
+        Transaction line; // what is refused leaves nothing behind
         const int error = each.fait(contexte);
-        if (std::ranges::count(remarques, error) != 0)
-            lu_.journal.avertit(error);
-        else if (error != 0)
+        const bool isOnlyToSay = std::ranges::count(remarques, error) != 0;
+        if (error != 0 && !isOnlyToSay)
             lu_.journal.refuse(error);
+        else if (!line.commit())
+            lu_.journal.refuse(EcritureRefusee);
+        else if (isOnlyToSay)
+            lu_.journal.avertit(error);
         else
             std::ranges::for_each(each.donnees,
                                   [this](const auto& donnee) { lu_.noteSiDejaDonnee(donnee); });
