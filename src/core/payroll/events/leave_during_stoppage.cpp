@@ -20,7 +20,7 @@ namespace {
 bool estUnCongePris(DonneesDePaie& donnees, const F_GHRSAL& e)
 {
     const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-    return nature && estUnConge(donnees, *nature) && !isCancelled(e) && !isGenerated(e) &&
+    return nature && compteCommeTravail(donnees, *nature) && !isCancelled(e) && !isGenerated(e) &&
            (valeurEvenement(e) > 0 || e.CT_Nombre.isCode());
 }
 

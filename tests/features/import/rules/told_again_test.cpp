@@ -56,6 +56,13 @@ protected:
             "");
     }
 
+    void ofALeaveFund()
+    {
+        select("0001");
+        fiche().FP_CodeCaisseDeCongesPayes = 1;
+        save();
+    }
+
     QStringList after(const Story& story, int months = 3)
     {
         reopen();
@@ -211,6 +218,32 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              absence("0200;12/01/2026;23/01/2026;");
          },
          [&] {
+             typed("0200", {day(12, 1), day(23, 1)});
+             month();
+             typed("0200", {day(14, 1), day(15, 1)}, -2);
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+         }},
+        {"the same of whom a leave fund pays",
+         [&] {
+             ofALeaveFund();
+             absence("0200;12/01/2026;23/01/2026;");
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+         },
+         [&] {
+             ofALeaveFund();
+             typed("0200", {day(12, 1), day(13, 1)});
+             typed("0200", {day(16, 1), day(23, 1)});
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+         }},
+        {"the same, learnt once it is paid",
+         [&] {
+             ofALeaveFund();
+             absence("0200;12/01/2026;23/01/2026;");
+             month();
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+         },
+         [&] {
+             ofALeaveFund();
              typed("0200", {day(12, 1), day(23, 1)});
              month();
              typed("0200", {day(14, 1), day(15, 1)}, -2);
