@@ -27,10 +27,24 @@ EcranDeChangement::EcranDeChangement(int lettre) : EcranDeLot(16, lettre)
               [this] { return !simulation_ && historiquePermis_ && historique_ && dateDonnee_; });
 }
 
+namespace {
+
+// A history has the last day of the former values, and users type the first of the new ones. At the
+// end of a month either is clear.
+DayNumber dateDHistorique(DayNumber saisie)
+{
+    const bool isClear =
+        saisie == 0 || saisie == DonneDebutDeMois(saisie) || saisie == DonneFinDeMois(saisie);
+    return isClear ? saisie : addDays(saisie, -1);
+}
+
+} // namespace
+
 OptionsChangement EcranDeChangement::options() const
 {
     const bool history = historique_ && historiquePermis_;
-    return {simulation_, history, history && dateDonnee_ ? dateEffet_.get() : DayNumber(0)};
+    return {simulation_, history,
+            history && dateDonnee_ ? dateDHistorique(dateEffet_) : DayNumber(0)};
 }
 
 bool EcranDeChangement::previentDesMoisClos()
