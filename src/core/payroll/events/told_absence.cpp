@@ -310,13 +310,23 @@ std::vector<Periode> joursNonRendus(ContexteEvaluation& contexte, const F_GHRSAL
     return jours;
 }
 
+// As long as the one on file, and mostly of its days: somebody had mistaken the dates.
+bool estDeplacee(const F_GHRSAL& connue, const F_GHRSAL& dite)
+{
+    const Demies avant = demiesDe(connue), apres = demiesDe(dite);
+    const int length = avant.fin - avant.debut + 1;
+    const int moved = std::abs(apres.debut - avant.debut);
+    return apres.fin - apres.debut + 1 == length && moved != 0 && 2 * moved <= length;
+}
+
 // The days of an absence that its file no longer has, whichever of its lines told them. One that
 // goes on beyond them is a prolongation, and corrects nothing.
 std::vector<Periode> joursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite,
-                                 const F_GHRSAL& payee, std::span<const F_GHRSAL> voisines)
+                                 const F_GHRSAL& payee, bool deplacee,
+                                 std::span<const F_GHRSAL> voisines)
 {
     const Periode siens{payee.EV_PeriodeDebut, payee.EV_PeriodeFin};
-    if (!demiesDe(payee).touche(demiesDe(dite)) || dite.EV_PeriodeFin > siens.fin)
+    if (!deplacee && (!demiesDe(payee).touche(demiesDe(dite)) || dite.EV_PeriodeFin > siens.fin))
         return {};
     const auto isTold = [&](DayNumber jour) {
         const auto tellsIt = [=](const F_GHRSAL& e) {
@@ -402,14 +412,14 @@ remplaceesDUneAutreNature(ContexteEvaluation& contexte, const F_GHRSAL& dite,
 // The days that closed payslips have counted and this one no longer has: given back, or named when
 // it isn't sure.
 void rendsLesJoursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite,
-                         const std::vector<F_GHRSAL>& payees, std::span<const F_GHRSAL> voisines,
-                         AbsenceDite& reponse)
+                         const std::vector<F_GHRSAL>& payees, bool deplacee,
+                         std::span<const F_GHRSAL> voisines, AbsenceDite& reponse)
 {
     for (const F_GHRSAL& payee : payees | std::views::filter(std::not_fn(estUneCorrection))) {
-        for (const Periode& jours : joursEnTrop(contexte, dite, payee, voisines)) {
+        for (const Periode& jours : joursEnTrop(contexte, dite, payee, deplacee, voisines)) {
             // A day amid the others may be told for another reason than to correct them.
             if (vientDUnArret(*contexte.donnees, payee) ||
-                (payee.EV_PeriodeDebut != dite.EV_PeriodeDebut &&
+                (!deplacee && payee.EV_PeriodeDebut != dite.EV_PeriodeDebut &&
                  payee.EV_PeriodeFin != dite.EV_PeriodeFin))
                 reponse.enTrop = jours;
             else
@@ -498,6 +508,7 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
 
     AbsenceDite reponse;
     std::vector<F_GHRSAL> payees;
+    bool deplacee = false;
     for (const PartiesDAbsence& parties : absencesConnues(contexte, dite, estAvant)) {
         const F_GHRSAL connue = absenceEntiere(donnees, parties);
         if (isAbsence ? !ontDesHeuresCommunes(connue, dite) : demiesDe(connue) != demiesDe(dite))
@@ -520,6 +531,7 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
             continue;
         append(reponse.sansEffet, partage.sansEffet);
         append(payees, partage.payees);
+        deplacee |= isAbsence && estDeplacee(connue, dite);
         if (partage.ouvertes.empty())
             continue;
         const F_GHRSAL& ouverte = partage.ouvertes.front();
@@ -545,7 +557,7 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
     } else {
         rattacheAuxPayees(reponse.reste, payees);
     }
-    rendsLesJoursEnTrop(contexte, dite, payees, voisines, reponse);
+    rendsLesJoursEnTrop(contexte, dite, payees, deplacee, voisines, reponse);
     for (F_GHRSAL& rendue : reponse.rendues)
         rendue.EV_DateValidite = valideDu(rendue.EV_PeriodeFin);
     for (F_GHRSAL& part : reponse.reste)

@@ -183,6 +183,34 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              month();
              typed("0200", {day(15, 1), day(15, 1)}, -1);
          }},
+        {"a day later, learnt once it is paid",
+         [&] {
+             absence("0100;13/01/2026;15/01/2026;");
+             month();
+             absence("0100;14/01/2026;16/01/2026;");
+             absence("0100;14/01/2026;16/01/2026;");
+             month();
+             absence("0100;14/01/2026;16/01/2026;");
+         },
+         [&] {
+             typed("0100", {day(13, 1), day(15, 1)});
+             month();
+             typed("0100", {day(16, 1), day(16, 1)});
+             typed("0100", {day(13, 1), day(13, 1)}, -7);
+         }},
+        {"a leave that was a day earlier, learnt once it is paid",
+         [&] {
+             absence("0200;13/01/2026;15/01/2026;");
+             month();
+             absence("0200;12/01/2026;14/01/2026;");
+             absence("0200;12/01/2026;14/01/2026;");
+         },
+         [&] {
+             typed("0200", {day(13, 1), day(15, 1)});
+             month();
+             typed("0200", {day(12, 1), day(12, 1)});
+             typed("0200", {day(15, 1), day(15, 1)}, -1);
+         }},
         {"overtime of another number, once it is paid",
          [&] {
              absence("0300;14/01/2026;14/01/2026;3");
