@@ -326,7 +326,9 @@ std::vector<Periode> joursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& d
                                  std::span<const F_GHRSAL> voisines)
 {
     const Periode siens{payee.EV_PeriodeDebut, payee.EV_PeriodeFin};
-    if (!deplacee && (!demiesDe(payee).touche(demiesDe(dite)) || dite.EV_PeriodeFin > siens.fin))
+    const bool isOfIts = deplacee || payee.EV_FlagsControl.test(EtatEvenement::Suite) ||
+                         demiesDe(payee).touche(demiesDe(dite));
+    if (!isOfIts || (!deplacee && dite.EV_PeriodeFin > siens.fin))
         return {};
     const auto isTold = [&](DayNumber jour) {
         const auto tellsIt = [=](const F_GHRSAL& e) {

@@ -454,6 +454,17 @@ TEST_F(ToldAgain, AnAbsenceThatBecomesAnotherOnceItIsPaidIsGivenBack)
 }
 
 // The open payslip gives them back, once.
+// An old file that comes again would take it back too, so it is only said.
+TEST_F(ToldAgain, WhatAPaidAbsenceWasMadeLongerByIsNamedOnceAFileLacksIt)
+{
+    absence("0100;12/01/2026;14/01/2026;");
+    runMonths(1);
+    absence("0100;12/01/2026;16/01/2026;");
+    runMonths(1);
+    EXPECT_THAT(absence("0100;12/01/2026;14/01/2026;"),
+                HasSubstr("aussi compté cette absence du 15/01/2026 au 16/01/2026"));
+}
+
 TEST_F(ToldAgain, ADayThatWasHalfADayIsGivenBackInHours)
 {
     const auto again = [this] { return absence("0100;14/01/2026;14/01/2026;3"); };
