@@ -191,6 +191,22 @@ TEST_F(CorrectedWorkbook, DoesNotMissWhatBeganInAnEarlierMonth)
     EXPECT_THAT(absences({"0001;0200;23/02/2026;24/02/2026;2"}), HasSubstr("n'est plus"));
 }
 
+TEST_F(CorrectedWorkbook, SaysNothingOfAClosedMonthWhenWhatItForgotComesTwice)
+{
+    absences({"0001;0100;12/01/2026;13/01/2026;14", "0001;0200;26/01/2026;06/02/2026;11"});
+    for (const F_GHRSAL& event : all<F_GHRSAL>()) {
+        const auto file = openFile<F_GHRSAL>();
+        ASSERT_TRUE(found(readRecord(file, event.NoEnreg)));
+        file->EV_DateCreation = addDays(file->EV_DateCreation, -20);
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+    runMonths(1);
+    const QStringList late{"0001;0100;12/01/2026;13/01/2026;-14",
+                           "0001;0200;12/01/2026;13/01/2026;2"};
+    for (const char* outcome : {"2 prises en compte", "2 déjà connues"})
+        EXPECT_THAT(absences(late, outcome), Not(HasSubstr("n'est plus")));
+}
+
 TEST_F(CorrectedWorkbook, SaysWhatAPayslipClosedAloneHasPaid)
 {
     bonuses({"0001", "0002"});

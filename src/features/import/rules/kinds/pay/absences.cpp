@@ -356,11 +356,14 @@ std::vector<F_GHRSAL> AbsencesLues::deFichiersPrecedents(int salarie,
         jours = {std::min(jours.debut, remplacee_.debut), std::max(jours.fin, remplacee_.fin)};
     const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     std::vector<F_GHRSAL> stored = evenementsDeLaPeriode(openFile<F_GHRSAL>(), salarie, jours);
-    // Once a month is paid, a file that repeats nothing only brings what was forgotten.
+    // Once its month is paid, only a file that repeats the one that had it lacks it: others bring
+    // what was forgotten.
     std::erase_if(stored, [&](const F_GHRSAL& e) {
+        const bool isRest = e.EV_FlagsControl.test(EtatEvenement::Suite);
+        const bool began = e.EV_DateValidite < ouvert || (isRest && e.EV_PeriodeDebut <= ouvert);
         return !e.EV_FlagsControl.test(EtatEvenement::Importe) || isGenerated(e) ||
                e.IdGHrSal > dernierAvant_ || valeurEvenement(e) < 0 ||
-               (!repete_ && e.EV_DateValidite < ouvert);
+               (began && !precedent_.avaitDonne(e));
     });
     std::vector<F_GHRSAL> absences;
     for (const PartiesDAbsence& parties : rassembleLesParties(stored)) {
