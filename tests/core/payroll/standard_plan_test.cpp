@@ -1466,6 +1466,9 @@ TEST_F(StandardPlan, LeaveHasThePremiumsThatHeHadBefore)
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(500), 600);
     EXPECT_NEAR(value(510), 600 + 6 * premium / 26, 0.03);
+    fiche().FP_Contrat_.DateDebutt = day(1, 2); // he came back to another team
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(510), 600);
 }
 
 // A week has one Sunday, whatever hours he works in it.
@@ -1524,6 +1527,15 @@ TEST_F(StandardPlan, ATrialOfFourWeeksEarnsThreeDays)
         else
             EXPECT_LT(value(520), 250);
     }
+    // Hours of short-time work earn leave as others do (article R5122-11).
+    hirePaid("1", 2600);
+    fiche().FP_Societe_.DateDEmbauche = day(5, 1);
+    fiche().FP_Societe_.DateDepart = day(30, 1);
+    save();
+    isAbsent("1", "0160", {day(14, 1), day(14, 1)}, 3.5);
+    select("1");
+    payFrom(day(1, 1), day(31, 1));
+    EXPECT_EQ(value(520), 300);
 }
 
 // Of an officer who has a contract beside his mandate, the record says whether he is insured.
