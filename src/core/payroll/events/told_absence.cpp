@@ -352,8 +352,12 @@ double nombreEncoreDu(ContexteEvaluation& contexte, const F_GHRSAL& dite,
         return e.NE_CodeNature == dite.NE_CodeNature && e.EV_PeriodeDebut == dite.EV_PeriodeDebut &&
                e.EV_PeriodeFin == dite.EV_PeriodeFin;
     };
-    if (payees.empty() || !nature || nature->NE_ArretsDeTravail != 0 ||
-        !std::ranges::all_of(payees, isOfItsDays))
+    if (payees.empty() || !nature || !std::ranges::all_of(payees, isOfItsDays))
+        return 0;
+    // An illness is whole days; only who works beside it has a number of his own.
+    if (nature->NE_ArretsDeTravail != 0 &&
+        (!dite.CT_Nombre.isEntered() || dite.CT_Nombre.isCode() ||
+         std::ranges::any_of(payees, [&](const F_GHRSAL& e) { return vientDUnArret(donnees, e); })))
         return 0;
     // A leave that only says its days has what they counted then.
     const bool asPaid = estUnConge(donnees, *nature) && dite.CT_Nombre.isCode() &&

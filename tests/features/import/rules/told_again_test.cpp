@@ -211,6 +211,18 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              typed("0200", {day(12, 1), day(12, 1)});
              typed("0200", {day(15, 1), day(15, 1)}, -1);
          }},
+        {"a part time on doctor's orders that ends early, with other hours",
+         [&] {
+             absence("0110;12/01/2026;27/02/2026;140");
+             month();
+             absence("0110;12/01/2026;31/01/2026;50");
+             absence("0110;12/01/2026;31/01/2026;50");
+         },
+         [&] {
+             typed("0110", {day(12, 1), day(31, 1)}, 60);
+             month();
+             typed("0110", {day(12, 1), day(31, 1)}, -10);
+         }},
         {"overtime of another number, once it is paid",
          [&] {
              absence("0300;14/01/2026;14/01/2026;3");
