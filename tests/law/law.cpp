@@ -504,10 +504,11 @@ public:
         const double replaced = contract.byTheHour   ? 0
                                 : all.leaveDays == 0 ? salary + premium
                                                      : salary + premium + change / all.leaveDays;
+        const Month onLeave = monthOfLeave(life, contract, month, learnt);
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
                                          (contract.byTheHour ? salary : replaced) +
-                                             salesOfADay(month - 12, month - 1),
+                                             salesOfADay(onLeave - 12, onLeave - 1),
                                          {contract.byTheHour, carIn(life, of) != 0})),
                 .hours = all.hours,
                 .taken = all.leaveDays,
@@ -610,6 +611,24 @@ private:
             usual += each->second.usual;
         }
         return usual == 0 || std::abs(hours / usual - 1) < 0.05 ? 1 : hours / usual;
+    }
+
+    // What he sold before his leave counts, also when the leave is learnt late, but not together
+    // with other leave or a departure.
+    static Month monthOfLeave(const Life& life, const Contract& contract, Month month,
+                              const std::vector<Brought>& learnt)
+    {
+        const auto goesOn = [=](const Absence& absence) {
+            return absence.kind == Away::PaidLeave && monthOf(absence.days.first) <= month &&
+                   monthOf(absence.days.last) >= month;
+        };
+        const bool isOver = endOf(contract) && monthOf(*endOf(contract)) <= month;
+        Month last = 0;
+        for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
+            last = brought.leaveDays > 0 ? each : last;
+            ++each;
+        }
+        return last == 0 || isOver || std::ranges::any_of(life.absences, goesOn) ? month : last;
     }
 
     // What they were of the salary that he worked for, which a year tells best: nobody sells while

@@ -1469,6 +1469,15 @@ TEST_F(StandardPlan, LeaveHasThePremiumsThatHeHadBefore)
     fiche().FP_Contrat_.DateDebutt = day(1, 2); // he came back to another team
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(510), 600);
+
+    fiche().FP_Contrat_.DateDebutt = 0;
+    enterCumul(Cumul::CongesPris, 0);
+    ASSERT_TRUE(calculate());
+    closeMonth();
+    isAbsent("1", "0200", {day(9, 2), day(14, 2)}, {}); // learnt in March
+    select("1");
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 700 + 7 * premium / 26, 0.03);
 }
 
 // A week has one Sunday, whatever hours he works in it.

@@ -173,6 +173,7 @@ enum SubTempsDeTravail {
     SansAvenant,             // partSansAvenant(), of the days that the payslip pays
     DimanchesTravailles,     // sundaysWorked(), which item CT_Operande2 pays
     FeriesTravailles,        // holidaysWorked()
+    MoisDesConges,           // moisDesCongesAppris()
 };
 
 // From the weekly model of the event's first day.
@@ -543,6 +544,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case EcartDesJoursRetenus:  return workedTime(demande);
     case PremierMoisCorrige:
         return demande.date(joursDejaPayes(demande.contexte).debut);
+    case MoisDesConges:
+        return demande.date(moisDesCongesAppris(demande.contexte));
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);

@@ -373,4 +373,19 @@ double ecartDesConges(ContexteEvaluation& contexte)
     return ecart;
 }
 
+DayNumber moisDesCongesAppris(ContexteEvaluation& contexte)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (depart != 0 && depart <= contexte.finPeriode) // what he leaves untaken has its last months
+        return 0;
+    DayNumber dernier = 0;
+    for (const F_GHRSAL& conge :
+         absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge)) {
+        if (valeurEvenement(conge) > 0)
+            dernier = std::max(dernier, conge.EV_PeriodeFin.get());
+    }
+    const DayNumber mois = dernier == 0 ? DayNumber(0) : DonneDebutDeMois(dernier);
+    return mois < DonneDebutDeMois(joursDuBulletin(contexte).debut) ? mois : DayNumber(0);
+}
+
 } // namespace ravo

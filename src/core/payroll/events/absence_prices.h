@@ -46,6 +46,9 @@ double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul);
 // more than that of the payslip: the sum over these days. They may be of earlier months, or of
 // another contract.
 double ecartDesConges(ContexteEvaluation& contexte);
+// The first day of the month of the leave that the payslip pays, once all of it was learnt late;
+// otherwise 0.
+DayNumber moisDesCongesAppris(ContexteEvaluation& contexte);
 // The part of an event's calendar days that is in those months.
 double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement);
 
