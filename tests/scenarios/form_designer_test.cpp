@@ -150,7 +150,7 @@ TEST_F(FormDesigner, WhatIsDrawnIsSavedAndComesBack)
     user.command("Nouveau formulaire");
     EXPECT_TRUE(hand.designer.form().bands.empty());
     user.command("Ouvrir un formulaire");
-    EXPECT_EQ(user.screen().title(), "Générateur de formulaire V1.014 - essai.for");
+    EXPECT_EQ(user.screen().title(), "Concepteur de formulaires - essai.for");
     EXPECT_EQ(hand.designer.form(), drawn);
     user.file = productPath("copie.for");
     user.command("Enregistrer sous");

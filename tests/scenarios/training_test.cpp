@@ -306,7 +306,7 @@ TEST_F(Training, ParticipantsFollowTheirSessionOnlyWhenTheUserWantsThemTo)
     user.click("Coûts");
     typeInCell(4, "Nature", "007");
     typeInCell(4, "Financement", "003");
-    typeInCell(4, "Réel/pers.", "60");
+    typeInCell(4, "Réel par\npersonne", "60");
     user.command("Enregistrer");
     ASSERT_EQ(user.screenNumber(), ecranRepercussion) << user.boxText().toStdString();
     user.click("OK");

@@ -13,6 +13,8 @@ constexpr int Nombres = 11;
 constexpr int Constantes = 12;
 // Of a field that defines a rule, whose number the calculation takes as it is: up to five.
 constexpr int Definitions = 20;
+// Constants under each other in a column, lined up on two decimals: 4 005,00 over 2,50.
+constexpr int ConstantesAlignees = 21;
 } // namespace GenreDecimales
 
 // An unknown kind has no decimals, and cannot be given any.

@@ -74,7 +74,7 @@ QString fixedNumber(const DescripteurChamp& field, double number)
 // headcount of 19, a rate of 13,00 or of 0,016.
 int decimalsShown(const DescripteurChamp& field, double number)
 {
-    constexpr std::array rates{4, 5, GenreDecimales::Taux};
+    constexpr std::array rates{4, 5, GenreDecimales::Taux, GenreDecimales::ConstantesAlignees};
     constexpr std::array measures{3, GenreDecimales::Constantes, GenreDecimales::Definitions};
     const int most = decimalsOf(field);
     if (std::ranges::count(rates, field.Decimales) != 0)
@@ -127,8 +127,11 @@ int decimalsOf(const DescripteurChamp& field)
 {
     if (isIntegerType(field.TypeChamp))
         return 0;
-    return field.Decimales == GenreDecimales::Definitions ? mostDecimals
-                                                          : SAISVARS_NbDecimales(field.Decimales);
+    if (field.Decimales == GenreDecimales::Definitions)
+        return mostDecimals;
+    return SAISVARS_NbDecimales(field.Decimales == GenreDecimales::ConstantesAlignees
+                                    ? GenreDecimales::Constantes
+                                    : field.Decimales);
 }
 
 bool allowsNegative(const DescripteurChamp& field)

@@ -360,10 +360,12 @@ void IMPRESS_ChangeMasque(const QString& masque, TravailEdition* travail)
         job->interpreter().replaceMaskAtNextPage(masque);
 }
 
-void IMPRESS_ColoreChamp(int fond, int texte)
+void IMPRESS_ColoreChamp(int fond, int texte, std::optional<int> contour)
 {
     if (runningJob)
-        runningJob->interpreter().colourField(formColour(fond), formColour(texte));
+        runningJob->interpreter().colourField(
+            {formColour(fond), formColour(texte),
+             contour ? std::optional(formColour(*contour)) : std::nullopt});
 }
 
 } // namespace ravo

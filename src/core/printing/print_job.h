@@ -81,6 +81,6 @@ QString IMPRESS_DonneNomFichier(const TravailEdition& travail);
 void IMPRESS_ChangeMasque(const QString& masque, TravailEdition* travail = nullptr);
 // From the handler of a field that has a cell of its own: what a page shows behind and in it.
 // Colours are 0xRRGGBB.
-void IMPRESS_ColoreChamp(int fond, int texte = 0);
+void IMPRESS_ColoreChamp(int fond, int texte = 0, std::optional<int> contour = {});
 
 } // namespace ravo

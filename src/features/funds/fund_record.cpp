@@ -12,6 +12,7 @@
 #include "features/funds/attachments.h"
 #include "features/funds/funds.h"
 #include "toolkit/common/code_fields.h"
+#include "toolkit/common/computed_texts.h"
 #include "toolkit/fields/choices/choice_fields.h"
 #include "toolkit/screens/standard/standard_screen.h"
 
@@ -268,6 +269,9 @@ void FicheCaisse::declareBankFields()
         return call.validating() ? takeBank(call) : enabledWhen(paiementParBanque());
     });
     bindGroup(groupeBanques, [this](int rang) { return ValueRef(banques_.at(rang - 1)); });
+    bindTexts(*this, groupeModes, [this](int rang) {
+        return titreTypePaiement(fiche.KE_Banque_[rang - 1].TypePaiement);
+    });
     onField(NomDeBanque, [this](FieldCall& call) {
         const int rang = call.field.CodeChamp - 1;
         banques_.at(rang) = nomDeLaBanque(fiche.KE_Banque_[rang].Numero);

@@ -35,7 +35,7 @@ TColonnesGA::TColonnesGA(TMyMDIChild& ecran, const ScreenItem& item)
     header.setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     header.setTextElideMode(Qt::ElideRight);
     header.setMinimumSectionSize(pixelsPerCharacter);
-    table_->verticalHeader()->setMaximumSectionSize(3 * fontMetrics().height());
+    table_->verticalHeader()->setMaximumSectionSize(4 * fontMetrics().height());
     table_->verticalHeader()->setHighlightSections(false); // bold titles would be cut
     // The table is filled anew after either, which must not happen inside the header's own signal.
     connect(&header, &QHeaderView::sectionMoved, this, [this](int, int from, int to) {

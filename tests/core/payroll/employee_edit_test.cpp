@@ -2,6 +2,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CONTACT.h"
+#include "core/datamodel/records/F_CPX.h"
 #include "core/datamodel/records/F_HST_ADRESSE.h"
 #include "core/datamodel/records/F_HST_AFFECTATION.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
@@ -71,6 +72,12 @@ protected:
             motifs.push_back(refus.motif);
         return motifs;
     }
+    static QString titleOf(const QString& account)
+    {
+        const auto accounts = openFile<F_CPX>();
+        PrepareCleCompte(accounts, account);
+        return found(SCHERCHER(accounts, 1)) ? accounts->CX_Intitule.text() : QString();
+    }
     double gross(const QString& matricule)
     {
         select(matricule);
@@ -95,6 +102,13 @@ TEST_F(EmployeeEdit, AHireThenARaiseAndAMoveAreWholeOrAbsentAndAskNothing)
     EXPECT_EQ(fiche().FP_Salaire_.FinPeriodePaie, january(31));
     EXPECT_EQ(all<F_HST_CHANGEMENT>().at(0).ACH_CodeMotifDADSU, "001");
     create<F_CONTACT>([](F_CONTACT& contact) { contact.SA_Matricule = "0001"; });
+    for (const char* title : {"ROUX Paul", "Avances"})
+        create<F_CPX>([title](F_CPX& account) {
+            account.CX_Compte = QString(title).left(4);
+            account.CX_Intitule = title;
+        });
+    fiche().FP_Identite_.Prenom = "Paul";
+    fiche().FP_Salaire_.CompteAuxiliaire = "ROUX";
 
     // Whoever was never closed has no past.
     fiche().FP_Salaire_.DateDeCloture = JourDepuisDate(31, 12, 2025);
@@ -108,9 +122,20 @@ TEST_F(EmployeeEdit, AHireThenARaiseAndAMoveAreWholeOrAbsentAndAskNothing)
                       EXPECT_EQ(all<F_SAL>().at(0).SA_Nom, "ROUX");
                       EXPECT_TRUE(all<F_HST_SALAIRE>().empty());
                       EXPECT_EQ(all<F_CONTACT>().at(0).CNT_Nom, "");
+                      EXPECT_EQ(titleOf("ROUX"), "ROUX Paul");
                   });
     EXPECT_EQ(gross("0001"), 2700);
     EXPECT_EQ(all<F_CONTACT>().at(0).CNT_Nom, "LENOIR");
+    EXPECT_EQ(titleOf("ROUX"), "LENOIR Paul");
+
+    // An account that several share keeps the title that it was given.
+    startChange("0001");
+    saisie.fiche.FP_Salaire_.CompteAuxiliaire = "Avan";
+    ASSERT_TRUE(write());
+    startChange("0001");
+    saisie.fiche.FP_Identite_.Nom = "PETIT";
+    ASSERT_TRUE(write());
+    EXPECT_EQ(titleOf("Avan"), "Avances");
     EXPECT_THAT(all<F_HST_ADRESSE>(), SizeIs(1));
     ASSERT_THAT(all<F_HST_SALAIRE>(), SizeIs(1));
     EXPECT_EQ(all<F_HST_SALAIRE>()[0].AR_SalaireBase.value(), 2500);

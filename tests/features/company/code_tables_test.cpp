@@ -276,12 +276,15 @@ TEST_F(CodeTables, AnExportNamesItsTableOnEachLine)
 
 TEST(CodeTitles, ARecordIsNamedAfterItsListInTheSingular)
 {
-    for (const auto& [titre, singulier] : {std::pair("Motifs de départ", "Motif de départ"),
-                                           {"Pays", "Pays"},
-                                           {"Établissements prêteurs", "Établissement prêteur"},
-                                           {"Niveaux de formation", "Niveau de formation"},
-                                           {"Types d'action", "Type d'action"},
-                                           {"Codes DUCS", "Code DUCS"}})
+    for (const auto& [titre, singulier] :
+         {std::pair("Motifs de départ", "Motif de départ"),
+          {"Pays", "Pays"},
+          {"Établissements prêteurs", "Établissement prêteur"},
+          {"Niveaux de formation", "Niveau de formation"},
+          {"Types d'action", "Type d'action"},
+          {"Regroupements de natures de coûts", "Regroupement de natures de coûts"},
+          {"Régimes de base obligatoires", "Régime de base obligatoire"},
+          {"Codes DUCS", "Code DUCS"}})
         EXPECT_EQ(auSingulier(titre), singulier);
 }
 

@@ -134,6 +134,25 @@ TEST_F(Bars, AMenuIsReadFromItsRecordsAndASubMenuThatLeadsBackEnds)
     EXPECT_EQ(rows[1].command, (Command{Command::Field, 6}));
 }
 
+TEST_F(Bars, ASubMenuShowsWhileOneOfItsRowsDoes)
+{
+    addTexts("D9001 = ^Essai;\n  - Suite;L9002;\nD9002 = Suite;\n  - ^Un;M5;S;\n  - ;\n  - "
+             "^Deux;M6;S;\n");
+    std::vector<QAction*> rows;
+    QMenu menu;
+    fillMenu(menu, 9001, [&](const LigneMenu& row) {
+        return rows.emplace_back(new QAction(row.label, &menu));
+    });
+    ASSERT_EQ(rows.size(), 2U);
+    const QAction* subMenu = menu.actions().value(0);
+    rows[0]->setVisible(false);
+    EXPECT_TRUE(subMenu->isVisible());
+    rows[1]->setVisible(false);
+    EXPECT_FALSE(subMenu->isVisible());
+    rows[0]->setVisible(true);
+    EXPECT_TRUE(subMenu->isVisible());
+}
+
 TEST_F(Bars, AScreenPutsACommandInTheMenuBarAndAnIconOnTheWorkspace)
 {
     addTexts(
@@ -218,7 +237,7 @@ TEST_F(Bars, TheNavigationBarKeepsTheUsersChangesOverARestart)
         bar.Charge();
         QMenu menu;
         bar.fillGroupMenu(menu, 0);
-        user.run([&] { actionNamed(menu.actions(), "Ajouter une fonction...")->trigger(); });
+        user.run([&] { actionNamed(menu.actions(), "Ajouter une fonction…")->trigger(); });
 
         user.run([&] { actionNamed(menu.actions(), "Renommer un groupe")->trigger(); });
         const auto answer = [&](const QString& name) {

@@ -99,6 +99,7 @@ Ligne contract(const F_PREVOYANCESALARIE& each)
 Lignes skills(DossierSalarie& dossier)
 {
     enum { Acquise = 0, DuSalarie = 2 };
+    constexpr int tableNiveaux = 339;
     Lignes lines;
     const auto file = dossier.files().add<F_DESCOMP>();
     const ShortString<10> matricule = dossier.salarie().SA_Matricule;
@@ -106,7 +107,8 @@ Lignes skills(DossierSalarie& dossier)
     for (const F_DESCOMP& each :
          recordsOf(file, 1, &F_DESCOMP::CCC_TypeFiche, &F_DESCOMP::CCC_TypeEntite,
                    &F_DESCOMP::CCC_CodeEntite)) {
-        lines.push_back({skill(0, each.CCC_Code), QString::number(each.CCC_Niveau),
+        lines.push_back({skill(0, each.CCC_Code),
+                         LibelleCodeTable(tableNiveaux, each.CCC_Niveau + 1).trimmed(),
                          QString::number(each.CCC_Ponderation), FormateDate(each.CCC_Date)});
     }
     return lines;

@@ -5,14 +5,17 @@
 #include "core/database/audit/audit_trail.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_CPX.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/tables/categories.h"
+#include "core/payroll/accounting/account_titles.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -62,6 +65,22 @@ bool updateContacts(const File<F_CONTACT>& contacts, const F_RENSSAL& fiche)
             return false;
     }
     return true;
+}
+
+// The title of his own auxiliary account is his name, until somebody gives it another.
+bool renameAccount(const File<F_CPX>& comptes, const F_RENSSAL& avant, const F_RENSSAL& apres)
+{
+    PrepareCleCompte(comptes, apres.FP_Salaire_.CompteAuxiliaire);
+    if (nomComplet(avant) == nomComplet(apres) || !found(SCHERCHER(comptes, 1)))
+        return true;
+    F_CPX named; // as the field keeps a long name
+    named.CX_Intitule = nomComplet(avant);
+    if (comptes->CX_Intitule != named.CX_Intitule)
+        return true;
+    comptes->CX_Intitule = nomComplet(apres);
+    if (!comptes->CX_IntituleAbrege.isBlank())
+        comptes->CX_IntituleAbrege = intituleAbrege(nomComplet(apres));
+    return written(SMODIFIER(comptes));
 }
 
 // The audit trail takes only these classes of change, for the guard's lifetime.
@@ -475,7 +494,8 @@ bool SaisieSalarie::writeEmbauche(RecordNumber reservation)
 
 bool SaisieSalarie::writeChangement()
 {
-    if (changesContacts(lue, fiche) && !updateContacts(ownerFile<F_CONTACT>(owner_), fiche))
+    if ((changesContacts(lue, fiche) && !updateContacts(ownerFile<F_CONTACT>(owner_), fiche)) ||
+        !renameAccount(ownerFile<F_CPX>(owner_), lue, fiche))
         return false;
     F_RENSSAL avant = lue;
     const DayNumber fin = finDeLAvenant();

@@ -35,7 +35,12 @@ public:
     Outcome run(const FieldBinder& binder);
     void replaceMaskAtNextPage(const QString& name) { replacement_ = name; }
     // For the field whose handler is running.
-    void colourField(FormColour background, FormColour text) { fieldColours_ = {background, text}; }
+    struct FieldColours {
+        FormColour background;
+        FormColour text;
+        std::optional<FormColour> outline;
+    };
+    void colourField(const FieldColours& colours) { fieldColours_ = colours; }
 
 private:
     struct LevelState {
@@ -116,7 +121,7 @@ private:
     std::size_t next_ = 0; // the line to process
     bool suspended_ = false;
     bool failed_ = false;
-    std::optional<std::pair<FormColour, FormColour>> fieldColours_;
+    std::optional<FieldColours> fieldColours_;
     bool askedCaller_ = false;  // since the top of the mask; otherwise it would loop for ever
     std::size_t idleSteps_ = 0; // since the caller last moved on
     bool interrupted_ = false;

@@ -83,12 +83,14 @@ void Interpreter::printObject(const MaskLine& line, QByteArrayView text)
     const auto colours = std::exchange(fieldColours_, std::nullopt);
     if (std::optional<FormObject> object = colours ? FormObject::decode(record) : std::nullopt) {
         FormObject box = *object;
-        box.kind = FormKind::Frame;
+        // Only a rounded frame has an outline of its own colour.
+        box.kind = colours->outline ? FormKind::RoundedFrame : FormKind::Frame;
         box.pattern = 0;
-        box.background = box.colour = colours->first;
+        box.background = colours->background;
+        box.colour = colours->outline.value_or(colours->background);
         writer_.writeRaw(compactFormObject(box.head(), {}, box.tail()));
         writer_.endLine();
-        object->colour = colours->second;
+        object->colour = colours->text;
         record = compactFormObject(object->head(), text, object->tail());
     }
     writer_.writeRaw(record);

@@ -230,6 +230,13 @@ Answer controlTypePaiement(const FieldCall& call)
     return Answer::No;
 }
 
+QString titreTypePaiement(const QString& type)
+{
+    return TObjetDUCS::EstTypePaiement(type)
+               ? programText(QString("DUC" + type.trimmed().toUpper()))
+               : QString();
+}
+
 void BANQUE_L_GereBanques(const QString& etablissement)
 {
     chooseInList<ListeBanques>(traitement, Liste, ModeListe::Gestion, etablissement, 0);

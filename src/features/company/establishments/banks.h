@@ -19,6 +19,10 @@ QString ibanSaisi(TRib rib, TRibCFONB cfonb);
 
 // Validates the way a fund is paid from one of them, as its declarations write it.
 Answer controlTypePaiement(const FieldCall& call);
+// "Prélèvement" for 031; empty for none.
+QString titreTypePaiement(const QString& type);
+// The group of these titles in the screens of a fund and of its declarations.
+constexpr int groupeModes = 233;
 
 // Both are modal.
 void BANQUE_L_GereBanques(const QString& etablissement);

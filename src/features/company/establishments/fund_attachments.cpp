@@ -15,6 +15,7 @@
 #include "toolkit/common/bounded_fields.h"
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
+#include "toolkit/common/computed_texts.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
@@ -52,6 +53,9 @@ public:
             {.display = [this](FieldCall&) { return creating() ? Answer::Yes : Answer::Disabled; },
              .validate = [this](FieldCall& call) { return takeFund(call); }});
         bindGroup(groupeBanques, [this](int rang) { return ValueRef(banques_.at(rang - 1)); });
+        bindTexts(*this, groupeModes, [this](int rang) {
+            return titreTypePaiement(fiche.EC_Banque_[rang - 1].TypePaiement);
+        });
         onField(Banque, {.display = [this](FieldCall& call) { return showBank(call); },
                          .validate = [this](FieldCall& call) { return takeBank(call); }});
         onValidate(Part, upTo(wholePercentage));

@@ -356,12 +356,13 @@ int ecranFicheTable(int type)
 
 QString auSingulier(const QString& titre)
 {
-    // What follows one of these keeps its number: "Nature de coûts".
+    // The word after one of these keeps its number: "Nature de coûts".
     static const QStringList links{"de", "des", "du", "dans", "à", "aux"};
     QStringList words = titre.split(u' ');
+    bool linked = false;
     for (QString& word : words) {
-        if (links.contains(word) || word.startsWith("d'"))
-            break;
+        if (std::exchange(linked, links.contains(word)) || linked)
+            continue;
         if ((word.endsWith(u's') && word != "Pays") || word.endsWith("eaux"))
             word.chop(1);
     }

@@ -14,6 +14,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "features/company/establishments/banks.h"
 #include "features/ducs/rules/ducs_form.h"
 #include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_output.h"
@@ -339,10 +340,9 @@ private:
     {
         QStringList payments;
         for (const PaiementDUCS& paiement : declaration.paiements)
-            payments << programText(u"DUCLIG").arg(
-                            programText(QString("DUC" + paiement.type.trimmed().toUpper())),
-                            montantDuFormulaire(paiement.montant), paiement.devise,
-                            FormateDate(paiement.date)) +
+            payments << programText(u"DUCLIG").arg(titreTypePaiement(paiement.type),
+                                                   montantDuFormulaire(paiement.montant),
+                                                   paiement.devise, FormateDate(paiement.date)) +
                             separateur + programText(u"DUCCPT").arg(paiement.iban);
         return payments;
     }

@@ -319,6 +319,9 @@ private:
                                     : Answer::Disabled;
                      },
                  .validate = [](FieldCall& call) { return redisplayIfChanged(call); }});
+        bindTexts(*this, groupeModes, [this](int rang) {
+            return titreTypePaiement(fiche.Banque_[rang - 1].TypePaiement);
+        });
         onField(Banque, {.display = [this](FieldCall& call) { return bankState(call); },
                          .validate = [this](FieldCall& call) { return takeBank(call); }});
         FIN_STD_DeclareCommande(Solder, [this] {

@@ -142,8 +142,10 @@ private:
 
     void recordLoaded() override
     {
-        setSubtitle(genre_ % SecondeSerie < NombreAffectations ? titreTableTemps(genre_)
-                                                               : fiche.GT_Intitule.text());
+        const bool isAllocation = genre_ % SecondeSerie < NombreAffectations;
+        setSubtitle(fiche.GT_Intitule);
+        if (isAllocation && isOpen() && !fiche.GT_Intitule.isBlank())
+            ecran().setTitle(titreTableTemps(genre_) + " - " + fiche.GT_Intitule);
         modele_ = fiche.GT_ModeleHebdoDefaut;
         if (semaines_)
             semaines_->load(planning(creating() ? source_ : fiche.GT_Code.text()), creating());

@@ -39,6 +39,8 @@ public:
     {
         bindTexts(*this, groupeTextes, [this](int numero) {
             const QString code = montre_.fiche->FP_GHR_CodePAM;
+            if (code.trimmed().isEmpty())
+                return numero == 1 ? programText(u"TPSAUC") : QString();
             return numero == 1 ? code : intituleTableTemps(TableTemps::Plannings, code);
         });
         montre_.change = [this] { semaines_.load(planning()); };

@@ -4,13 +4,49 @@
 #include "toolkit/windows/layout/containers.h"
 #include "toolkit/windows/screen_window.h"
 
+#include <QApplication>
+#include <QHelpEvent>
 #include <QLabel>
-#include <QMouseEvent>
+#include <QPainter>
+#include <QToolTip>
 
 namespace ravo {
+namespace {
+
+// A line that is too long for its place, such as a name in a title, gets smaller letters; what
+// still doesn't fit ends with "…", and its tool tip has it all.
+class FittedLabel : public QLabel {
+protected:
+    void paintEvent(QPaintEvent* event) override
+    {
+        const double room = contentsRect().width();
+        const double needed = QFontMetricsF(font()).horizontalAdvance(text());
+        if (wordWrap() || needed <= room)
+            return QLabel::paintEvent(event);
+        QFont fitted = font();
+        const double smallest = std::min(fitted.pointSizeF(), QApplication::font().pointSizeF());
+        fitted.setPointSizeF(std::max(fitted.pointSizeF() * room / needed, smallest));
+        QPainter painter(this);
+        painter.setFont(fitted);
+        painter.setPen(palette().color(foregroundRole()));
+        painter.drawText(contentsRect(), int(alignment()) | Qt::TextSingleLine,
+                         QFontMetricsF(fitted).elidedText(text(), Qt::ElideRight, room));
+    }
+
+    bool event(QEvent* event) override
+    {
+        const bool cut = !wordWrap() && QFontMetrics(font()).horizontalAdvance(text()) > width();
+        if (event->type() != QEvent::ToolTip || !cut)
+            return QLabel::event(event);
+        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), text(), this);
+        return true;
+    }
+};
+
+} // namespace
 
 TEdit2Static::TEdit2Static(TMyMDIChild& ecran, const ScreenItem& item)
-    : TEditChamps(ecran, item), text_(new QLabel)
+    : TEditChamps(ecran, item), text_(new FittedLabel)
 {
     text_->setTextFormat(Qt::PlainText);
     text_->setAlignment(alignmentOf(item.champ) | Qt::AlignVCenter);

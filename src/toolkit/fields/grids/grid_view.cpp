@@ -51,9 +51,10 @@ protected:
         painter->setPen(Colour::quietText);
         const int padding = title.textAlignment & Qt::AlignHCenter ? 0 : GridView::cellPadding;
         const QRect room = area.adjusted(padding, 0, -padding, 0);
-        painter->drawText(
-            room, title.textAlignment,
-            painter->fontMetrics().elidedText(title.text, Qt::ElideRight, room.width()));
+        QStringList lines = title.text.split(u'\n');
+        for (QString& line : lines)
+            line = painter->fontMetrics().elidedText(line, Qt::ElideRight, room.width());
+        painter->drawText(room, title.textAlignment, lines.join(u'\n'));
     }
 };
 

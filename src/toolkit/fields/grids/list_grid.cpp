@@ -68,7 +68,7 @@ GridColumn columnOf(const ScreenItem& item, QFont font)
     const DescripteurChamp& champ = item.champ;
     const int content = contentWidth(champ, QFontMetrics(font)) + (hasZoom(item) ? buttonWidth : 0);
     font.setBold(true);
-    const int title = QFontMetrics(font).horizontalAdvance(item.text);
+    const int title = QFontMetrics(font).size(0, item.text).width(); // it may have two lines
     const int fitted = std::max(content, title + 4) + 2 * GridView::cellPadding;
     const bool centred = champ.TypeChamp == FieldKind::Boolean || champ.GereEcran == styleImage;
     return {.title = item.text,

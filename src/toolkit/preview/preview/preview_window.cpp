@@ -103,7 +103,7 @@ void TMDIBrouillon::done(int result)
 QLayout* TMDIBrouillon::buildToolBar()
 {
     auto* bar = new QHBoxLayout;
-    addButton(bar, "imprimer", "document-print", "&Imprimer...", QKeySequence::Print,
+    addButton(bar, "imprimer", "document-print", "&Imprimer…", QKeySequence::Print,
               [this] { print(); });
     bar->addStretch();
     first_ = addButton(bar, "premiere", "go-first", "Première page", Qt::CTRL | Qt::Key_Home,
@@ -236,8 +236,8 @@ bool TMDIBrouillon::zoneKey(TPreviewZone& zone, const QKeyEvent& key)
 void TMDIBrouillon::showMenu(TPreviewZone& zone, QPoint where)
 {
     QMenu menu(this);
-    menu.addAction("&Imprimer...", this, [this] { print(); });
-    menu.addAction("I&mprimer la page...", this,
+    menu.addAction("&Imprimer…", this, [this] { print(); });
+    menu.addAction("I&mprimer la page…", this,
                    [&] {
                        renderer_->Imprime({zone.page(), zone.page()});
                    })

@@ -13,6 +13,7 @@ namespace {
 // The width of borders, which does not follow the device's resolution.
 constexpr double Hairline = 10;
 constexpr double NarrowestText = 0.7;
+constexpr double SmallestText = 0.72; // of what is still too long when it is narrow
 constexpr std::size_t CacheLimit = 64;
 
 // Patterns 1 to 13 are greys and hatchings; the following ones are the same, coarser.
@@ -195,16 +196,18 @@ void drawSingleLine(QPainter& painter, const FormObject& object, const Typeface&
     Typeface::Run run = face.layOut(text);
     const double narrowing =
         run.width > box.width() ? std::max(box.width() / run.width, NarrowestText) : 1;
-    if (run.width * narrowing > box.width() + 1) {
+    const double size =
+        std::clamp(box.width() / std::max(run.width * narrowing, 1.0), SmallestText, 1.0);
+    if (run.width * narrowing * size > box.width() + 1) {
         // Cut where it shows: a number that silently lost digits would read as another number.
-        const double room = box.width() / narrowing - face.layOut("…").width;
+        const double room = box.width() / (narrowing * size) - face.layOut("…").width;
         const auto cut =
             std::ranges::find_if(run.positions, [&](QPointF at) { return at.x() > room; });
         run = face.layOut(text.left(std::max<qsizetype>(cut - run.positions.begin() - 1, 0)) + "…");
     }
-    const double width = run.width * narrowing;
+    const double width = run.width * narrowing * size;
     const double spareX = box.width() - width;
-    const double spareY = box.height() - face.height();
+    const double spareY = box.height() - face.height() * size;
     const double x = box.left() + (object.textFlags & Right    ? spareX
                                    : object.textFlags & Centre ? spareX / 2
                                                                : 0);
@@ -214,7 +217,7 @@ void drawSingleLine(QPainter& painter, const FormObject& object, const Typeface&
                                                                      : spareY / 2);
     if (onFrame)
         painter.fillRect(QRectF(x, top, width, face.height()), colourOf(object.background));
-    face.draw(painter, {x, top + face.ascent()}, run, narrowing);
+    face.draw(painter, {x, top + face.ascent() * size}, run, narrowing, size);
     if (object.leader && object.textFlags & Left && !onFrame)
         drawLeader(painter, face, object.leader, x + width, box.right(), top + face.ascent());
 }

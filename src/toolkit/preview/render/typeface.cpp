@@ -26,7 +26,8 @@ Typeface::Run Typeface::layOut(const QString& text, double pitch) const
     return run;
 }
 
-void Typeface::draw(QPainter& painter, QPointF baseline, const Run& run, double narrowing) const
+void Typeface::draw(QPainter& painter, QPointF baseline, const Run& run, double narrowing,
+                    double size) const
 {
     if (run.glyphs.isEmpty())
         return;
@@ -35,11 +36,12 @@ void Typeface::draw(QPainter& painter, QPointF baseline, const Run& run, double 
     glyphs.setRawData(run.glyphs.data(), run.positions.data(), int(run.glyphs.size()));
     glyphs.setUnderline(font_.underline());
     glyphs.setStrikeOut(font_.strikeOut());
-    if (narrowing == 1)
+    if (narrowing == 1 && size == 1)
         return painter.drawGlyphRun(baseline, glyphs);
 
     const QTransform before = painter.transform();
-    painter.setTransform(QTransform(narrowing, 0, 0, 1, baseline.x(), baseline.y()), true);
+    painter.setTransform(QTransform(narrowing * size, 0, 0, size, baseline.x(), baseline.y()),
+                         true);
     painter.drawGlyphRun({}, glyphs);
     painter.setTransform(before);
 }

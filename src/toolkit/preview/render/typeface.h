@@ -22,7 +22,8 @@ public:
 
     // With a pitch, every character takes that width.
     Run layOut(const QString& text, double pitch = 0) const;
-    void draw(QPainter& painter, QPointF baseline, const Run& run, double narrowing = 1) const;
+    void draw(QPainter& painter, QPointF baseline, const Run& run, double narrowing = 1,
+              double size = 1) const;
 
     const QFont& font() const { return font_; }
     double ascent() const { return raw_.ascent(); }

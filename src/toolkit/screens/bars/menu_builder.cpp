@@ -19,6 +19,19 @@ bool hasCommand(const QMenu& menu)
     return !std::ranges::all_of(menu.actions(), &QAction::isSeparator);
 }
 
+// It would open on nothing while all its rows are hidden.
+void showWithItsRows(QMenu& menu)
+{
+    const auto follow = [&menu] {
+        menu.menuAction()->setVisible(std::ranges::any_of(menu.actions(), [](const QAction* row) {
+            return row->isVisible() && !row->isSeparator();
+        }));
+    };
+    for (const QAction* row : menu.actions())
+        QObject::connect(row, &QAction::visibleChanged, &menu, follow);
+    follow();
+}
+
 void fill(QMenu& menu, int number, const ActionSource& actionOf, std::set<int> above)
 {
     if (!above.insert(number).second)
@@ -29,7 +42,9 @@ void fill(QMenu& menu, int number, const ActionSource& actionOf, std::set<int> a
         } else if (row.subMenu != 0) {
             QMenu* subMenu = menu.addMenu(icon(row.icon), row.label);
             fill(*subMenu, row.subMenu, actionOf, above);
-            if (!hasCommand(*subMenu))
+            if (hasCommand(*subMenu))
+                showWithItsRows(*subMenu);
+            else
                 delete subMenu;
         } else if (QAction* action = actionOf(row)) {
             menu.addAction(action);
@@ -48,6 +63,7 @@ bool isScreenKey(const QKeySequence& key)
 void fillMenu(QMenu& menu, int number, const ActionSource& actionOf)
 {
     fill(menu, number, actionOf, {});
+    showWithItsRows(menu);
 }
 
 void dressAction(QAction& action, const LigneMenu& row)

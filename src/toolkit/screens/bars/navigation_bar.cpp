@@ -245,13 +245,13 @@ void TQNOutLookBar::fillGroupMenu(QMenu& menu, int group)
     addChange(menu, "Renommer un groupe", true, group,
               [=, this] { return askName("Renommer un groupe", shown->name); });
     menu.addSeparator();
-    addChange(menu, "Ajouter une fonction...", bool(services_.chooseFunction), group, [=, this] {
+    addChange(menu, "Ajouter une fonction…", bool(services_.chooseFunction), group, [=, this] {
         const std::optional<NavigationItem> chosen = services_.chooseFunction();
         if (chosen)
             shown->items.push_back(*chosen);
         return chosen.has_value();
     });
-    addChange(menu, "Ajouter un raccourci...", true, group, [=] {
+    addChange(menu, "Ajouter un raccourci…", true, group, [=] {
         const auto path = interaction().chooseFile(
             {.title = "Ajouter un raccourci", .filter = "Tous les fichiers (*)"});
         if (path)
@@ -290,7 +290,7 @@ void TQNOutLookBar::fillItemMenu(QMenu& menu, int group, int item)
               [=, this] { return askName("Renommer la fonction", items->at(item).name); });
     menu.addSeparator();
     const QString path = items->at(item).path;
-    menu.addAction("Propriétés...", [path] { showProperties(path); })->setEnabled(!path.isEmpty());
+    menu.addAction("Propriétés…", [path] { showProperties(path); })->setEnabled(!path.isEmpty());
     menu.addSeparator();
     for (const int target : {item - 1, item + 1}) {
         addChange(menu, target < item ? "Vers le haut" : "Vers le bas",

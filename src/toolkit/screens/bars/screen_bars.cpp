@@ -83,6 +83,7 @@ void buildMenus(TMyMDIChild& ecran, const ListeMenus& listed, const ActionSource
 {
     for (QMenu* old : menusOf(ecran)) {
         old->setObjectName({});
+        old->clear();
         old->menuAction()->setVisible(false);
         old->deleteLater();
     }

@@ -15,6 +15,7 @@
 #include "support/database/read_faults.h"
 #include "support/print/printed_pdf.h"
 
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 namespace ravo::test {
@@ -102,6 +103,27 @@ TEST_F(Ledger, EachColumnIsThePayslipAndTheTotalsAddUp)
     EXPECT_THAT(pdf.pages().front(), Holds("Siège et atelier d'Angers"));
     EXPECT_THAT(pdf.pages().back(),
                 Holds(formatAmount(sumOf(paidInJanuary(Cumul::NetAPayer)) / 100.0).simplified()));
+}
+
+// However many lines a page holds, its totals never go to the next one alone.
+TEST_F(Ledger, ATotalStaysWithItsColumn)
+{
+    constexpr int fullPage = 42;
+    constexpr int triedSizes = 8;
+    std::vector<RecordNumber> items;
+    for (const F_RUB& item : records(files.add<F_RUB>(), 1))
+        items.push_back(item.NoEnreg);
+    for (int kept = fullPage; kept < fullPage + triedSizes; ++kept) {
+        const auto livre = report(LivreDePaie);
+        livre->lignesAZero = true;
+        for (std::size_t rank = 0; rank + kept < items.size(); ++rank)
+            livre->exclus->set(items[rank], true);
+        const PrintedPdf pdf;
+        ASSERT_EQ(livre->execute(), ResultatEdition::Faite);
+        const QRegularExpression item("\n \\d{3,4} ");
+        for (const QString& page : pdf.pages().filter("Net à payer"))
+            EXPECT_TRUE(page.contains(item)) << kept << " lines";
+    }
 }
 
 // Every payslip knows the price of a meal voucher.

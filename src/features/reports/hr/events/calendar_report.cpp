@@ -25,6 +25,8 @@ constexpr int typeAbsences = 2;
 constexpr int tableMois = 4;
 constexpr int messageTropLong = 5407;
 constexpr int gris = 0xDEDEDE;
+constexpr int blanc = 0xFFFFFF;
+constexpr int trait = 0xC8CED8;
 enum Champ { Jour = 804, EnTete, Mois, Presents, Legende };
 constexpr int blocTotaux = 41;
 
@@ -65,8 +67,7 @@ void TObjetCalendrier::EnregistreGestionnaires()
         if (!rank)
             return Answer::No;
         const CalendarDate day = DateDepuisJour(addDays(debut, int(*rank)));
-        if (day.mois % 2 == 0)
-            IMPRESS_ColoreChamp(gris);
+        IMPRESS_ColoreChamp(day.mois % 2 == 0 ? gris : blanc, 0, trait);
         call.value.setText(QString::number(day.jour));
         return Answer::Yes;
     });
@@ -77,7 +78,10 @@ void TObjetCalendrier::EnregistreGestionnaires()
     });
     onField(Presents, [this](FieldCall& call) {
         const std::optional<std::size_t> rank = rangDe(call.field);
-        call.value.setText(rank ? QString::number(presents_[*rank]) : QString());
+        if (!rank)
+            return Answer::No;
+        IMPRESS_ColoreChamp(blanc, 0, trait);
+        call.value.setText(QString::number(presents_[*rank]));
         return Answer::Yes;
     });
 }
@@ -156,8 +160,8 @@ Answer TObjetCalendrier::draw(FieldCall& call)
         return Answer::No;
     const int code = jours_[*rank].code;
     const AspectDuJour aspect = (*aspects_)[code];
-    if (code != JourOuvre)
-        IMPRESS_ColoreChamp(aspect.fond, aspect.texte);
+    IMPRESS_ColoreChamp(code == JourOuvre ? blanc : aspect.fond,
+                        code == JourOuvre ? 0 : aspect.texte, trait);
     call.value.setText(aspect.lettre);
     return Answer::Yes;
 }

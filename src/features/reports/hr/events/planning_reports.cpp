@@ -66,13 +66,8 @@ void TObjetEditionEvt::EnregistreGestionnaires()
     bind("coupureSemaine", coupureSemaine_);
     bind("naturesSurPages", naturesSurPages_);
     bind("pageParSalarie", pageParGroupe);
-    bind("comparee", ligne_.comparee);
     bindComputed("absence", [this] { return ligne_.absence; });
     bindComputed("libelleTotal", [this] { return libelleTotal(); });
-    bindComputed("titreComparee", [this] {
-        const F_GHR* own = nature(natureComparee_);
-        return own ? titleOf(*own) : QString();
-    });
     // A total of the whole report has no day.
     bindComputed("semaine", [this] {
         const DayNumber jour = ligne_.evenement.EV_PeriodeDebut;
@@ -96,13 +91,38 @@ void TObjetEditionEvt::EnregistreGestionnaires()
         const int minutes = ligne_.evenement.EV_HeureFin - ligne_.evenement.EV_HeureDebut;
         return (minutes < 0 ? minutes + day : minutes) / 60.0; // it may end the next day
     });
-    for (std::size_t rank = 0; rank < ligne_.autres.size(); ++rank) {
-        bind(QString("autre%1").arg(rank + 1), ligne_.autres[rank]);
-        bindComputed(QString("titreAutre%1").arg(rank + 1), [this, rank] {
-            const std::size_t nature = (ligne_.page - 1) * ligne_.autres.size() + rank;
-            return nature < colonnes_.size() ? titleOf(*colonnes_[nature]) : QString();
-        });
+    bindComputed("comparee", [this] { return valeurEnColonne(0); });
+    bindComputed("titreComparee", [this] { return titreDeColonne(0); });
+    for (int column = 1; column <= int(ligne_.autres.size()); ++column) {
+        bindComputed(QString("autre%1").arg(column),
+                     [this, column] { return valeurEnColonne(column); });
+        bindComputed(QString("titreAutre%1").arg(column),
+                     [this, column] { return titreDeColonne(column); });
     }
+}
+
+// The first column is that of the nature compared. Without one, the others start there.
+std::optional<std::size_t> TObjetEditionEvt::autreEnColonne(int colonne)
+{
+    const std::size_t rank = colonne - (nature(natureComparee_) ? 1 : 0);
+    return rank < ligne_.autres.size() ? std::optional(rank) : std::nullopt;
+}
+
+double TObjetEditionEvt::valeurEnColonne(int colonne)
+{
+    if (colonne == 0 && nature(natureComparee_))
+        return ligne_.comparee;
+    const std::optional<std::size_t> rank = autreEnColonne(colonne);
+    return rank ? ligne_.autres[*rank] : 0;
+}
+
+QString TObjetEditionEvt::titreDeColonne(int colonne)
+{
+    if (const F_GHR* comparee = nature(natureComparee_); comparee && colonne == 0)
+        return titleOf(*comparee);
+    const std::optional<std::size_t> rank = autreEnColonne(colonne);
+    const std::size_t own = (ligne_.page - 1) * ligne_.autres.size() + rank.value_or(0);
+    return rank && own < colonnes_.size() ? titleOf(*colonnes_[own]) : QString();
 }
 
 Lancement TObjetEditionEvt::LanceImpression()

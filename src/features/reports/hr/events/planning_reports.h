@@ -45,6 +45,9 @@ private:
     std::map<DayNumber, QString> absencesDe(const F_SAL& salarie);
     double somme(const ParJour& valeurs, int liste, DayNumber jour);
     std::vector<const F_GHR*> autresNatures();
+    std::optional<std::size_t> autreEnColonne(int colonne);
+    double valeurEnColonne(int colonne);
+    QString titreDeColonne(int colonne);
     QString libelleTotal() const;
 
     std::vector<const F_GHR*> colonnes_;
