@@ -47,10 +47,7 @@ public:
         for (int facts = dice_.between(0, 3); facts > 0; --facts)
             shifts.facts.push_back(fact(false));
         week_.more = fact(true);
-        // After midnight it may join the evening before, whose premiums are paid by then.
-        constexpr int endOfNight = 6 * 60;
-        week_.late =
-            dice_.percent(25) && !(isCallOut(week_.more) && week_.more.shift.start < endOfNight);
+        week_.late = dice_.percent(25);
     }
 
     const Week& week() const { return week_; }
@@ -81,7 +78,7 @@ private:
     Shift callOut(Shift planned)
     {
         constexpr int hour = 60, quarter = 15;
-        const int length = quarter * dice_.between(4, 12);
+        const int length = quarter * dice_.between(4, 20);
         const int start = planned == off
                               ? hour * dice_.between(8, 22)
                               : (planned.end + hour * dice_.between(2, 5)) % MinutesInADay;
@@ -95,12 +92,8 @@ private:
         return (isWork || planned != off) &&
                (fact.nature != overtime || (isFullTime && planned != off)) &&
                std::ranges::none_of(week_.shifts.facts, [&](const Fact& other) {
-                   const auto isAway = [](const Fact& each) {
-                       return each.nature == unpaid || each.nature == onLeave;
-                   };
                    return other.days.debut == fact.days.debut &&
-                          (isCallOut(other) == isCallOut(fact) || isAway(other) || isAway(fact) ||
-                           other.nature == overtime || fact.nature == overtime);
+                          isCallOut(other) == isCallOut(fact);
                });
     }
 

@@ -109,14 +109,14 @@ bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& l
     }
     rattacheLesFinsDeNuit(contexte, all);
     if (isOnCall)
-        ajouteLesJourneesDesInterventions(contexte, all);
+        reconnaitLesInterventions(contexte, all);
     std::map<DayNumber, std::vector<F_GHRSAL>> days;
     for (const F_GHRSAL& hours : all)
         days[hours.EV_PeriodeDebut].push_back(hours);
     std::vector<F_GHRSAL> entered;
     return std::ranges::all_of(days,
                                [&](const auto& day) {
-                                   return enregistreLesPointages(contexte, day.second, entered);
+                                   return enregistreLaJournee(contexte, day.second, entered);
                                }) &&
            finishSaisie(contexte, entered);
 }

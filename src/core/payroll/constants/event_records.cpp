@@ -46,7 +46,15 @@ double valeurEvenement(const F_GHRSAL& evenement)
 
 bool gardeSaValeur(const F_GHRSAL& evenement, const F_GHR& nature)
 {
-    return isGenerated(evenement) && nature.NE_BaseDeCalcul.test(OptionNature::ValeurConservee);
+    return (isGenerated(evenement) || estUneIntervention(evenement)) &&
+           nature.NE_BaseDeCalcul.test(OptionNature::ValeurConservee);
+}
+
+bool estUneIntervention(const F_GHRSAL& evenement)
+{
+    return !isGenerated(evenement) && evenement.EV_FlagsControl.test(EtatEvenement::Importe) &&
+           evenement.EV_FlagsControl.test(EtatEvenement::JourConfirme) &&
+           evenement.NE_CodeNature == parametresTemps().NatureHTrav;
 }
 
 double valeurDuJour(DonneesDePaie& donnees, const F_GHRSAL& evenement, DayNumber jour)

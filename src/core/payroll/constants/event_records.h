@@ -44,7 +44,7 @@ constexpr int ReposAcquis = 5;   // those hours, once turned into days
 constexpr int JoursCalcules = 6; // such a day
 constexpr int CreeParLot = 7;    // by the automatic generation
 constexpr int Importe = 8;       // hours worked are then those of a time clock, absences left out
-constexpr int JourConfirme = 9;  // its day went as planned
+constexpr int JourConfirme = 9;  // its day went as planned, or without these hours
 constexpr int DeLaGrille = 10;   // generated from the planning, or typed in the weekly grid
 constexpr int ADeclarer = 11;    // it makes a period of the annual declaration
 constexpr int FinDeNuit = 12;    // clocked after the midnight of its day (clocked_nights.h)
@@ -127,10 +127,13 @@ inline bool estCommePrevu(const F_GHRSAL& e)
     return isGenerated(e) && !e.CT_Nombre.isEntered() &&
            !e.EV_FlagsControl.test(EtatEvenement::Importe);
 }
+// Clocked beside its day, as a call-out: the day's own hours are planned, typed or clocked without
+// it, and what takes some of these takes none of it (call_outs.h).
+bool estUneIntervention(const F_GHRSAL& evenement);
 
 // The calculation does not work its value out again.
 bool hasFixedValue(const F_GHRSAL& evenement);
-// Generated, and of a nature that keeps what the generation gave it.
+// Generated, or beside what is, and of a nature that keeps what it was given.
 bool gardeSaValeur(const F_GHRSAL& evenement, const F_GHR& nature);
 
 constexpr bool contient(Periode periode, DayNumber jour)

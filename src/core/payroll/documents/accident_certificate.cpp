@@ -119,6 +119,10 @@ void AttestationAccident::propose()
         zones.AAT_DernierJourTravaille = month.debut;
         zones.AAT_DateRepriseTravail = month.fin;
     }
+    if (estPayeSurUnAn(dossier, atteste())) {
+        zones.AAT_TypePaie = Annuelle;
+        return proposeReference();
+    }
     zones.AAT_TypePaie = Mensuelle;
     zones.AAT_Fin = DonneFinMoisPrecedent(joursDArret(dossier, atteste()).debut, 1);
     zones.AAT_Debut = DonneDebutDeMois(zones.AAT_Fin);
@@ -201,8 +205,15 @@ void AttestationAccident::proposeReference()
     }
 }
 
+bool AttestationAccident::estDUneAnnee() const
+{
+    return image.AAT_.AAT_TypePaie == Annuelle && estPayeSurUnAn(dossier, atteste());
+}
+
 void AttestationAccident::proposeReferenceOfAnArrival()
 {
+    if (estDUneAnnee())
+        return;
     if (const auto jours = premiersJours(dossier, atteste())) {
         image.AAT_.AAT_Debut = jours->debut;
         image.AAT_.AAT_Fin = jours->fin;
@@ -366,7 +377,7 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
     std::size_t first = 0;
     const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
     const bool arrives = embauche >= zones.AAT_Debut && embauche <= zones.AAT_Fin;
-    const auto avant = arrives && !premiersJours(dossier, atteste())
+    const auto avant = arrives && !estDUneAnnee() && !premiersJours(dossier, atteste())
                            ? avantSonEmbauche(dossier, paie, embauche)
                            : std::nullopt;
     if (avant) {

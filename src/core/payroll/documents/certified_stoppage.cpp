@@ -11,8 +11,10 @@
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/seniority.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 
@@ -337,6 +339,15 @@ BulletinPaye bulletinDArrivee(DossierSalarie& dossier, const PaieDesDocuments& p
         return *sien->paye;
     DossierSalarie essai(dossier.salarie());
     return computeEssai(essai) ? bulletinOuvert(essai, dossier.salarie()) : BulletinPaye();
+}
+
+bool estPayeSurUnAn(DossierSalarie& dossier, const ArretAtteste& atteste)
+{
+    const F_RENSSAL sejour = ficheAuJour(dossier.fiche(), addDays(atteste.dernierJour, 1));
+    const DayNumber mois = DonneDebutDeMois(joursDArret(dossier, atteste).debut);
+    ContexteEvaluation contexte(dossier);
+    return (estSaisonnier(sejour) || estUnExtra(*contexte.donnees, sejour)) &&
+           !presencesDe(dossier.fiche(), {AjouteMois(mois, -12), addDays(mois, -1)}).empty();
 }
 
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,

@@ -82,6 +82,11 @@ BulletinPaye bulletinDArrivee(DossierSalarie& dossier, const PaieDesDocuments& p
 // His days before a stoppage in that month, when no payslip tells of any others.
 std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste);
 
+// The allowances of who works by seasons, or now and then, follow the pay of a year (articles
+// R323-4 and R433-4 of the social security code). Without any before this month, they are those of
+// his first days.
+bool estPayeSurUnAn(DossierSalarie& dossier, const ArretAtteste& atteste);
+
 // From when it is known, when it is missing before; else 0.
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,
                           const ZoneDeDocument& zone, const Periode& reference);

@@ -103,6 +103,7 @@ private:
     using Zones = F_SALIV_F::T_AAT_;
 
     void commence();
+    bool estDUneAnnee() const; // which has the months between his seasons too
     void proposeReferenceOfAnArrival();
     Periode periodeParPaies(int nombre) const;
     void sumReference(const PaieDesDocuments& paie);

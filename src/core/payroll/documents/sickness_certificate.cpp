@@ -11,10 +11,8 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/employees/seniority.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
-#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
@@ -87,16 +85,6 @@ bool hasNoHours(const PaieDesDocuments& paie, DayNumber jour)
                [&](const BulletinDeDocument& bulletin) { return paie.sansHeures(bulletin); });
 }
 
-// The allowances of who works by seasons, or now and then, follow the pay of a year (article R323-4
-// of the social security code). Without any before this month, they are those of his first days.
-bool estPayeSurUnAn(DossierSalarie& dossier, const F_RENSSAL& sejour, DayNumber arret)
-{
-    const DayNumber mois = DonneDebutDeMois(arret);
-    ContexteEvaluation contexte(dossier);
-    return (estSaisonnier(sejour) || estUnExtra(*contexte.donnees, sejour)) &&
-           !presencesDe(dossier.fiche(), {AjouteMois(mois, -12), addDays(mois, -1)}).empty();
-}
-
 } // namespace
 
 F_RENSSAL AttestationMaladie::sejour() const
@@ -120,7 +108,7 @@ void AttestationMaladie::propose()
         zones.AM_DernierJour = month.debut;
         zones.AM_JourReprise = month.fin;
     }
-    if (estPayeSurUnAn(dossier, sejour(), joursDArret(dossier, atteste()).debut))
+    if (estPayeSurUnAn(dossier, atteste()))
         zones.AM_TypePaie = Annuelle;
     else if (zones.AM_TypePaie == Annuelle) // that of his former stay
         zones.AM_TypePaie = Mensuelle;

@@ -1,29 +1,44 @@
 #include "core/payroll/events/call_outs.h"
 
+#include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 namespace ravo {
 namespace {
 
-// As many hours at another time have taken its place.
+// As many hours at another time may have taken its place.
 constexpr double mostOfADay = 0.75;
+
+bool hasTimes(const F_GHRSAL& e)
+{
+    return e.EV_HeureDebut != e.EV_HeureFin;
+}
 
 // A planning without times is that of a day (article L3122-20).
 bool seRecouvrent(const F_GHRSAL& pointage, const F_GHRSAL& prevue)
 {
     constexpr int debutDuJour = 6 * 60, finDuJour = 21 * 60;
-    const bool horaires = prevue.EV_HeureDebut != prevue.EV_HeureFin;
+    const bool horaires = hasTimes(prevue);
     return debutEnMinutes(pointage) < (horaires ? finEnMinutes(prevue) : finDuJour) &&
            (horaires ? debutEnMinutes(prevue) : debutDuJour) < finEnMinutes(pointage);
 }
@@ -34,57 +49,74 @@ F_GHRSAL journeePrevue(const HeuresPrevues& prevues, const F_GHRSAL& pointage)
     const THorairesJour horaires = prevues.jourModele(jour).horaires;
     F_GHRSAL prevue;
     prevue.NE_CodeNature = pointage.NE_CodeNature;
-    prevue.EV_PeriodeDebut = prevue.EV_PeriodeFin = jour;
+    prevue.EV_PeriodeDebut = prevue.EV_PeriodeFin = prevue.EV_DateValidite = jour;
     prevue.EV_HeureDebut = horaires.DebutTrav;
     prevue.EV_HeureFin = horaires.FinTrav;
     prevue.CT_Nombre = Operand::ofValue(prevues.employe(jour), Operand::Entered);
     return prevue;
 }
 
-// A closed day that was corrected has its differences too.
-template <typename Test>
-std::vector<F_GHRSAL> heuresPointees(ContexteEvaluation& contexte, const F_GHRSAL& duJour,
-                                     const Test& isWanted)
+int minutesCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
 {
-    std::vector<F_GHRSAL> pointees;
-    for (const F_GHRSAL& e :
-         evenementsDuJour(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                          duJour.NE_CodeNature, duJour.EV_PeriodeDebut)) {
-        if (!e.EV_FlagsControl.test(EtatEvenement::Importe) || isCancelled(e) || !isWanted(e))
-            continue;
-        const auto poste = std::ranges::find_if(
-            pointees, [&](const F_GHRSAL& autre) { return estLeMemePoste(autre, e); });
-        const double avant = poste == pointees.end() ? 0 : poste->CT_Nombre.value();
-        F_GHRSAL& pointee = poste == pointees.end() ? pointees.emplace_back(e) : *poste;
-        pointee.CT_Nombre = Operand::ofValue(avant + e.EV_Valeur, Operand::Entered);
-    }
-    return pointees;
+    return std::min(finEnMinutes(a), finEnMinutes(b)) -
+           std::max(debutEnMinutes(a), debutEnMinutes(b));
 }
 
-bool hasTimes(const F_GHRSAL& e)
+// None are left of one that these hours hold.
+F_GHRSAL sansLesHeuresDe(F_GHRSAL intervention, const F_GHRSAL& autres)
 {
-    return e.EV_HeureDebut != e.EV_HeureFin;
+    constexpr double minutes = 60;
+    const int communes = minutesCommunes(intervention, autres);
+    if (communes <= 0)
+        return intervention;
+    if (finEnMinutes(intervention) > finEnMinutes(autres))
+        intervention.EV_HeureDebut = autres.EV_HeureFin;
+    else
+        intervention.EV_HeureFin = autres.EV_HeureDebut;
+    intervention.CT_Nombre =
+        Operand::ofValue(intervention.CT_Nombre.value() - communes / minutes, Operand::Entered);
+    return intervention;
+}
+
+void oteLesHeuresDe(std::vector<F_GHRSAL>& interventions, std::span<const F_GHRSAL> autres)
+{
+    for (F_GHRSAL& intervention : interventions) {
+        for (const F_GHRSAL& e : autres)
+            intervention = sansLesHeuresDe(intervention, e);
+    }
+    std::erase_if(interventions, [](const F_GHRSAL& e) { return e.CT_Nombre.value() <= 0; });
 }
 
 // Who is called just before he leaves, or until he arrives, is paid these minutes with his day.
-F_GHRSAL sansSaJournee(F_GHRSAL pointage, const F_GHRSAL& prevue)
+F_GHRSAL sansSaJournee(const F_GHRSAL& pointage, const F_GHRSAL& prevue)
 {
     constexpr int most = 30;
-    constexpr double minutes = 60;
-    const int debut = debutEnMinutes(pointage), fin = finEnMinutes(pointage);
-    const int arrivee = debutEnMinutes(prevue), depart = finEnMinutes(prevue);
-    const int communes = std::min(fin, depart) - std::max(debut, arrivee);
-    const bool isAfter = fin > depart, isBefore = debut < arrivee;
-    if (!hasTimes(prevue) || communes <= 0 || communes > most || isAfter == isBefore ||
-        fin - debut < 2 * communes)
-        return pointage;
-    if (isAfter)
-        pointage.EV_HeureDebut = prevue.EV_HeureFin;
-    else
-        pointage.EV_HeureFin = prevue.EV_HeureDebut;
-    pointage.CT_Nombre =
-        Operand::ofValue(pointage.CT_Nombre.value() - communes / minutes, Operand::Entered);
-    return pointage;
+    const int communes = minutesCommunes(pointage, prevue);
+    const bool isAfter = finEnMinutes(pointage) > finEnMinutes(prevue);
+    const bool isBefore = debutEnMinutes(pointage) < debutEnMinutes(prevue);
+    return !hasTimes(prevue) || communes > most || isAfter == isBefore ||
+                   finEnMinutes(pointage) - debutEnMinutes(pointage) < 2 * communes
+               ? pointage
+               : sansLesHeuresDe(pointage, prevue);
+}
+
+std::vector<F_GHRSAL> connues(ContexteEvaluation& contexte, const ShortString<4>& nature,
+                              DayNumber jour, bool (&isWanted)(const F_GHRSAL&))
+{
+    std::vector<F_GHRSAL> events = evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
+                                                    contexte.salarie->SA_No_Salarie, nature, jour);
+    std::erase_if(events, [&](const F_GHRSAL& e) { return isCancelled(e) || !isWanted(e); });
+    return events;
+}
+
+bool ontDesHeuresCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    return minutesCommunes(a, b) > 0;
+}
+
+bool estPointee(const F_GHRSAL& e)
+{
+    return isGenerated(e) && e.EV_FlagsControl.test(EtatEvenement::Importe) && hasTimes(e);
 }
 
 } // namespace
@@ -97,27 +129,7 @@ bool estHorsDeSesHoraires(ContexteEvaluation& contexte, const F_GHRSAL& pointage
                                   !seRecouvrent(pointage, journeePrevue(prevues, pointage)));
 }
 
-std::vector<F_GHRSAL> interventionsDejaPointees(ContexteEvaluation& contexte,
-                                                std::span<const F_GHRSAL> duJour)
-{
-    const auto isOutside = [&](const F_GHRSAL& e) { return estHorsDeSesHoraires(contexte, e); };
-    if (std::ranges::any_of(duJour, std::not_fn(hasTimes)) ||
-        std::ranges::any_of(duJour, isOutside))
-        return {};
-    std::vector<F_GHRSAL> interventions =
-        heuresPointees(contexte, duJour.front(), [&](const F_GHRSAL& e) {
-            return isOutside(e) && std::ranges::none_of(duJour, [&](const F_GHRSAL& heures) {
-                       return debutEnMinutes(e) <= finEnMinutes(heures) &&
-                              debutEnMinutes(heures) <= finEnMinutes(e);
-                   });
-        });
-    double heures = 0;
-    for (const F_GHRSAL& e : interventions)
-        heures += e.CT_Nombre.value();
-    return heures > mostOfADay * heuresPrevues(contexte, duJour.front().EV_PeriodeDebut)
-               ? std::vector<F_GHRSAL>()
-               : interventions;
-}
+// --- Which hours are call-outs
 
 namespace {
 
@@ -128,9 +140,12 @@ struct JourneeLue {
     bool dansSesHoraires = false;
     std::vector<F_GHRSAL*> pointages;
 
-    bool estEntiere() const
+    double prevues() const { return prevue.CT_Nombre.value(); }
+    bool estEntiere() const { return dansSesHoraires || heures > mostOfADay * prevues(); }
+    // With them the day would be longer than any agreement allows.
+    bool aUnAutrePoste() const
     {
-        return dansSesHoraires || heures > mostOfADay * prevue.CT_Nombre.value();
+        return !dansSesHoraires && estEntiere() && heures + prevues() > Loi::heuresDUnJourAuPlus;
     }
 };
 
@@ -152,10 +167,40 @@ std::map<DayNumber, JourneeLue> journeesLues(const HeuresPrevues& prevues,
     return journees;
 }
 
+// A file that has most of his days has all that he worked. Without any usual one it has to have
+// nearly all of a week: he may be called on some days.
+bool aPresqueTout(const HeuresPrevues& prevues, const std::map<DayNumber, JourneeLue>& journees,
+                  Periode jours)
+{
+    constexpr double most = 0.5, nearlyAll = 0.8;
+    const auto lues = std::views::values(journees);
+    const bool isUsual = std::ranges::any_of(lues, &JourneeLue::dansSesHoraires);
+    if (!isUsual)
+        jours = {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
+    const auto entieres = std::ranges::count_if(lues, &JourneeLue::estEntiere);
+    const auto deTravail = std::ranges::count_if(
+        joursDe(jours), [&](DayNumber jour) { return prevues.employe(jour) > 0; });
+    return double(entieres) >= (isUsual ? most : nearlyAll) * double(deTravail);
+}
+
+// The clock gave the day another post, which this one corrects.
+bool corrigeUnAutrePoste(ContexteEvaluation& contexte, const JourneeLue& lue)
+{
+    const std::vector<F_GHRSAL> pointees =
+        connues(contexte, lue.prevue.NE_CodeNature, lue.prevue.EV_PeriodeDebut, estPointee);
+    return std::ranges::none_of(pointees,
+                                [&](const F_GHRSAL& e) { return seRecouvrent(e, lue.prevue); }) &&
+           std::ranges::any_of(pointees, [&](const F_GHRSAL& e) {
+               return std::ranges::any_of(lue.pointages, [&](const F_GHRSAL* pointage) {
+                   return ontDesHeuresCommunes(e, *pointage);
+               });
+           });
+}
+
 } // namespace
 
-std::set<DayNumber> ajouteLesJourneesDesInterventions(ContexteEvaluation& contexte,
-                                                      std::vector<F_GHRSAL>& pointages)
+JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
+                                             std::vector<F_GHRSAL>& pointages)
 {
     if (pointages.empty() || std::ranges::any_of(pointages, [](const F_GHRSAL& e) {
             return !hasTimes(e) || e.CT_Nombre.isCode();
@@ -166,45 +211,233 @@ std::set<DayNumber> ajouteLesJourneesDesInterventions(ContexteEvaluation& contex
                                 return e.EV_PeriodeDebut.get();
                             }));
     const Periode jours{premier, dernier};
-    const HeuresPrevues prevues(contexte, jours);
+    const HeuresPrevues prevues(
+        contexte, {DonneLundiDeLaSemaine(premier), DonneDimancheDeLaSemaine(dernier)});
     const std::map<DayNumber, JourneeLue> journees = journeesLues(prevues, pointages);
-    // A file that has most of his days has all that he worked.
-    const auto entieres = std::ranges::count_if(std::views::values(journees),
-                                                [](const auto& lue) { return lue.estEntiere(); });
-    const auto deTravail = std::ranges::count_if(
-        joursDe(jours), [&](DayNumber jour) { return prevues.employe(jour) > 0; });
-    if (2 * entieres >= deTravail)
+    if (journees.empty() || aPresqueTout(prevues, journees, jours))
         return {};
-
     const auto absences =
         absencesParJour(contexte, evenementsConnus(contexte, jours, PostesConnus::Aujourdhui),
                         jours, PostesConnus::Aujourdhui);
-    std::set<DayNumber> ajoutees;
-    std::vector<F_GHRSAL> ajouts;
+    JoursDIntervention trouves;
     for (const auto& [jour, lue] : journees) {
-        if (lue.estEntiere())
+        if (lue.dansSesHoraires || corrigeUnAutrePoste(contexte, lue))
             continue;
-        F_GHRSAL prevue = lue.prevue;
-        const std::vector<F_GHRSAL> pointees = heuresPointees(
-            contexte, prevue, [&](const F_GHRSAL& e) { return seRecouvrent(e, prevue); });
-        if (pointees.empty()) {
-            const auto absence = absences.find(jour);
-            const AbsenceDuJour absent =
-                absence == absences.end() ? AbsenceDuJour() : absence->second;
-            const double reste =
-                prevue.CT_Nombre.value() * (1 - std::min(absent.conge, 1.0)) - absent.heures;
-            if (reste <= NegligibleAbsence)
-                continue;
-            prevue.CT_Nombre = Operand::ofValue(reste, Operand::Entered);
-            ajouts.push_back(prevue);
+        if (lue.aUnAutrePoste()) {
+            trouves.aLeurPlace.insert(jour);
+            continue;
         }
-        std::ranges::copy(pointees, std::back_inserter(ajouts));
-        for (F_GHRSAL* pointage : lue.pointages)
+        const auto absence = absences.find(jour);
+        const AbsenceDuJour absent = absence == absences.end() ? AbsenceDuJour() : absence->second;
+        if (lue.prevues() * (1 - std::min(absent.conge, 1.0)) - absent.heures > NegligibleAbsence)
+            trouves.enPlus.insert(jour);
+        for (F_GHRSAL* pointage : lue.pointages) {
             *pointage = sansSaJournee(*pointage, lue.prevue);
-        ajoutees.insert(jour);
+            for (const int flag : {EtatEvenement::Importe, EtatEvenement::JourConfirme})
+                pointage->EV_FlagsControl.set(flag);
+        }
     }
-    std::ranges::copy(ajouts, std::back_inserter(pointages));
-    return ajoutees;
+    return trouves;
+}
+
+// --- Storing them
+
+namespace {
+
+// One that was corrected once it was paid has several events, with the same times.
+using Horaires = std::tuple<int, int>;
+Horaires horairesDe(const F_GHRSAL& e)
+{
+    return {debutEnMinutes(e), finEnMinutes(e)};
+}
+
+std::vector<F_GHRSAL> ensemble(const std::vector<F_GHRSAL>& evenements)
+{
+    std::map<Horaires, F_GHRSAL> tous;
+    for (const F_GHRSAL& e : evenements) {
+        const auto [sien, isNew] = tous.try_emplace(horairesDe(e), e);
+        const double avant = isNew ? 0 : sien->second.CT_Nombre.value();
+        sien->second.CT_Nombre = Operand::ofValue(avant + e.EV_Valeur, Operand::Entered);
+    }
+    std::vector<F_GHRSAL> siennes;
+    std::ranges::copy_if(std::views::values(tous), std::back_inserter(siennes),
+                         [](const F_GHRSAL& e) { return e.CT_Nombre.value() > NegligibleHours; });
+    return siennes;
+}
+
+bool createIntervention(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL intervention,
+                        double heures)
+{
+    const F_GHRSAL telle = intervention;
+    intervention.NoEnreg = 0;
+    intervention.IdGHrSal = 0;
+    intervention.EV_DateCreation = 0;
+    intervention.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+    intervention.EV_DateValidite =
+        validiteDuJour(&nature, *contexte.fiche, intervention.EV_PeriodeDebut);
+    intervention.CT_Nombre = Operand::ofValue(heures, Operand::Entered);
+    intervention.EV_FlagsControl = {};
+    for (const int flag :
+         {EtatEvenement::Importe, EtatEvenement::JourConfirme, EtatEvenement::Valorise})
+        intervention.EV_FlagsControl.set(flag);
+    for (const int flag : {EtatEvenement::FinDeNuit, EtatEvenement::DateeDuMatin})
+        intervention.EV_FlagsControl.set(flag, telle.EV_FlagsControl.test(flag));
+    if (!createEvenement(contexte, intervention))
+        return false;
+    valoriseA(contexte, nature, intervention, heures);
+    return !contexte.ecritureRefusee;
+}
+
+} // namespace
+
+bool enregistreLesInterventions(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
+                                std::span<const F_GHRSAL> interventions)
+{
+    struct Intervention {
+        F_GHRSAL telle;
+        double due = 0; // less what is paid
+        std::vector<F_GHRSAL> ouvertes;
+    };
+    std::map<Horaires, Intervention> toutes;
+    for (F_GHRSAL e : interventions) {
+        e.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+        roundHoraires(contexte, e, nature);
+        toutes[horairesDe(e)] = {e, valeurPour(contexte, e, e.CT_Nombre), {}};
+    }
+    for (const F_GHRSAL& e : connues(contexte, nature.NE_Code, jour, estUneIntervention)) {
+        Intervention& sienne = toutes.try_emplace(horairesDe(e), Intervention{e}).first->second;
+        if (isFrozen(e, &nature, *contexte.fiche))
+            sienne.due -= e.EV_Valeur;
+        else
+            sienne.ouvertes.push_back(e);
+    }
+    for (const auto& [telle, due, ouvertes] : std::views::values(toutes)) {
+        double heures = 0;
+        for (const F_GHRSAL& e : ouvertes)
+            heures += e.EV_Valeur;
+        if (std::abs(heures - due) < NegligibleHours)
+            continue;
+        for (const F_GHRSAL& e : ouvertes)
+            deleteEvenement(contexte, e);
+        if (std::abs(due) > NegligibleHours && !createIntervention(contexte, nature, telle, due))
+            return false;
+    }
+    return !contexte.ecritureRefusee;
+}
+
+namespace {
+
+double sommeDe(std::span<const F_GHRSAL> evenements)
+{
+    double heures = 0;
+    for (const F_GHRSAL& e : evenements)
+        heures += valeurEvenement(e);
+    return heures;
+}
+
+// Whoever typed the hours of that day has typed these too, as far as they are more than planned.
+bool lesOteDesHeuresTapees(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
+                           std::span<const F_GHRSAL> interventions)
+{
+    const double nouvelles = sommeDe(interventions) -
+                             sommeDe(connues(contexte, nature.NE_Code, jour, estUneIntervention));
+    const std::vector<F_GHRSAL> siennes = connues(contexte, nature.NE_Code, jour, isGenerated);
+    const bool isTyped = std::ranges::any_of(siennes, [](const F_GHRSAL& e) {
+        return e.CT_Nombre.isEntered() && !e.EV_FlagsControl.test(EtatEvenement::Importe);
+    });
+    const double prevues = heuresPrevues(contexte, jour);
+    const double communes = std::min(sommeDe(siennes) - prevues, nouvelles);
+    if (!isTyped || communes < NegligibleHours)
+        return true;
+    GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
+    semaine.load(contexte, jour);
+    const int ligne = int(
+        std::ranges::find(semaine.lignes(), nature.NE_Code, &GrilleHebdomadaire::Ligne::nature) -
+        semaine.lignes().begin());
+    semaine.enter(contexte, ligne, daysBetween(semaine.semaine().debut, jour),
+                  sommeDe(siennes) - communes);
+    return semaine.save(contexte);
+}
+
+// The day may have been clocked with these hours, in a post of its own or in a longer one.
+bool lesOteDesPointages(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
+                        std::vector<F_GHRSAL>& interventions, std::vector<F_GHRSAL>& saisis)
+{
+    // A closed day that was corrected has its differences too.
+    std::vector<F_GHRSAL> pointees;
+    for (const F_GHRSAL& e : connues(contexte, nature.NE_Code, jour, estPointee)) {
+        const auto poste = std::ranges::find_if(
+            pointees, [&](const F_GHRSAL& autre) { return estLeMemePoste(autre, e); });
+        const double avant = poste == pointees.end() ? 0 : poste->CT_Nombre.value();
+        F_GHRSAL& pointee = poste == pointees.end() ? pointees.emplace_back(e) : *poste;
+        pointee.CT_Nombre = Operand::ofValue(avant + e.EV_Valeur, Operand::Entered);
+    }
+    const auto apart = std::ranges::stable_partition(pointees, [&](const F_GHRSAL& e) {
+        return !estHorsDeSesHoraires(contexte, e) ||
+               std::ranges::none_of(interventions, [&](const F_GHRSAL& intervention) {
+                   return ontDesHeuresCommunes(intervention, e);
+               });
+    });
+    const bool isOther = !apart.empty();
+    pointees.erase(apart.begin(), apart.end());
+    oteLesHeuresDe(interventions, pointees);
+    return !isOther || enregistreLesPointages(contexte, pointees, saisis);
+}
+
+} // namespace
+
+std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
+                                           std::span<const F_GHRSAL> duJour)
+{
+    const F_GHRSAL& premieres = duJour.front();
+    std::vector<F_GHRSAL> gardees = ensemble(
+        connues(contexte, premieres.NE_CodeNature, premieres.EV_PeriodeDebut, estUneIntervention));
+    if (estUneIntervention(premieres)) { // each may have a sheet of its own
+        std::erase_if(gardees, [&](const F_GHRSAL& gardee) {
+            return std::ranges::any_of(
+                duJour, [&](const F_GHRSAL& e) { return ontDesHeuresCommunes(e, gardee); });
+        });
+        return gardees;
+    }
+    if (gardees.empty() || std::ranges::any_of(duJour, std::not_fn(hasTimes)) ||
+        std::ranges::any_of(duJour,
+                            [&](const F_GHRSAL& e) { return estHorsDeSesHoraires(contexte, e); }))
+        return {};
+    oteLesHeuresDe(gardees, duJour);
+    return gardees;
+}
+
+bool enregistreLaJournee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,
+                         std::vector<F_GHRSAL>& saisis)
+{
+    if (pointages.empty())
+        return true;
+    const F_GHR& nature = *contexte.donnees->nature(pointages.front().NE_CodeNature);
+    const DayNumber jour = pointages.front().EV_PeriodeDebut;
+    std::vector<F_GHRSAL> siennes, interventions;
+    std::ranges::partition_copy(pointages, std::back_inserter(interventions),
+                                std::back_inserter(siennes), estUneIntervention);
+    const std::vector<F_GHRSAL> gardees = interventionsGardees(contexte, pointages);
+    if (siennes.empty()) {
+        std::ranges::copy(gardees, std::back_inserter(interventions));
+        saisis.insert(saisis.end(), interventions.begin(), interventions.end());
+        return lesOteDesPointages(contexte, nature, jour, interventions, saisis) &&
+               lesOteDesHeuresTapees(contexte, nature, jour, interventions) &&
+               enregistreLesInterventions(contexte, nature, jour, interventions);
+    }
+    // A file that has other hours of the day beside its own has all its call-outs.
+    if (!connues(contexte, nature.NE_Code, jour, estUneIntervention).empty()) {
+        const auto autres = std::ranges::stable_partition(
+            siennes, [&](const F_GHRSAL& e) { return !estHorsDeSesHoraires(contexte, e); });
+        if (autres.begin() != siennes.begin()) {
+            interventions.assign(autres.begin(), autres.end());
+            siennes.erase(autres.begin(), autres.end());
+        }
+        std::ranges::copy(gardees, std::back_inserter(interventions));
+        if (!enregistreLesInterventions(contexte, nature, jour, interventions))
+            return false;
+    }
+    return enregistreLesPointages(contexte, siennes, saisis);
 }
 
 } // namespace ravo

@@ -1,7 +1,9 @@
-// The list of call-outs of whoever is on duty at home has these hours alone: a call-out is work
-// (article L3121-9) beside that of the day, which went as planned.
+// A call-out of whoever is on duty at home is work (article L3121-9) beside that of the day, whose
+// own hours are those that were planned, clocked or typed without it. It is stored as an event of
+// its own (estUneIntervention), so that the day still follows its planning and its absences.
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 
 #include <set>
@@ -11,17 +13,32 @@
 namespace ravo {
 
 struct ContexteEvaluation;
+struct F_GHR;
 
+struct JoursDIntervention {
+    std::set<DayNumber> enPlus;     // whose own hours count as well
+    std::set<DayNumber> aLeurPlace; // whose hours, at another time, are too many for a call-out
+};
 // `pointages` are all hours that a file has of the context's employee. Unless it has most of his
-// days, those that it gives outside the times of his planning, too short to take the place of a
-// day, are call-outs: adds the hours of their days, those that were clocked, else the planned ones.
-// Returns these days.
-std::set<DayNumber> ajouteLesJourneesDesInterventions(ContexteEvaluation& contexte,
-                                                      std::vector<F_GHRSAL>& pointages);
+// days, those that it gives outside the times of his planning become call-outs, but for those that
+// are too long.
+JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
+                                             std::vector<F_GHRSAL>& pointages);
 
-// Those that an earlier file gave of a day whose own hours are `duJour`, as this one has them.
-std::vector<F_GHRSAL> interventionsDejaPointees(ContexteEvaluation& contexte,
-                                                std::span<const F_GHRSAL> duJour);
+// Stores what a file has of one day: its own hours, its call-outs or both. Adds to `saisis` what
+// finishSaisie() is to see. False when a write failed.
+[[nodiscard]] bool enregistreLaJournee(ContexteEvaluation& contexte,
+                                       std::span<const F_GHRSAL> pointages,
+                                       std::vector<F_GHRSAL>& saisis);
+// Makes these the call-outs of the day. What is paid stays, and the difference is entered beside
+// it.
+[[nodiscard]] bool enregistreLesInterventions(ContexteEvaluation& contexte, const F_GHR& nature,
+                                              DayNumber jour,
+                                              std::span<const F_GHRSAL> interventions);
+
+// Those of the day that an earlier file gave, and that stay beside its hours, as this one has them.
+std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
+                                           std::span<const F_GHRSAL> duJour);
 
 // On a day off, or before or after the times of his planning.
 bool estHorsDeSesHoraires(ContexteEvaluation& contexte, const F_GHRSAL& pointage);

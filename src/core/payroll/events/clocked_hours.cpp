@@ -321,7 +321,7 @@ bool semainePointee(std::span<const F_GHRSAL> travail, const HeuresPrevues& prev
 {
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
     return std::ranges::any_of(travail, [&](const F_GHRSAL& e) {
-        return e.EV_FlagsControl.test(EtatEvenement::Importe) &&
+        return e.EV_FlagsControl.test(EtatEvenement::Importe) && !estUneIntervention(e) &&
                DonneLundiDeLaSemaine(e.EV_PeriodeDebut) == lundi && prevues(e.EV_PeriodeDebut) != 0;
     });
 }

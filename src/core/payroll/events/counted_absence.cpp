@@ -207,7 +207,7 @@ double Absence::heuresSaisies(DayNumber jour) const
     for (const F_GHRSAL& e :
          evenementsDuJour(contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
                           parametresTemps().NatureHTrav, jour)) {
-        if (!isCancelled(e) && e.CT_Nombre.isTyped())
+        if (!isCancelled(e) && e.CT_Nombre.isTyped() && !estUneIntervention(e))
             heures += e.CT_Nombre.value();
     }
     return heures;

@@ -22,7 +22,8 @@ bool estDansLeTravailNote(DonneesDePaie& donnees, std::span<const F_GHRSAL> even
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
         return e.EV_PeriodeDebut <= enPlus.EV_PeriodeFin &&
                enPlus.EV_PeriodeDebut <= e.EV_PeriodeFin && !isCancelled(e) && !estCommePrevu(e) &&
-               nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
+               !estUneIntervention(e) && nature &&
+               nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
     });
 }
 

@@ -340,7 +340,8 @@ bool recomputeHeures(ContexteEvaluation& contexte, std::span<const F_GHRSAL> sai
         if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::DansLaGrille))
             continue;
         // Hours that were typed are in the grid already; those of earlier versions are beside it.
-        if (nature->NE_Code == parametresTemps().NatureHTrav && !isGenerated(e))
+        if (nature->NE_Code == parametresTemps().NatureHTrav && !isGenerated(e) &&
+            !estUneIntervention(e))
             continue;
         for (int lundi = DonneLundiDeLaSemaine(e.EV_PeriodeDebut); lundi <= e.EV_PeriodeFin;
              lundi += DaysInAWeek)

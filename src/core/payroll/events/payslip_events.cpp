@@ -31,6 +31,7 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 namespace ravo {
@@ -367,6 +368,32 @@ void reportHeuresEnPlusEnAbsence(ContexteEvaluation& contexte,
     }
 }
 
+// A call-out may have been entered as extra hours before its sheet came, or after.
+void reportInterventionsSaisies(ContexteEvaluation& contexte,
+                                const std::vector<F_GHRSAL>& evenements, Periode periode)
+{
+    constexpr double negligible = 0.005;
+    DonneesDePaie& donnees = *contexte.donnees;
+    std::set<DayNumber> vus;
+    for (const F_GHRSAL& e : evenements) {
+        const DayNumber jour = e.EV_PeriodeDebut;
+        if (!contient(periode, e.EV_DateValidite) || isCancelled(e) ||
+            !(estUneIntervention(e) || estSaisieEnPlus(donnees, e)) || !vus.insert(jour).second)
+            continue;
+        double pointees = 0, saisies = 0;
+        for (const F_GHRSAL& sienne : evenementsDeLaPeriode(
+                 donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour})) {
+            if (estUneIntervention(sienne))
+                pointees += sienne.EV_Valeur;
+            else if (estSaisieEnPlus(donnees, sienne) && sienne.EV_PeriodeDebut == jour)
+                saisies += valeurEvenement(sienne);
+        }
+        if (pointees > 0 && std::abs(pointees - saisies) < negligible)
+            contexte.report(programText(u"CALITV").arg(
+                FormateDate(jour), CALCCST_FormateReel(0, 2, pointees).trimmed()));
+    }
+}
+
 // Earlier versions recorded an event as a typed value.
 void retireDesValeursSaisies(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& ligne)
 {
@@ -466,6 +493,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
     reportHeuresSupPerimees(contexte, evenements, pris.directs().debut);
     reportHeuresSupEnAbsence(contexte, evenements, pris.directs());
     reportHeuresEnPlusEnAbsence(contexte, evenements, pris.directs());
+    reportInterventionsSaisies(contexte, evenements, pris.directs());
     reportHeuresSansEffet(contexte, evenements, pris.directs());
 
     const std::vector<Periode> conges = datesDesConges(contexte, pris, evenements);

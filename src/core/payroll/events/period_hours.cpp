@@ -210,14 +210,16 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
                                          Periode periode)
 {
     std::vector<F_GHRSAL> tous(travail.begin(), travail.end());
-    if (std::ranges::none_of(travail, isGenerated) || neVientQuAuPointage(contexte, travail))
+    if (std::ranges::none_of(
+            travail, [](const F_GHRSAL& e) { return isGenerated(e) || estUneIntervention(e); }) ||
+        neVientQuAuPointage(contexte, travail))
         return tous;
     std::vector<DayNumber> manquants;
     const HeuresPrevues prevues(contexte, periode);
     for (const DayNumber jour : joursDe(periode)) {
         const bool connu = std::ranges::any_of(travail, [&](const F_GHRSAL& e) {
             return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
-                   countsAsWork(contexte, e);
+                   countsAsWork(contexte, e) && !estUneIntervention(e);
         });
         if (!connu && prevues.employe(jour) != 0 && !semainePointee(travail, prevues, jour))
             manquants.push_back(jour);
@@ -235,7 +237,7 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
         F_GHRSAL prevu;
         prevu.NE_CodeNature = nature;
         prevu.EV_PeriodeDebut = prevu.EV_PeriodeFin = jour;
-        prevu.EV_Valeur = heures->jours[daysBetween(lundi, jour)].valeur;
+        prevu.EV_Valeur = heures->jours[daysBetween(lundi, jour)].sansInterventions();
         prevu.EV_FlagsControl.set(EtatEvenement::Valorise);
         prevu.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
         tous.push_back(prevu);

@@ -47,11 +47,13 @@ std::vector<DayNumber> semainesAAccorder(ContexteEvaluation& contexte, Periode j
         if (!prevues)
             prevues.emplace(contexte, Periode{ouvert, jours.fin});
         // Elsewhere a day of which nothing is kept went as planned.
-        const bool isClocked =
-            has([](const F_GHRSAL& e) { return e.EV_FlagsControl.test(EtatEvenement::Importe); });
+        const bool isClocked = has([](const F_GHRSAL& e) {
+            return e.EV_FlagsControl.test(EtatEvenement::Importe) && !estUneIntervention(e);
+        });
         const auto isOutdated = [&](DayNumber jour) {
-            const auto sienne = std::ranges::find(
-                heures, jour, [](const F_GHRSAL& e) { return e.EV_PeriodeDebut.get(); });
+            const auto sienne = std::ranges::find_if(heures, [=](const F_GHRSAL& e) {
+                return e.EV_PeriodeDebut == jour && !estUneIntervention(e);
+            });
             const bool isKept = sienne != heures.end();
             const double gardees = isKept ? sienne->EV_Valeur.get() : 0;
             return (isKept ? estCommePrevu(*sienne) : isClocked) &&

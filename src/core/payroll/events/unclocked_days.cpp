@@ -56,7 +56,7 @@ std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode
                                ? !estCommePrevu(e)
                                : estUneAbsence(*contexte.donnees, e) ||
                                      (nature && estPayeeCommeTravail(*contexte.donnees, *nature));
-        return isCancelled(e) || !tells;
+        return isCancelled(e) || estUneIntervention(e) || !tells;
     });
     std::vector<F_GHRSAL> travail;
     std::ranges::copy_if(dits, std::back_inserter(travail),

@@ -200,6 +200,7 @@ std::map<DayNumber, AbsenceDuJour> retenuesParJour(ContexteEvaluation& contexte,
     return absencesParJour(contexte, absences, jours, connus);
 }
 
+// Without its call-outs.
 struct HeuresDuJour {
     double faites = 0; // by what was typed or clocked
     double commePrevu = 0;
@@ -208,7 +209,8 @@ HeuresDuJour heuresDuJour(ContexteEvaluation& contexte, const SemaineTapee& sema
 {
     HeuresDuJour heures;
     for (const F_GHRSAL& e : semaine.evenements) {
-        if (e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour && countsAsWork(contexte, e))
+        if (e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour && countsAsWork(contexte, e) &&
+            !estUneIntervention(e))
             (estCommePrevu(e) ? heures.commePrevu : heures.faites) += e.EV_Valeur;
     }
     return heures;
@@ -264,7 +266,7 @@ double heuresHorsDeSesHoraires(ContexteEvaluation& contexte, const SemaineTapee&
     double heures = 0;
     for (const F_GHRSAL& e : semaine.evenements) {
         if (e.EV_PeriodeDebut == jour && countsAsWork(contexte, e) && !estCommePrevu(e) &&
-            estHorsDeSesHoraires(contexte, e))
+            !estUneIntervention(e) && estHorsDeSesHoraires(contexte, e))
             heures += e.EV_Valeur;
     }
     return heures;
@@ -319,7 +321,8 @@ bool aToutesSesHeures(const HeuresPrevues& prevues, const SemaineTapee& semaine,
     for (const DayNumber jour : joursDe(jours)) {
         if (prevues.employe(jour) > 0 &&
             std::ranges::none_of(semaine.evenements, [=](const F_GHRSAL& e) {
-                return e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour;
+                return e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour &&
+                       !estUneIntervention(e);
             }))
             return false;
     }

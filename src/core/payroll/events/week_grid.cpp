@@ -1,4 +1,5 @@
 #include "core/payroll/events/week_grid.h"
+#include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/planned_hours.h"
 
@@ -158,6 +159,8 @@ GrilleHebdomadaire::Cellule GrilleHebdomadaire::read(ContexteEvaluation& context
     cellule.sansContrat = variante_ == Reelle && precedeSonContrat(*contexte.fiche, jour);
     int count = 0;
     for (const F_GHRSAL& e : evenements) {
+        if (e.EV_PeriodeDebut == jour && e.NE_CodeNature == nature.NE_Code && estUneIntervention(e))
+            cellule.interventions += e.EV_Valeur;
         if (e.NE_CodeNature != nature.NE_Code || (isWork(nature) && !isGenerated(e)) ||
             !contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
             continue;
@@ -176,6 +179,7 @@ GrilleHebdomadaire::Cellule GrilleHebdomadaire::read(ContexteEvaluation& context
     if (cellule.sommee)
         cellule.nombre = Operand::ofValue(cellule.valeur, Operand::Entered);
     cellule.enregistree = cellule.valeur;
+    cellule.valeur += cellule.interventions;
     return cellule;
 }
 
@@ -242,9 +246,9 @@ std::optional<double> GrilleHebdomadaire::sommeDeLaLigne(const F_CST& constante,
     const auto ligne = std::ranges::find(lignes_, nature, &Ligne::nature);
     if (nature.isBlank() || ligne == lignes_.end())
         return std::nullopt;
-    double sum = 0;
+    double sum = 0; // call-outs are stored events, which the constant adds
     for (int jour = 0; jour < DaysInAWeek; ++jour)
-        sum += contient(periode, date(jour)) ? ligne->jours[jour].valeur : 0;
+        sum += contient(periode, date(jour)) ? ligne->jours[jour].sansInterventions() : 0;
     return sum;
 }
 
@@ -289,6 +293,7 @@ void GrilleHebdomadaire::computeJour(ContexteEvaluation& contexte, int jour)
                 heures.valeur += cellule.valeur * (nature->NE_TravailAAjouter.test(Travail) -
                                                    nature->NE_TravailASoustraire.test(Travail));
         }
+        heures.valeur += heures.interventions;
     }
     if (variante_ == Reelle)
         lignes_[travail_ + 1].jours[jour].valeur =
@@ -320,6 +325,7 @@ void GrilleHebdomadaire::enter(ContexteEvaluation& contexte, int ligne, int jour
     cellule.nombre = Operand::ofValue(valeur, Operand::Entered);
     cellule.sommee |= cellule.figee;
     cellule.pointee = false;
+    cellule.interventions = 0; // the total that is typed has them
     confirmes_[jour] = false;
     if (recalcule)
         computeJour(contexte, jour);
@@ -332,6 +338,7 @@ void GrilleHebdomadaire::enter(ContexteEvaluation& contexte, int ligne, int jour
     cellule.nombre = nombre;
     cellule.nombre.flags |= Operand::Entered;
     cellule.pointee = false;
+    cellule.interventions = 0;
     confirmes_[jour] = false;
     computeJour(contexte, jour);
 }
@@ -353,6 +360,7 @@ void GrilleHebdomadaire::takePlanning(ContexteEvaluation& contexte, int jour)
         cellule.nombre.flags &= Byte(~Operand::Entered);
         cellule.valeur = prevu.EV_Valeur;
         cellule.sommee = cellule.pointee = false;
+        cellule.interventions = 0;
         if (worked)
             continue;
         auto saisis = recordsOf(contexte, donnees.file<F_GHRSAL>(), *nature, date(jour));
@@ -382,7 +390,7 @@ std::vector<F_GHRSAL> GrilleHebdomadaire::changes(ContexteEvaluation& contexte) 
                 recordsOf(contexte, contexte.donnees->file<F_GHRSAL>(), *nature, date(jour));
             const bool one = stored.size() == 1;
             F_GHRSAL evenement = one ? stored.front() : newRecord(contexte, *nature, date(jour));
-            evenement.EV_Valeur = cellule.valeur - (one ? 0 : sumOf(stored));
+            evenement.EV_Valeur = cellule.sansInterventions() - (one ? 0 : sumOf(stored));
             evenement.EV_FlagsControl.set(EtatEvenement::Valorise);
             changed.push_back(evenement);
         }
@@ -411,7 +419,15 @@ bool GrilleHebdomadaire::saveReel(ContexteEvaluation& contexte, const F_GHR& nat
                                   int jour)
 {
     const Cellule& cellule = lignes_[ligne].jours[jour];
+    const Cellule& lue = lues_[ligne].jours[jour];
+    const double valeur = cellule.sansInterventions();
     const DayNumber day = date(jour);
+    if (cellule.interventions != lue.interventions) {
+        if (same(cellule.valeur, lue.valeur)) // the same total was typed
+            return true;
+        if (!enregistreLesInterventions(contexte, nature, day, {}))
+            return false;
+    }
     if (isWork(nature) && !cellule.figee && !cellule.pointee && lues_[ligne].jours[jour].pointee)
         reunitLesParties(contexte, nature, day);
     const auto evenements = recordsOf(contexte, contexte.donnees->file<F_GHRSAL>(), nature, day);
@@ -424,10 +440,10 @@ bool GrilleHebdomadaire::saveReel(ContexteEvaluation& contexte, const F_GHR& nat
     }
 
     const bool confirme = confirmes_[jour];
-    const auto keep = [&](F_GHRSAL evenement, const Operand& nombre, double valeur) {
+    const auto keep = [&](F_GHRSAL evenement, const Operand& nombre, double heures) {
         if (isWork(nature))
             evenement.EV_FlagsControl.set(EtatEvenement::Importe, cellule.pointee);
-        store(contexte, nature, evenement, nombre, valeur, confirme);
+        store(contexte, nature, evenement, nombre, heures, confirme);
     };
     const auto ouvert = std::ranges::find_if(
         evenements, [&](const F_GHRSAL& e) { return !isFrozen(e, &nature, *contexte.fiche); });
@@ -435,22 +451,22 @@ bool GrilleHebdomadaire::saveReel(ContexteEvaluation& contexte, const F_GHR& nat
         // The overtime of a week counts all its days, paid ones too.
         const bool counted =
             isWork(nature) && std::ranges::any_of(travail().jours, [](const Cellule& jour) {
-                return jour.nombre.isEntered();
+                return jour.nombre.isEntered() || jour.interventions != 0;
             });
         if (cellule.figee && !cellule.nombre.isEntered() && !counted)
             return true;
-        if (cellule.valeur != 0 || cellule.nombre.isEntered())
-            keep(newRecord(contexte, nature, day), cellule.nombre, cellule.valeur);
+        if (valeur != 0 || cellule.nombre.isEntered())
+            keep(newRecord(contexte, nature, day), cellule.nombre, valeur);
     } else if (evenements.size() == 1 && ouvert != evenements.end()) {
-        if (ouvert->CT_Nombre != cellule.nombre || !same(somme, cellule.valeur) ||
+        if (ouvert->CT_Nombre != cellule.nombre || !same(somme, valeur) ||
             ouvert->EV_FlagsControl.test(EtatEvenement::JourConfirme) != confirme)
-            keep(*ouvert, cellule.nombre, cellule.valeur);
-    } else if (!same(somme, cellule.valeur)) {
+            keep(*ouvert, cellule.nombre, valeur);
+    } else if (!same(somme, valeur)) {
         // What is paid stays: only the difference is still to pay.
         const F_GHRSAL difference =
             ouvert != evenements.end() ? *ouvert : newRecord(contexte, nature, day);
-        const double valeur = difference.EV_Valeur + cellule.valeur - somme;
-        keep(difference, Operand::ofValue(valeur, Operand::Entered), valeur);
+        const double ecart = difference.EV_Valeur + valeur - somme;
+        keep(difference, Operand::ofValue(ecart, Operand::Entered), ecart);
     }
     return true;
 }

@@ -30,6 +30,7 @@ public:
         Operand nombre; // the value is worked out from it
         double valeur = 0;
         double enregistree = 0;   // what its records gave when they were read
+        double interventions = 0; // call-outs, which the value has beside the day's own hours
         bool sommee = false;      // several events, or a change of a day that is paid
         bool etalee = false;      // an event that lasts several days, which is changed as a whole
         bool figee = false;       // the day is paid or recorded
@@ -37,6 +38,8 @@ public:
         bool pointee = false;     // hours of a time clock: no absence is taken off them
         bool vide = true;         // no record
         bool operator==(const Cellule&) const = default;
+
+        double sansInterventions() const { return valeur - interventions; }
     };
     struct Ligne {
         ShortString<4> nature; // blank for "AH" and "TH"

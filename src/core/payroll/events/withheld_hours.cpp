@@ -313,7 +313,8 @@ double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
         double faites = 0;
         bool asPlanned = true;
         for (const F_GHRSAL& e : travail) {
-            if (e.EV_PeriodeDebut != jour || e.NE_CodeNature != parametresTemps().NatureHTrav)
+            if (e.EV_PeriodeDebut != jour || e.NE_CodeNature != parametresTemps().NatureHTrav ||
+                estUneIntervention(e))
                 continue;
             faites += e.EV_Valeur;
             asPlanned &= estCommePrevu(e);
@@ -368,7 +369,8 @@ std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
 {
     const std::map<DayNumber, const F_GHR*> away = joursDAbsence(contexte, evenements, periode);
     std::erase_if(evenements, [](const F_GHRSAL& e) {
-        return isCancelled(e) || e.NE_CodeNature != parametresTemps().NatureHTrav;
+        return isCancelled(e) || e.NE_CodeNature != parametresTemps().NatureHTrav ||
+               estUneIntervention(e);
     });
     std::map<DayNumber, double> worked;
     for (const F_GHRSAL& e : evenements) {

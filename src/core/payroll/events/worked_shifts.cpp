@@ -71,6 +71,8 @@ public:
             return !nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
         });
         seulsPointages_ = neVientQuAuPointage(contexte, travail_);
+        std::ranges::copy_if(travail_, std::back_inserter(enPlus_), estUneIntervention);
+        std::erase_if(travail_, estUneIntervention);
         if (seulsPointages_)
             std::erase_if(travail_, estCommePrevu);
     }

@@ -259,7 +259,7 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
          evenementsValides(salarie.donnees.file<F_GHRSAL>(), salarie.salarie->SA_No_Salarie,
                            std::min(periode.debut, pris.enregistres().debut), periode.fin)) {
         const F_GHR* nature = salarie.donnees.nature(event.NE_CodeNature);
-        if (!nature || !pris.estIci(event) || isGenerated(event))
+        if (!nature || !pris.estIci(event) || isGenerated(event) || estUneIntervention(event))
             continue;
         Periode jours{event.EV_PeriodeDebut, event.EV_PeriodeFin};
         if (nature->NE_ImprimableBulletin) {

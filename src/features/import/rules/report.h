@@ -171,6 +171,7 @@ enum : int {
     JourSansPointage = 938,
     Interventions = 939,
     InterventionsGardees = 899,
+    AutrePoste = 898,
     ZerosPerdus = 940,
     SansBulletinOuvert = 942,
     SansNombre = 943,

@@ -1075,6 +1075,17 @@ TEST_F(PapersOfAStay, HaveTheYearOfASeasonalWorker)
     EXPECT_EQ(certified("0002"), std::tuple(int(AttestationMaladie::Annuelle), 4000.0, 0));
     edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.Nature = "CDD"; })("0002");
     EXPECT_EQ(std::get<0>(certified("0002")), int(AttestationMaladie::Mensuelle));
+
+    isAbsent("0001", "0120", {day(3, 30), day(3, 31)}, std::nullopt);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationAccident accident(dossier);
+    accident.propose();
+    accident.compute(true);
+    const auto& reference = accident.image.AAT_;
+    EXPECT_EQ(reference.AAT_Debut, JourDepuisDate(1, 3, 2025));
+    EXPECT_EQ(accident.paie(), 2000) << "that of January";
+    EXPECT_EQ(reference.AAT_TabPerRefNAcc_[0].PerDu, 0) << "between his seasons";
 }
 
 TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)

@@ -86,6 +86,9 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsAnAbsence)
     const QString petit = "0002;0100;13/01/2026;13/01/2026;7";
     EXPECT_THAT(absences({roux, petit}), Not(HasSubstr("absences")));
     EXPECT_THAT(absences({roux}, " 1 déjà connue"), HasSubstr("répète des absences"));
+    EXPECT_THAT(absences({roux, "0001;0200;20/01/2026;20/01/2026;1"}, " 1 déjà connue"),
+                Not(HasSubstr("répète")))
+        << "his correction alone";
     EXPECT_THAT(absences({"0003;0100;14/01/2026;14/01/2026;7"}), Not(HasSubstr("répète")));
     // Nor is his that of this workbook when another one brought it, on another day.
     for (const F_GHRSAL& event : all<F_GHRSAL>()) {

@@ -7,6 +7,7 @@
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/week_grid.h"
 #include "core/payroll/loans/advances.h"
 #include "core/printing/import/format_source.h"
 #include "support/import/workbooks.h"
@@ -356,6 +357,12 @@ TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
              called();
          },
          2},
+        {"twice that day, with a sheet for each",
+         [&] {
+             called();
+             brings("06/01/2026;23:00;06/01/2026;23:30");
+         },
+         2.5},
         {"before the time clock",
          [&] {
              called();
@@ -415,6 +422,85 @@ TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
     EXPECT_EQ(inMarch([&] { brings("29/03/2026;01:00;29/03/2026;04:00"); }), inMarch([] {
                   typed("0300", {day(29, 3), day(29, 3)}, 2);
               }));
+}
+
+// Whatever else happens on that day, before its sheet comes or after.
+TEST_F(ToldAgain, ACallOutTakesNothingFromItsDay)
+{
+    const Periode january{day(1, 1), day(31, 1)};
+    const DayNumber tuesday = day(6, 1);
+    const auto week = [=](GrilleHebdomadaire::Variante variante, double hours) {
+        onTime("0001", [=](ContexteEvaluation& contexte) {
+            const int worked = variante == GrilleHebdomadaire::Planning ? 0 : 1;
+            GrilleHebdomadaire semaine(variante);
+            semaine.load(contexte, tuesday);
+            semaine.enter(contexte, worked, 1, hours);
+            return semaine.save(contexte);
+        });
+    };
+    const auto called = [] {
+        importWorkbook("PT", "Matricule;Nature;Du;De;Au;À\n"
+                             "0001;1000;06/01/2026;20:00;06/01/2026;22:00\n");
+    };
+    const std::pair<const char*, Story> others[] = {
+        {"some hours of absence",
+         [&] {
+             typed("0100", {tuesday, tuesday}, 2);
+         }},
+        {"a whole day of it",
+         [&] {
+             typed("0100", {tuesday, tuesday});
+         }},
+        {"half a day of leave",
+         [&] {
+             typed("0200", {tuesday, tuesday}, 0.5);
+         }},
+        {"leave",
+         [&] {
+             typed("0200", {tuesday, tuesday});
+         }},
+        {"extra hours",
+         [&] {
+             typed("0300", {tuesday, tuesday}, 1);
+         }},
+        {"another planning",
+         [&] {
+             onTime("0001", [=](ContexteEvaluation& contexte) {
+                 GHR_GenereEtValoriseTemps(contexte, {.periode = january, .automatique = true});
+                 return true;
+             });
+             week(GrilleHebdomadaire::Planning, 9);
+         }},
+    };
+    for (const auto& [name, other] : others) {
+        const auto both = [&](const Story& first, const Story& second) {
+            return after(
+                [&] {
+                    first();
+                    second();
+                },
+                1);
+        };
+        const QStringList paid = both(called, other);
+        EXPECT_EQ(paid, both(other, called)) << name;
+        EXPECT_NE(paid, after(other, 1)) << name;
+    }
+    // The total that is typed for the day has them.
+    const auto isTyped = [&](double hours, int before, int after = 0) {
+        return this->after(
+            [&] {
+                for (; before > 0; --before)
+                    called();
+                week(GrilleHebdomadaire::Reelle, hours);
+                for (; after > 0; --after)
+                    called();
+            },
+            1);
+    };
+    EXPECT_EQ(isTyped(7, 1), after([] {}, 1));
+    EXPECT_EQ(isTyped(9, 1), after(called, 1));
+    EXPECT_EQ(isTyped(10, 1), isTyped(10, 0));
+    EXPECT_EQ(isTyped(10, 0, 2), isTyped(10, 0));
 }
 
 TEST_F(ToldAgain, TwoHalvesOfADayHaveNothingInCommon)

@@ -50,6 +50,12 @@ bool isDeJoursEntiers(const F_GHRSAL& e)
     return !e.CT_Nombre.isEntered() && e.EV_HeureDebut == e.EV_HeureFin;
 }
 
+// When it was brought, as ImportRepete has it
+std::pair<DayNumber, int> instantDe(const F_GHRSAL& e)
+{
+    return {e.EV_DateCreation, e.EV_HeureCreation};
+}
+
 bool memesJours(const F_GHRSAL& a, const F_GHRSAL& b)
 {
     return a.NE_CodeNature == b.NE_CodeNature && a.EV_PeriodeDebut == b.EV_PeriodeDebut &&
@@ -161,6 +167,8 @@ bool AbsencesLues::enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ev
         for (const F_GHRSAL& partie : dite.connue) {
             reditsParLaLigne_.insert(partie.IdGHrSal);
             precedent_.note(partie);
+            Instant& sien = connues_[lu_.matricule];
+            sien = std::max(sien, instantDe(partie));
         }
         repete_ |= dite.issue != AbsenceDite::Saisie;
         if (dite.issue == AbsenceDite::Saisie)
@@ -174,6 +182,7 @@ bool AbsencesLues::enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ev
                                 : texteErreur(EvenementEnregistre));
         return true;
     }
+    corriges_.insert(lu_.matricule);
     if (!retireLesRemplacees(contexte, dite))
         return false;
     for (const F_GHRSAL& remplacee : dite.remplacees) {
@@ -317,20 +326,37 @@ void AbsencesLues::nameAbsents()
     for (const auto& [matricule, lues] : lues_)
         toutes.insert(toutes.end(), lues.begin(), lues.end());
     QStringList absents;
+    Instant derniere;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
-        if (hasOpenBulletin(salarie) &&
-            UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite) &&
-            !lues_.contains(salarie.SA_Matricule) &&
-            std::ranges::any_of(
-                deFichiersPrecedents(salarie.SA_No_Salarie, toutes),
-                [this](const F_GHRSAL& absence) { return precedent_.avaitDonne(absence); }))
+        if (!hasOpenBulletin(salarie) ||
+            !UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite) ||
+            lues_.contains(salarie.SA_Matricule))
+            continue;
+        std::vector<F_GHRSAL> gardees = deFichiersPrecedents(salarie.SA_No_Salarie, toutes);
+        std::erase_if(gardees, [this](const F_GHRSAL& e) { return !precedent_.avaitDonne(e); });
+        for (const F_GHRSAL& gardee : gardees)
+            derniere = std::max(derniere, instantDe(gardee));
+        if (!gardees.empty())
             absents << salarie.SA_Matricule.text().trimmed();
     }
     // A line or two that come again correct a few people, and take nobody out.
-    const bool isWholeFile = std::size_t(absents.size()) <= lues_.size();
-    if (!absents.isEmpty() && isWholeFile)
+    if (!absents.isEmpty() && std::size_t(absents.size()) <= lues_.size() &&
+        aQuelquUnDInchange(derniere))
         lu_.journal.noteEnsemble(programText(u"IMDGAB"), toutes.back().ligne, absents,
                                  LigneImportation::Autres);
+}
+
+// A file of corrections only has people whom it corrects, or whom it corrected when it first came.
+bool AbsencesLues::aQuelquUnDInchange(const Instant& derniere) const
+{
+    constexpr int oneMinute = 60 * 100;
+    return std::ranges::any_of(connues_, [&](const auto& connue) {
+        const auto& [matricule, sienne] = connue;
+        const bool isLater =
+            sienne.first > derniere.first ||
+            (sienne.first == derniere.first && sienne.second > derniere.second + oneMinute);
+        return !isLater && !corriges_.contains(matricule);
+    });
 }
 
 // That were there before this import, of the natures and in the months that the lines speak of.

@@ -47,6 +47,8 @@ private:
     std::vector<F_GHRSAL> deFichiersPrecedents(int salarie, const std::vector<Ligne>& lues);
     void nameDisparues(const QString& matricule, const std::vector<Ligne>& lues);
     void nameAbsents();
+    using Instant = std::pair<DayNumber, int>;
+    bool aQuelquUnDInchange(const Instant& derniere) const;
     Periode periodeRemplacee();
 
     SalarieLu& lu_;
@@ -55,6 +57,8 @@ private:
     std::set<int> reditsParLaLigne_; // of which each part may say some days
     ImportRepete precedent_;         // which gave these
     std::vector<Ligne> lignes_;
+    std::map<QString, Instant> connues_; // when the last of his lines that are known first came
+    std::set<QString> corriges_;         // who has a line that isn't
     std::map<QString, std::vector<Ligne>> lues_; // by employee, of the whole file
     bool repete_ = false; // what an earlier import gave, which it may be meant to correct
     Periode remplacee_;   // the days of that one, when this file takes its place

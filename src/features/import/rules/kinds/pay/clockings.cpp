@@ -79,7 +79,7 @@ double sommeDe(const std::vector<F_GHRSAL>& evenements)
 {
     double heures = 0;
     for (const F_GHRSAL& e : evenements)
-        heures += e.CT_Nombre.value();
+        heures += valeurEvenement(e);
     return heures;
 }
 
@@ -89,8 +89,7 @@ bool estImporte(const F_GHRSAL& e)
 }
 
 // A day that comes again corrected has some of its times, and its call-outs.
-bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F_GHRSAL>& heures,
-                       bool isOfCallOuts)
+bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F_GHRSAL>& heures)
 {
     const auto isApart = [&](const F_GHRSAL& connue, auto& isOther) {
         return estImporte(connue) && connue.EV_HeureDebut != connue.EV_HeureFin &&
@@ -98,11 +97,13 @@ bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F
                    return each.EV_HeureDebut != each.EV_HeureFin && isOther(each, connue);
                });
     };
+    if (estUneIntervention(heures.front())) // all that it has stays
+        return false;
     return sommeDe(connues) > 0 &&
            (std::ranges::all_of(connues,
                                 [&](const F_GHRSAL& e) { return isApart(e, isAvantOuApres); }) ||
             std::ranges::any_of(connues, [&](const F_GHRSAL& e) {
-                return isApart(e, isOfCallOuts ? isAvantOuApres : sontSeparesParLaNuit);
+                return isApart(e, sontSeparesParLaNuit) && !estUneIntervention(e);
             }));
 }
 
@@ -213,8 +214,7 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         for (const Pointage& each : lus)
             pointages.push_back(each.heures);
         rattacheLesFinsDeNuit(contexte, pointages, *fichier_);
-        const std::set<DayNumber> avecLaJournee =
-            ajouteLesJourneesDesInterventions(contexte, pointages);
+        const JoursDIntervention interventions = reconnaitLesInterventions(contexte, pointages);
         for (std::size_t rang = 0; rang < pointages.size(); ++rang) {
             F_GHRSAL& heures = pointages[rang];
             const Pointage& lu = lus[std::min(rang, lus.size() - 1)];
@@ -225,12 +225,14 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             const Journee journee{cle.first, cle.second, heures.EV_PeriodeDebut,
                                   dernierJourDuPoste(heures)};
             siennes.insert(journee);
-            if (avecLaJournee.contains(heures.EV_PeriodeDebut)) {
-                journees_[journee].push_back({lu.ligne, heures});
+            if (interventions.enPlus.contains(heures.EV_PeriodeDebut))
                 interventions_.insert(journee);
-            } else {
+            if (interventions.aLeurPlace.contains(heures.EV_PeriodeDebut))
+                autresPostes_.insert(journee);
+            if (estUneIntervention(heures))
+                journees_[journee].push_back({lu.ligne, heures});
+            else
                 add(journees_[journee], {lu.ligne, heures});
-            }
         }
     }
     return std::ranges::all_of(siennes, [&](const Journee& journee) {
@@ -246,18 +248,12 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             repetees_.insert(journee);
             precedent_.note(connue);
         }
-        const bool isOfCallOuts = interventions_.contains(journee);
-        if (!isOfCallOuts) {
-            const auto gardees = interventionsDejaPointees(contexte, heures);
-            std::ranges::copy(gardees, std::back_inserter(heures));
-            if (!gardees.empty())
-                gardees_.insert(journee);
-        }
-        if (!enregistreLesPointages(contexte, heures, saisis))
+        if (!interventionsGardees(contexte, heures).empty())
+            gardees_.insert(journee);
+        if (!enregistreLaJournee(contexte, heures, saisis))
             return false;
         const double ensemble = sommeDe(heuresDuJour(contexte, heures.front()));
-        if (estADAutresHeures(connues, heures, isOfCallOuts) &&
-            ensemble < sommeDe(connues) + sommeDe(heures))
+        if (estADAutresHeures(connues, heures) && ensemble < sommeDe(connues) + sommeDe(heures))
             ailleurs_.insert(journee);
         if (ensemble == sommeDe(connues))
             return true;
@@ -291,6 +287,8 @@ void PointagesLus::finish()
             jours.ailleurs.insert(debut);
         if (interventions_.contains(journee))
             jours.interventions.insert(debut);
+        if (autresPostes_.contains(journee))
+            jours.autresPostes.insert(debut);
         if (gardees_.contains(journee))
             jours.gardes.insert(debut);
         jours.ligne = pointages.back().ligne;
@@ -300,6 +298,8 @@ void PointagesLus::finish()
             avertit(ErreurImportation::PointageRemplace, cle.first, jours.ligne, jours.ailleurs);
         if (!jours.interventions.empty())
             avertit(ErreurImportation::Interventions, cle.first, jours.ligne, jours.interventions);
+        if (!jours.autresPostes.empty())
+            avertit(ErreurImportation::AutrePoste, cle.first, jours.ligne, jours.autresPostes);
         if (!jours.gardes.empty())
             avertit(ErreurImportation::InterventionsGardees, cle.first, jours.ligne, jours.gardes);
     }

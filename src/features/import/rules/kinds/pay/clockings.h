@@ -43,6 +43,7 @@ private:
         std::set<DayNumber> repetes;  // of them, those that an earlier file had given
         std::set<DayNumber> ailleurs; // and at other times
         std::set<DayNumber> interventions;
+        std::set<DayNumber> autresPostes;
         std::set<DayNumber> gardes;
         int ligne = 0;
     };
@@ -71,6 +72,7 @@ private:
     std::set<Journee> repetees_;      // that an earlier file had given
     std::set<Journee> ailleurs_;      // of them, those that it had given at other times
     std::set<Journee> interventions_; // that have call-outs beside the hours of the day
+    std::set<Journee> autresPostes_;  // whose hours take the place of those that were planned
     std::set<Journee> gardees_;       // whose call-outs an earlier file had given
     ImportRepete precedent_;          // that gave those that come again
 };
