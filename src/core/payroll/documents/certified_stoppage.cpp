@@ -13,6 +13,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/seniority.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
@@ -296,7 +297,7 @@ std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste
 double salaireDUnMois(DossierSalarie& dossier, DayNumber jour)
 {
     ContexteEvaluation contexte(dossier);
-    const ContratDuJour contrat = contratDuJour(contexte, jour);
+    const ContratDuJour contrat = contratConvenu(contexte, jour);
     return contrat.salaire != 0 ? contrat.salaire
                                 : ArrondiDecimales(2, contrat.heures * contrat.tauxHoraire);
 }
