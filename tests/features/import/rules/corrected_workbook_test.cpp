@@ -146,6 +146,32 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsHoursOfTheClock)
     EXPECT_THAT(clock({"0001"}, {19, 21, 22, 23, 24}), Not(HasSubstr("comme prévu")));
 }
 
+// The file has everybody up to its last day, and whoever was in the last one.
+TEST_F(CorrectedWorkbook, NamesPlannedDaysThatNobodyClocked)
+{
+    const auto clock = [](const std::map<QString, QList<int>>& days) {
+        QString rows = "Matricule;Du;De;Au;À\n";
+        for (const auto& [person, his] : days) {
+            for (const int day : his)
+                rows += QString("%1;%2/01/2026;09:00;%2/01/2026;16:00\n")
+                            .arg(person)
+                            .arg(day, 2, 10, QChar('0'));
+        }
+        return importWorkbook("PT", rows).toStdString();
+    };
+    const QList<int> first{5, 6, 7, 8, 9}, second{12, 13, 14, 15, 16}, third{19, 20, 21, 22, 23};
+    EXPECT_THAT(clock({{"0001", first}, {"0002", {5, 6, 7, 8, 10}}, {"0003", first}}),
+                AllOf(HasSubstr("comme prévu (09/01/2026)"), Not(HasSubstr("précédent"))));
+    isAbsent("0001", "0100", {JourDepuisDate(15, 1, 2026), JourDepuisDate(16, 1, 2026)}, {});
+    EXPECT_THAT(clock({{"0001", {12, 13, 14}}, {"0002", second}}),
+                AllOf(HasSubstr("Le fichier de pointages précédent les avait"),
+                      Not(HasSubstr("comme prévu ("))));
+    EXPECT_THAT(clock({{"0002", {17}}, {"0003", {24}}}), Not(HasSubstr("comme prévu")))
+        << "work on days off alone";
+    EXPECT_THAT(clock({{"0001", third}, {"0003", first + second}}),
+                HasSubstr("comme prévu (du 19/01/2026 au 23/01/2026)"));
+}
+
 // One person is on call each day: who is taken out of the list takes his day with him. Hours that
 // another workbook gave are none of it.
 TEST_F(CorrectedWorkbook, NamesCallOutsThatAreGoneFromTheirList)

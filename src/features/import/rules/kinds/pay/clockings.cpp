@@ -1,14 +1,16 @@
 #include "features/import/rules/kinds/pay/clockings.h"
 
 #include "core/datamodel/employee/employee_access.h"
-#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
-#include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/unclocked_days.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 #include "core/runtime/time_units.h"
 #include "core/session/rights.h"
 
@@ -119,6 +121,30 @@ double changementDHeure(ContexteEvaluation& contexte, const F_GHRSAL& heures)
 
 } // namespace
 
+namespace {
+
+// A week or more is told by its first and last day.
+QString datesDe(const std::set<DayNumber>& jours)
+{
+    constexpr int most = 2;
+    QStringList dates;
+    for (auto jour = jours.begin(); jour != jours.end();) {
+        const DayNumber debut = *jour;
+        DayNumber fin = debut;
+        while (++jour != jours.end() && *jour == addDays(fin, 1))
+            fin = *jour;
+        if (daysBetween(debut, fin) >= most) {
+            dates << programText(u"BULDU").arg(FormateDate(debut), FormateDate(fin));
+            continue;
+        }
+        for (const DayNumber each : joursDe({debut, fin}))
+            dates << FormateDate(each);
+    }
+    return dates.join(", ");
+}
+
+} // namespace
+
 void PointagesLus::take(const F_GHRSAL& pointage, bool horaires)
 {
     lus_[{lu_.matricule, pointage.NE_CodeNature.text()}].push_back(
@@ -179,9 +205,6 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
 {
     if (!fichier_)
         fichier_ = fichier();
-    if (const F_CUMSAL* repos = cumulNomme(contexte, "RC_PRIS");
-        repos && repos->VB_.ElementCum.isTyped())
-        repos_[lu_.matricule] = repos->VB_.ElementCum.value();
     std::set<Journee> siennes;
     for (const auto& [cle, lus] : lus_) {
         if (cle.first != lu_.matricule)
@@ -249,12 +272,9 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
 void PointagesLus::avertit(int erreur, const QString& matricule, int ligne,
                            const std::set<DayNumber>& jours)
 {
-    QStringList dates;
-    for (const DayNumber jour : jours)
-        dates << FormateDate(jour);
     const QScopedValueRollback line(lu_.journal.ligne, ligne);
     const QScopedValueRollback key(lu_.journal.cle, matricule.trimmed());
-    lu_.journal.avertit(texteErreur(erreur).arg(dates.join(", ")));
+    lu_.journal.avertit(texteErreur(erreur).arg(datesDe(jours)));
 }
 
 void PointagesLus::finish()
@@ -275,41 +295,99 @@ void PointagesLus::finish()
             jours.gardes.insert(debut);
         jours.ligne = pointages.back().ligne;
     }
-    const auto salaries = openFile<F_SAL>();
     for (const auto& [cle, jours] : parSalarie) {
-        if (!found(ChercheSalarie(salaries, cle.first)))
-            continue;
-        const std::vector<F_GHRSAL> evenements =
-            evenementsDeLaPeriode(openFile<F_GHRSAL>(), salaries->SA_No_Salarie, jours.periode);
-        std::set<DayNumber> prevus;
-        double nonPointees = 0;
-        for (const F_GHRSAL& e : evenements) {
-            if (e.NE_CodeNature.text() == cle.second && e.EV_Valeur > 0 && !isCancelled(e) &&
-                !estImporte(e) && estCommePrevu(e) && !jours.donnes.contains(e.EV_PeriodeDebut))
-                prevus.insert(e.EV_PeriodeDebut);
-        }
         if (!jours.ailleurs.empty())
             avertit(ErreurImportation::PointageRemplace, cle.first, jours.ligne, jours.ailleurs);
         if (!jours.interventions.empty())
             avertit(ErreurImportation::Interventions, cle.first, jours.ligne, jours.interventions);
         if (!jours.gardes.empty())
             avertit(ErreurImportation::InterventionsGardees, cle.first, jours.ligne, jours.gardes);
-        std::erase_if(prevus, [&](DayNumber jour) {
-            return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
-                const F_GHR* nature = lu_.donnees.nature(e.NE_CodeNature);
-                return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) && !isCancelled(e) &&
-                       nature &&
-                       (estUneAbsence(lu_.donnees, e) ||
-                        estPayeeCommeTravail(lu_.donnees, *nature));
-            });
-        });
-        for (const F_GHRSAL& e : evenements)
-            nonPointees += prevus.contains(e.EV_PeriodeDebut) ? valeurEvenement(e) : 0;
-        constexpr double rounding = 0.01;
-        if (nonPointees > repos_[cle.first] + rounding && 2 * prevus.size() <= jours.donnes.size())
-            avertit(ErreurImportation::JourSansPointage, cle.first, jours.ligne, prevus);
     }
+    nommeLesOublies(parSalarie);
     nommeLesDisparus(parSalarie);
+}
+
+Periode PointagesLus::joursDuFichier() const
+{
+    Periode jours{DateSansFin, 0};
+    for (const auto& [journee, pointages] : journees_) {
+        // The first morning may end a night of the month before.
+        const DayNumber jour = std::get<2>(journee);
+        if (!std::ranges::all_of(pointages, estFinDeNuit, &Pointage::heures))
+            jours = {std::min(jours.debut, jour), std::max(jours.fin, jour)};
+    }
+    return jours;
+}
+
+// The file has everybody from its first day to its last. The list of who was called out has only
+// these hours, and so has that of work on days off.
+void PointagesLus::nommeLesOublies(const JoursParSalarie& parSalarie)
+{
+    const Periode duFichier = joursDuFichier();
+    std::map<QString, Jours> presents;
+    for (const auto& [cle, jours] : parSalarie) {
+        Jours& siens = presents[cle.first];
+        siens.ligne = std::max(siens.ligne, jours.ligne);
+        siens.donnes.insert(jours.donnes.begin(), jours.donnes.end());
+        siens.interventions.insert(jours.interventions.begin(), jours.interventions.end());
+    }
+    std::set<QString> reguliers;
+    for (const auto& [matricule, siens] : presents) {
+        if (!siens.interventions.empty() || !found(ChercheSalarie(lu_.salarie, matricule)) ||
+            !LIRE_SAL(lu_.owner.files(), lu_.salarie->SA_No_Salarie, LireSal::Tout))
+            continue;
+        ContexteEvaluation contexte(lu_.owner);
+        if (std::ranges::none_of(siens.donnes,
+                                 [&](DayNumber jour) { return heuresPrevues(contexte, jour) > 0; }))
+            continue;
+        reguliers.insert(matricule);
+        const std::set<DayNumber> oublies = joursPayesSansPointage(contexte, duFichier);
+        if (!oublies.empty())
+            avertit(ErreurImportation::JourSansPointage, matricule, siens.ligne, oublies);
+    }
+    constexpr int aWeek = DaysInAWeek - 2;
+    if (daysBetween(duFichier.debut, duFichier.fin) + 1 >= aWeek)
+        nommeLesAbsents(reguliers, presents, duFichier);
+}
+
+// Who was in the file before this one, with most of those that this one has, and isn't any more.
+void PointagesLus::nommeLesAbsents(const std::set<QString>& reguliers,
+                                   const std::map<QString, Jours>& presents, Periode duFichier)
+{
+    constexpr int fourWeeks = 28;
+    const Periode avant{addDays(duFichier.debut, -fourWeeks), addDays(duFichier.debut, -1)};
+    std::map<QString, std::vector<F_GHRSAL>> autres;
+    ImportRepete precedent;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        const QString matricule = salarie.SA_Matricule;
+        const bool isRegular = reguliers.contains(matricule);
+        if (!isRegular && (presents.contains(matricule) || !hasOpenBulletin(salarie) ||
+                           !UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite)))
+            continue;
+        for (const F_GHRSAL& e :
+             evenementsDeLaPeriode(openFile<F_GHRSAL>(), salarie.SA_No_Salarie, avant)) {
+            if (!estImporte(e) || !isGenerated(e) || isCancelled(e))
+                continue;
+            if (isRegular)
+                precedent.note(e);
+            else
+                autres[matricule].push_back(e);
+        }
+    }
+    QStringList absents;
+    for (const auto& [matricule, pointages] : autres) {
+        if (std::ranges::none_of(pointages,
+                                 [&](const F_GHRSAL& e) { return precedent.avaitDonne(e); }) ||
+            !found(ChercheSalarie(lu_.salarie, matricule)) ||
+            !LIRE_SAL(lu_.owner.files(), lu_.salarie->SA_No_Salarie, LireSal::Tout))
+            continue;
+        ContexteEvaluation contexte(lu_.owner);
+        if (!joursPayesSansPointage(contexte, duFichier).empty())
+            absents << matricule.trimmed();
+    }
+    if (!absents.empty() && std::size_t(absents.size()) <= reguliers.size())
+        lu_.journal.noteEnsemble(programText(u"IMDGAP"), presents.rbegin()->second.ligne, absents,
+                                 LigneImportation::Autres);
 }
 
 // Those that the earlier file gave him, and that still count: their hours may have been typed away.

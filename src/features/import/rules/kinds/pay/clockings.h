@@ -25,8 +25,9 @@ public:
     // False when a write failed.
     [[nodiscard]] bool write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis);
     // Names the days that an earlier file gave with others that this one gives again, and that it
-    // leaves out: they stay. And those that count as planned, among others that are clocked, and
-    // those whose other hours this file has replaced: they may be of another site.
+    // leaves out: they stay. And those of its days that count as planned for whoever clocks his
+    // others, or did so in the last file, and those whose other hours this file has replaced: they
+    // may be of another site.
     void finish();
 
 private:
@@ -47,6 +48,10 @@ private:
     };
     using JoursParSalarie = std::map<std::pair<QString, QString>, Jours>; // and nature
     void avertit(int erreur, const QString& matricule, int ligne, const std::set<DayNumber>& jours);
+    Periode joursDuFichier() const;
+    void nommeLesOublies(const JoursParSalarie& parSalarie);
+    void nommeLesAbsents(const std::set<QString>& reguliers,
+                         const std::map<QString, Jours>& presents, Periode duFichier);
     void nommeLesDisparus(const JoursParSalarie& parSalarie);
     std::set<DayNumber> joursDisparus(int salarie, const std::set<QString>& natures,
                                       const Periode& periode,
@@ -63,7 +68,6 @@ private:
     std::map<std::pair<QString, QString>, std::vector<Pointage>> lus_; // by employee and nature
     std::optional<FichierDePointages> fichier_;
     std::map<Journee, std::vector<Pointage>> journees_;
-    std::map<QString, double> repos_; // the hours of rest that each takes in the open month
     std::set<Journee> repetees_;      // that an earlier file had given
     std::set<Journee> ailleurs_;      // of them, those that it had given at other times
     std::set<Journee> interventions_; // that have call-outs beside the hours of the day
