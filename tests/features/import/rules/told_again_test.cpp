@@ -45,6 +45,10 @@ protected:
                               "")
             .toStdString();
     }
+    static void stoppage(const QString& days)
+    {
+        importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;" + days + '\n', " 0 refusée");
+    }
     static void typed(const char* nature, Periode jours, std::optional<double> nombre = {})
     {
         isAbsent("0001", nature, jours, nombre);
@@ -86,12 +90,10 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
          [&] { typed("0200", leave); }},
         {"as a stoppage first",
          [&] {
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;19/01/2026;13/02/2026\n");
+             stoppage("19/01/2026;13/02/2026");
              absence("0110;19/01/2026;13/02/2026;");
          },
-         [&] {
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;19/01/2026;13/02/2026\n");
-         }},
+         [&] { stoppage("19/01/2026;13/02/2026"); }},
         {"again once its first month is closed",
          [&] {
              absence("0200;26/01/2026;06/02/2026;");
@@ -123,6 +125,18 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              absence("0110;19/01/2026;13/02/2026;");
          },
          [&] { typed("0110", illness); }},
+        {"a stoppage that is told whole each month",
+         [&] {
+             stoppage("19/01/2026;31/01/2026");
+             month();
+             stoppage("19/01/2026;13/02/2026");
+             stoppage("19/01/2026;28/02/2026");
+             stoppage("19/01/2026;28/02/2026");
+             month();
+             stoppage("19/01/2026;28/02/2026");
+             stoppage("19/01/2026;06/03/2026");
+         },
+         [&] { stoppage("19/01/2026;06/03/2026"); }},
         {"going on, with its hours",
          [&] {
              absence("0100;19/01/2026;31/01/2026;70");
@@ -195,26 +209,26 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
          }},
         {"a leave in which he was ill, whichever came first",
          [&] {
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+             stoppage("14/01/2026;15/01/2026");
              absence("0200;12/01/2026;23/01/2026;");
          },
          [&] {
              absence("0200;12/01/2026;23/01/2026;");
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+             stoppage("14/01/2026;15/01/2026");
              absence("0200;12/01/2026;23/01/2026;");
          }},
         {"a leave in which he was ill, learnt once it is paid",
          [&] {
              absence("0200;12/01/2026;23/01/2026;");
              month();
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+             stoppage("14/01/2026;15/01/2026");
              absence("0200;12/01/2026;23/01/2026;");
          },
          [&] {
              typed("0200", {day(12, 1), day(23, 1)});
              month();
              typed("0200", {day(14, 1), day(15, 1)}, -2);
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+             stoppage("14/01/2026;15/01/2026");
          }},
         {"a morning, then the afternoon",
          [&] {

@@ -16,6 +16,50 @@ namespace {
 
 using namespace ErreurImportation;
 
+F_GHRSAL absenceDe(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    F_GHRSAL absence;
+    giveNatureTo(absence, *contexte.donnees->nature(arret.NE_CodeNature));
+    absence.SA_No_Salarie = arret.SA_NumeroSal;
+    absence.EV_PeriodeDebut = arret.ARR_DateDeDebut;
+    absence.EV_PeriodeFin = arret.ARR_DateDeFin;
+    return absence;
+}
+
+bool estEnCoursLe(ContexteEvaluation& contexte, int salarie, DayNumber jour)
+{
+    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
+    SVIDER(arrets);
+    arrets->SA_NumeroSal = salarie;
+    for (const F_ArretDeTravail& arret : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
+        if (!(arret.ARR_Statut & StatutArret::Annule) && arret.ARR_DateDeDebut < jour &&
+            jour <= arret.ARR_DateDeFin)
+            return true;
+    }
+    return false;
+}
+
+// The line may tell the whole of an illness of which closed payslips have counted the first part:
+// what follows it is a prolongation. Answers an error when nothing does.
+int suitLesJoursPayes(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
+{
+    const AbsenceDite dite = confronteLAbsence(contexte, absenceDe(contexte, arret),
+                                               [](const F_GHRSAL&) { return true; });
+    if (dite.issue == AbsenceDite::DejaPayee && dite.enTrop.debut == 0)
+        return EvenementEnregistre;
+    if (dite.reste.size() != 1 || !dite.rendues.empty() || dite.enTrop.debut != 0)
+        return 0;
+    const DayNumber suite = dite.reste.front().EV_PeriodeDebut;
+    if (suite == arret.ARR_DateDeDebut || dite.reste.front().EV_PeriodeFin != arret.ARR_DateDeFin ||
+        estEnCoursLe(contexte, arret.SA_NumeroSal, suite))
+        return 0;
+    if (arret.ARR_DateDeDebutArretInitial == 0)
+        arret.ARR_DateDeDebutArretInitial = arret.ARR_DateDeDebut;
+    arret.ARR_TypeDeFiche = Prolongation;
+    arret.ARR_DateDeDebut = suite;
+    return 0;
+}
+
 // The one on file that the line says again, or corrects: 0 for a new one. Answers an error when it
 // stands in the way.
 int findArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
@@ -48,11 +92,7 @@ int findArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
 // taken some of its days.
 int prendLaPlaceDesAbsences(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
-    F_GHRSAL absence;
-    giveNatureTo(absence, *contexte.donnees->nature(arret.NE_CodeNature));
-    absence.SA_No_Salarie = arret.SA_NumeroSal;
-    absence.EV_PeriodeDebut = arret.ARR_DateDeDebut;
-    absence.EV_PeriodeFin = arret.ARR_DateDeFin;
+    const F_GHRSAL absence = absenceDe(contexte, arret);
     const AbsenceDite dite = confronteLAbsence(contexte, absence, [&](const F_GHRSAL& e) {
         return e.EV_TypeDeLaFicheDOrigine != OrigineEvenement::Arret ||
                e.EV_NumeroDeLaFicheDOrigine != arret.IdArretDeTravail;
@@ -80,6 +120,8 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
     arret.ARR_Statut = StatutArret::Saisi;
     arret.ZR_ARR_InfosGenerales |= ArretImporte;
+    if (const int refus = suitLesJoursPayes(contexte, arret))
+        return refus;
     if (const int refus = findArret(contexte, arret))
         return refus;
     if (const int refus = prendLaPlaceDesAbsences(contexte, arret))
