@@ -410,10 +410,13 @@ TEST_F(KeptSalary, IsTheSameOverTheEndOfAMonthWheneverItIsLearnt)
 {
     const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
     const Periode fact{day(26), february(11)}, said{day(26), february(15)};
+    const Periode beforeTheWeekend{day(26), february(13)};
     for (const auto& [items, first] : {std::pair(inPart, 100), {whole, 200}}) {
         const auto who = [=](int rank) { return QString::number(first + rank); };
-        for (int rank = 0; rank < 3; ++rank)
+        for (int rank = 0; rank < 5; ++rank)
             joins(who(rank), items);
+        stops(who(3), "0110", beforeTheWeekend);
+        stops(who(4), "0110", said);
         stops(who(0), "0110", fact);
         stops(who(2), "0110", said);
     }
@@ -424,8 +427,12 @@ TEST_F(KeptSalary, IsTheSameOverTheEndOfAMonthWheneverItIsLearnt)
     runMonths(1);
     for (const QString who : {"102", "202"})
         stops(who, "0110", fact);
+    for (const QString who : {"104", "204"})
+        stops(who, "0110", beforeTheWeekend);
     pay();
     EXPECT_GT(sums["100"][0], 0);
+    expectSame("104", "103", "without its last weekend");
+    expectSame("204", "203", "without its last weekend, kept whole");
     expectSame("101", "100", "learnt late");
     expectSame("102", "100", "ended earlier");
     expectSame("202", "200", "ended earlier, kept whole");

@@ -45,7 +45,11 @@ int suitLesJoursPayes(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
 {
     const AbsenceDite dite = confronteLAbsence(contexte, absenceDe(contexte, arret),
                                                [](const F_GHRSAL&) { return true; });
-    if (dite.issue == AbsenceDite::DejaPayee && dite.enTrop.debut == 0)
+    // With another end, it corrects them: allowances are due for days of rest too.
+    const bool isTheEnd = std::ranges::any_of(dite.connue, [&](const F_GHRSAL& connue) {
+        return connue.EV_PeriodeFin == arret.ARR_DateDeFin;
+    });
+    if (dite.issue == AbsenceDite::DejaPayee && dite.enTrop.debut == 0 && isTheEnd)
         return EvenementEnregistre;
     if (dite.reste.size() != 1 || !dite.rendues.empty() || dite.enTrop.debut != 0)
         return 0;
