@@ -200,10 +200,12 @@ DayNumber SuiviSituation::lateSalaryFrom() const
     if (poste != avant)
         return avant != 0 && poste > std::max(avant, embauche) && poste <= cloture ? poste
                                                                                    : DayNumber(0);
+    // The last change gave him the salary that this edit corrects.
     const DayNumber change =
-        HST_ChercheALaDate(owner_, TypeHistorique::Salaire, ancienne_, addDays(cloture, -1));
-    return change > embauche && estPaye(anciennesValeurs_) == false ? addDays(change, 1)
-                                                                    : DayNumber(0);
+        HST_ChercheALaDate(owner_, TypeHistorique::Salaire, ancienne_, DateSansFin - 1);
+    return change > embauche && change < cloture && estPaye(anciennesValeurs_) == false
+               ? addDays(change, 1)
+               : DayNumber(0);
 }
 
 std::optional<bool> SuiviSituation::estPaye(const ValeursSalaire& valeurs) const
