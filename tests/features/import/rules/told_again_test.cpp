@@ -137,6 +137,18 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              stoppage("19/01/2026;06/03/2026");
          },
          [&] { stoppage("19/01/2026;06/03/2026"); }},
+        {"a stoppage whose first certificate comes last, alone or with the whole",
+         [&] {
+             stoppage("19/01/2026;30/01/2026");
+             month();
+             stoppage("12/01/2026;30/01/2026");
+             stoppage("12/01/2026;30/01/2026");
+         },
+         [&] {
+             stoppage("19/01/2026;30/01/2026");
+             month();
+             stoppage("12/01/2026;18/01/2026");
+         }},
         {"going on, with its hours",
          [&] {
              absence("0100;19/01/2026;31/01/2026;70");
