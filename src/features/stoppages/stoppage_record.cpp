@@ -8,6 +8,7 @@
 #include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_ArretRembo.h"
 #include "core/forms/pushed_end.h"
+#include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/documents/employee_dossier.h"
@@ -447,6 +448,7 @@ private:
             [&](ContexteEvaluation& contexte) {
                 depasse = !estCommeLu();
                 return !depasse && saveArret(contexte, arret, nombres) &&
+                       recompteLaSuite(contexte, arret) &&
                        writeRemboursements(contexte, arret.IdArretDeTravail);
             },
             [&](FileOwner& salarie) { return confirmeArret(salarie, arret, nombres); });

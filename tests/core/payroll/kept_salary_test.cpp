@@ -2,6 +2,7 @@
 // whoever adds its item or types the benefits that come with it.
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -55,20 +56,21 @@ protected:
     }
 
     // Enters his only stoppage, or corrects it.
-    static void stops(const QString& who, const char* nature, const Periode& jours)
+    static void stops(const QString& who, const char* nature, const Periode& jours,
+                      bool isAnother = false)
     {
         onTime(who, [=](ContexteEvaluation& contexte) {
             F_ArretDeTravail arret;
             arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
             for (const F_ArretDeTravail& known : records(openFile<F_ArretDeTravail>(), 1)) {
-                if (known.SA_NumeroSal == arret.SA_NumeroSal)
+                if (known.SA_NumeroSal == arret.SA_NumeroSal && !isAnother)
                     arret = known;
             }
             arret.NE_CodeNature = nature;
             arret.ARR_DateDeDebut = jours.debut;
             arret.ARR_DateDeFin = jours.fin;
             proposeJours(arret, contexte.donnees->nature(arret.NE_CodeNature));
-            return saveArret(contexte, arret, {});
+            return saveArret(contexte, arret, {}) && recompteLaSuite(contexte, arret);
         });
     }
 
@@ -410,10 +412,13 @@ TEST_F(KeptSalary, IsTheSameOverTheEndOfAMonthWheneverItIsLearnt)
 {
     const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
     const Periode fact{day(26), february(11)}, said{day(26), february(15)};
+    const Periode beforeTheWeekend{day(26), february(13)};
     for (const auto& [items, first] : {std::pair(inPart, 100), {whole, 200}}) {
         const auto who = [=](int rank) { return QString::number(first + rank); };
-        for (int rank = 0; rank < 3; ++rank)
+        for (int rank = 0; rank < 5; ++rank)
             joins(who(rank), items);
+        stops(who(3), "0110", beforeTheWeekend);
+        stops(who(4), "0110", said);
         stops(who(0), "0110", fact);
         stops(who(2), "0110", said);
     }
@@ -424,11 +429,33 @@ TEST_F(KeptSalary, IsTheSameOverTheEndOfAMonthWheneverItIsLearnt)
     runMonths(1);
     for (const QString who : {"102", "202"})
         stops(who, "0110", fact);
+    for (const QString who : {"104", "204"})
+        stops(who, "0110", beforeTheWeekend);
     pay();
     EXPECT_GT(sums["100"][0], 0);
+    expectSame("104", "103", "without its last weekend");
+    expectSame("204", "203", "without its last weekend, kept whole");
     expectSame("101", "100", "learnt late");
     expectSame("102", "100", "ended earlier");
     expectSame("202", "200", "ended earlier, kept whole");
+}
+
+// His waiting days were over a week earlier than January's payslip knew.
+TEST_F(KeptSalary, CountsFromACertificateThatCameAfterTheOthers)
+{
+    const Periode first{day(12), day(18)}, second{day(19), day(30)};
+    for (const char* who : {"100", "101"}) {
+        joins(who, inPart);
+        stops(who, "0110", second);
+    }
+    stops("100", "0110", first, true);
+    pay();
+    runMonths(1);
+    stops("101", "0110", first, true);
+    pay();
+    EXPECT_GT(sums["100"][0], 0);
+    expectSame("101", "100", "the law's part");
+    EXPECT_EQ(remarksOfAll(), "");
 }
 
 // Nobody sells while he is ill: what he lost is the same whether commissions are none of his pay, a

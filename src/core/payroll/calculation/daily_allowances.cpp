@@ -187,7 +187,7 @@ Periode joursIndemnisesDe(ContexteEvaluation& contexte, const F_GHRSAL& evenemen
 bool aDesArrets(ContexteEvaluation& contexte)
 {
     return valueOrZero(contexte, "H_MALADIE") != 0 ||
-           std::ranges::any_of(std::array{"H_MAL_ORD", "H_ACCIDENT", "H_TRAJET"},
+           std::ranges::any_of(std::array{"H_MAL_ORD", "H_ACCIDENT", "H_TRAJET", "J_ARRETS"},
                                [&](const char* code) { return valueOrZero(contexte, code) != 0; });
 }
 

@@ -11,6 +11,7 @@
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_stoppages.h"
+#include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -310,6 +311,20 @@ bool aUnArretReclasse(ContexteEvaluation& contexte)
             return e.EV_PeriodeDebut <= jours.fin && e.EV_PeriodeFin >= jours.debut;
         });
     });
+}
+
+bool recompteLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    const auto suite = suiteDejaPayee(contexte, arret);
+    const DayNumber ouvert = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
+    if (!suite || arret.ARR_DateDeFin >= ouvert ||
+        gardeEntre(contexte, {DonneDebutDeMois(suite->ARR_DateDeDebut), addDays(ouvert, -1)}) ==
+            Maintenu::EnEntier)
+        return true;
+    const DayNumber initial = arret.ARR_TypeDeFiche == Prolongation
+                                  ? arret.ARR_DateDeDebutArretInitial.get()
+                                  : DayNumber(0);
+    return recompteArret(contexte, *suite, initial != 0 ? initial : arret.ARR_DateDeDebut.get());
 }
 
 double indemnitesReclassees(ContexteEvaluation& contexte, int rubrique)

@@ -12,6 +12,7 @@ class DonneesDePaie;
 class FileOwner;
 struct BulletinPaye;
 struct ContexteEvaluation;
+struct F_ArretDeTravail;
 
 enum class Maintenu { Non, EnPartie, EnEntier };
 
@@ -46,6 +47,10 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte);
 // Whether the open payslip withholds days again that it gives back: their stoppage was another than
 // closed payslips said.
 bool aUnArretReclasse(ContexteEvaluation& contexte);
+
+// The first certificate of a stoppage may come once closed payslips have taken its prolongation,
+// whose waiting days were then over earlier: it counts again, unless his salary was kept whole.
+[[nodiscard]] bool recompteLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 
 // The estimated allowances of the stoppages whose nature names that item, if the salary that was
 // kept whole for them stays so while their reason changes.

@@ -1,8 +1,10 @@
 #include "core/payroll/employees/salary_values.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/owner_files.h"
 #include "core/payroll/constants/period_totals.h"
@@ -124,6 +126,19 @@ bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
     }
     const Operand& horaire = valeurs.salaire.HoraireBase;
     return !horaire.isEntered() || followContract(cumuls, horaire);
+}
+
+double surLeDernierBulletin(const F_RENSSAL& fiche, int cumul)
+{
+    const auto historique = openFile<F_HCUM>();
+    PrepareCleHistoConstante(*historique, fiche.SA_No_Salarie, cumul,
+                             fiche.FP_Salaire_.DateDeCloture, 0);
+    const F_HCUM cle = *historique;
+    const bool known = cle.HU_Date != 0 && hasRecord(SCHERCHER(historique, 1)) &&
+                       historique->SA_No_Salarie == cle.SA_No_Salarie &&
+                       historique->HU_Constante == cle.HU_Constante &&
+                       historique->HU_Date == cle.HU_Date;
+    return known ? historique->HU_ValeurCumul.get() : 0;
 }
 
 double soldeDuRepos(const ContexteEvaluation& contexte)

@@ -48,6 +48,9 @@ ValeursDuContrat readValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalair
 [[nodiscard]] bool writeValeursDuContrat(Class_CumulSalarie& cumuls, int typeSalaire,
                                          const ValeursDuContrat& valeurs);
 
+// What a cumul was on his last closed payslip; 0 without one that has it.
+double surLeDernierBulletin(const F_RENSSAL& fiche, int cumul);
+
 // The hours of rest that his overtime earned him, and that he hasn't taken.
 double soldeDuRepos(const ContexteEvaluation& contexte);
 

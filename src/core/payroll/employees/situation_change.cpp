@@ -188,6 +188,40 @@ DayNumber SuiviSituation::newSalaryFrom() const
                : DayNumber(0);
 }
 
+DayNumber SuiviSituation::lateSalaryFrom() const
+{
+    const DayNumber embauche = ancienne_.FP_Societe_.DateDEmbauche;
+    const DayNumber cloture = ancienne_.FP_Salaire_.DateDeCloture;
+    if (!detectes[TypeHistorique::Salaire] || cloture == 0 ||
+        ancienne_.FP_Salaire_.Type != nouvelle_.FP_Salaire_.Type || comesBack() || partChange())
+        return 0;
+    const DayNumber avant = ancienne_.FP_Affectation_.DateEntree;
+    const DayNumber poste = nouvelle_.FP_Affectation_.DateEntree;
+    if (poste != avant)
+        return avant != 0 && poste > std::max(avant, embauche) && poste <= cloture ? poste
+                                                                                   : DayNumber(0);
+    // The last change gave him the salary that this edit corrects.
+    const DayNumber change =
+        HST_ChercheALaDate(owner_, TypeHistorique::Salaire, ancienne_, DateSansFin - 1);
+    return change > embauche && change < cloture && estPaye(anciennesValeurs_) == false
+               ? addDays(change, 1)
+               : DayNumber(0);
+}
+
+std::optional<bool> SuiviSituation::estPaye(const ValeursSalaire& valeurs) const
+{
+    const int cumul = cumulDuSalaire(nouvelle_.FP_Salaire_.Type);
+    const Operand& salaire =
+        cumul == Cumul::SalaireHoraire ? valeurs.SalaireHoraire : valeurs.SalaireBase;
+    const double paye = surLeDernierBulletin(ancienne_, cumul);
+    if (paye == 0 || salaire.isCode())
+        return std::nullopt;
+    const Operand& heures = valeurs.HoraireBase;
+    return salaire.value() == paye &&
+           (heures.isCode() ||
+            heures.value() == surLeDernierBulletin(ancienne_, Cumul::HoraireContrat));
+}
+
 DayNumber SuiviSituation::prisDePoste() const
 {
     const auto& avant = ancienne_.FP_Affectation_;
@@ -236,6 +270,8 @@ void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
     jourSaisi_ = day > nouvelle_.FP_Societe_.DateDEmbauche && annonce_ == 0 && !paidOtherwise
                      ? day
                      : std::max(prisDePoste(), newSalaryFrom());
+    if (jourSaisi_ == 0 && annonce_ == 0)
+        jourSaisi_ = lateSalaryFrom();
 }
 
 bool SuiviSituation::dateImposee() const
@@ -269,7 +305,7 @@ bool SuiviSituation::changeDeType() const
 bool SuiviSituation::precedeLaCloture() const
 {
     return detectes[TypeHistorique::Salaire] && dateEffet != 0 && !partChange() && !comesBack() &&
-           dateEffet < ancienne_.FP_Salaire_.DateDeCloture;
+           dateEffet < ancienne_.FP_Salaire_.DateDeCloture && estPaye(nouvellesValeurs_) != true;
 }
 
 bool SuiviSituation::acceptDateEffet(DayNumber date) const

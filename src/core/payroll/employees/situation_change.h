@@ -88,6 +88,11 @@ private:
     // The first day of his new post, or after his amendment, when this edit gives it with another
     // salary and the next payslip pays days before it; otherwise 0.
     DayNumber newSalaryFrom() const;
+    // That of a salary of which closed payslips paid days without it: of the new post that comes
+    // with it, or of the salary that it corrects; otherwise 0.
+    DayNumber lateSalaryFrom() const;
+    // Whether his last closed payslip has the same ones; nothing when it doesn't tell.
+    std::optional<bool> estPaye(const ValeursSalaire& valeurs) const;
     // The first day of the post that this edit gives him, or corrects, when it does nothing else.
     DayNumber prisDePoste() const;
     // The day that he typed for what this edit changes: his establishment, his contract or his

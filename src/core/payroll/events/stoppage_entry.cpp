@@ -348,6 +348,38 @@ bool replaceArret(ContexteEvaluation& contexte, F_ArretDeTravail lu, F_ArretDeTr
 
 } // namespace
 
+std::optional<F_ArretDeTravail> suiteDejaPayee(ContexteEvaluation& contexte,
+                                               const F_ArretDeTravail& arret)
+{
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    const F_GHR* nature = natureDe(contexte, arret);
+    if (dernierJourPayeDeLArret(arret, nature, *contexte.fiche, evenements) != 0)
+        return std::nullopt;
+    const DayNumber reprise = prochainJourTravaille(contexte, addDays(arret.ARR_DateDeFin, 1));
+    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
+    SVIDER(arrets);
+    arrets->SA_NumeroSal = arret.SA_NumeroSal;
+    for (const F_ArretDeTravail& autre : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
+        if (autre.ARR_DateDeDebut > arret.ARR_DateDeFin && autre.ARR_DateDeDebut <= reprise &&
+            autre.NE_CodeNature == arret.NE_CodeNature && peutEtreCorrige(autre) &&
+            !autre.ARR_AvecRepriseATempsPartiel &&
+            dernierJourPayeDeLArret(autre, nature, *contexte.fiche, evenements) != 0)
+            return autre;
+    }
+    return std::nullopt;
+}
+
+bool recompteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& paye, DayNumber initial)
+{
+    const F_GHR* nature = natureDe(contexte, paye);
+    F_ArretDeTravail prolongation = paye;
+    prolongation.ARR_TypeDeFiche = Prolongation;
+    prolongation.ARR_DateDeDebutArretInitial = initial;
+    if (paye.ARR_JoursIndemnises == joursIndemnises(paye, nature))
+        proposeJours(prolongation, nature);
+    return replaceArret(contexte, paye, prolongation, {});
+}
+
 bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret, const NombresArret& nombres)
 {
     if (const RefusArret refus = checkArret(contexte, arret); refus != RefusArret::Aucun)

@@ -70,6 +70,14 @@ RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
 // Writes it, with a new identifier when it has none, and makes its open events again.
 [[nodiscard]] bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
                              const NombresArret& nombres);
+// The stoppage that goes on from this one, without a day of work between, if closed payslips have
+// taken some of its days, and none of this one's.
+std::optional<F_ArretDeTravail> suiteDejaPayee(ContexteEvaluation& contexte,
+                                               const F_ArretDeTravail& arret);
+// Gives back all that closed payslips withheld for it, and has the open one count it again, as the
+// prolongation of a stoppage that began on that day.
+[[nodiscard]] bool recompteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& paye,
+                                 DayNumber initial);
 // With all that hangs on it. Refused once a closed payslip has taken one of its events.
 [[nodiscard]] bool deleteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 // Asks the user when it gives back more than closed payslips still withhold for the stoppage. On

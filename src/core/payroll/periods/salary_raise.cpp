@@ -158,24 +158,12 @@ bool AugmentationDesSalaires::saisitRappel(double rappel)
     return true;
 }
 
-// 0 without a closed payslip that has it.
-double AugmentationDesSalaires::ofLastPayslip(int cumul) const
-{
-    const auto clos = donnees_->file<F_HCUM>();
-    PrepareCleHistoConstante(*clos, salarie_.fiche.SA_No_Salarie, cumul,
-                             salarie_.fiche.FP_Salaire_.DateDeCloture, 0);
-    const F_HCUM cle = *clos;
-    const bool known = cle.HU_Date != 0 && hasRecord(SCHERCHER(clos, 1)) &&
-                       clos->SA_No_Salarie == cle.SA_No_Salarie &&
-                       clos->HU_Constante == cle.HU_Constante && clos->HU_Date == cle.HU_Date;
-    return known ? clos->HU_ValeurCumul.get() : 0;
-}
-
 // What his last closed payslip was worked out with, whoever changed it since; without any, his
 // histories may have it. For other hours, a monthly salary is another one at the same price.
 double AugmentationDesSalaires::beforeThisMonth(GenreSalaire genre) const
 {
-    if (ofLastPayslip(cumulDuSalaire(salarie_.fiche.FP_Salaire_.Type)) != 0) {
+    if (surLeDernierBulletin(salarie_.fiche, cumulDuSalaire(salarie_.fiche.FP_Salaire_.Type)) !=
+        0) {
         ContexteEvaluation contexte(fichiers_, nullptr, donnees_);
         const ContratDuJour dernier =
             contratConvenu(contexte, salarie_.fiche.FP_Salaire_.DateDeCloture);

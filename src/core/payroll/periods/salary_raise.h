@@ -72,7 +72,6 @@ private:
     Augmentation raise(GenreSalaire genre);
     double raised(double value, const Operand& amount);
     double beforeThisMonth(GenreSalaire genre) const;
-    double ofLastPayslip(int cumul) const;
     bool saisitRappel(double rappel);
     std::vector<Augmentation::Prime> primesDuSalaire(double salaire);
     bool store(F_CUMSAL& cumul, double value, GenreSalaire genre);

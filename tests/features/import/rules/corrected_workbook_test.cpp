@@ -256,6 +256,27 @@ TEST_F(CorrectedWorkbook, SaysNothingOfWhatAFormerContractPaid)
     EXPECT_THAT(bonuses({"0001"}), Not(HasSubstr("s'y ajoute")));
 }
 
+// The payslip to come tells what the closed ones lack.
+TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
+{
+    select("0001");
+    fiche().FP_Affectation_.DateEntree = fiche().FP_Societe_.DateDEmbauche;
+    save();
+    runMonths(1);
+    const auto raise = [](const char* salary) {
+        return importWorkbook("SALARIES", QString("Matricule;Salaire;Entrée dans le poste\n"
+                                                  "0001;%1;16/01/2026\n")
+                                              .arg(salary))
+            .toStdString();
+    };
+    EXPECT_THAT(raise("2700"), HasSubstr("date du 16/01/2026"));
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("de 2 500,00 à 2 700,00"));
+    EXPECT_THAT(raise("2600"), HasSubstr("date du 16/01/2026")) << "it was mistyped";
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("de 2 500,00 à 2 600,00"));
+    EXPECT_THAT(raise("2500"), Not(HasSubstr("date du")));
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Son salaire a changé")));
+}
+
 TEST_F(CorrectedWorkbook, NamesHoursAndWagesThatCannotBe)
 {
     auto hired = [number = 10](const char* type, const char* pay, const char* hours) mutable {

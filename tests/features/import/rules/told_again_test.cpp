@@ -46,6 +46,10 @@ protected:
                               "")
             .toStdString();
     }
+    static void stoppage(const QString& days)
+    {
+        importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;" + days + '\n', " 0 refusée");
+    }
     static void typed(const char* nature, Periode jours, std::optional<double> nombre = {})
     {
         isAbsent("0001", nature, jours, nombre);
@@ -94,12 +98,10 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
          [&] { typed("0200", leave); }},
         {"as a stoppage first",
          [&] {
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;19/01/2026;13/02/2026\n");
+             stoppage("19/01/2026;13/02/2026");
              absence("0110;19/01/2026;13/02/2026;");
          },
-         [&] {
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;19/01/2026;13/02/2026\n");
-         }},
+         [&] { stoppage("19/01/2026;13/02/2026"); }},
         {"again once its first month is closed",
          [&] {
              absence("0200;26/01/2026;06/02/2026;");
@@ -131,6 +133,30 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              absence("0110;19/01/2026;13/02/2026;");
          },
          [&] { typed("0110", illness); }},
+        {"a stoppage that is told whole each month",
+         [&] {
+             stoppage("19/01/2026;31/01/2026");
+             month();
+             stoppage("19/01/2026;13/02/2026");
+             stoppage("19/01/2026;28/02/2026");
+             stoppage("19/01/2026;28/02/2026");
+             month();
+             stoppage("19/01/2026;28/02/2026");
+             stoppage("19/01/2026;06/03/2026");
+         },
+         [&] { stoppage("19/01/2026;06/03/2026"); }},
+        {"a stoppage whose first certificate comes last, alone or with the whole",
+         [&] {
+             stoppage("19/01/2026;30/01/2026");
+             month();
+             stoppage("12/01/2026;30/01/2026");
+             stoppage("12/01/2026;30/01/2026");
+         },
+         [&] {
+             stoppage("19/01/2026;30/01/2026");
+             month();
+             stoppage("12/01/2026;18/01/2026");
+         }},
         {"going on, with its hours",
          [&] {
              absence("0100;19/01/2026;31/01/2026;70");
@@ -243,26 +269,26 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
          }},
         {"a leave in which he was ill, whichever came first",
          [&] {
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+             stoppage("14/01/2026;15/01/2026");
              absence("0200;12/01/2026;23/01/2026;");
          },
          [&] {
              absence("0200;12/01/2026;23/01/2026;");
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+             stoppage("14/01/2026;15/01/2026");
              absence("0200;12/01/2026;23/01/2026;");
          }},
         {"a leave in which he was ill, learnt once it is paid",
          [&] {
              absence("0200;12/01/2026;23/01/2026;");
              month();
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+             stoppage("14/01/2026;15/01/2026");
              absence("0200;12/01/2026;23/01/2026;");
          },
          [&] {
              typed("0200", {day(12, 1), day(23, 1)});
              month();
              typed("0200", {day(14, 1), day(15, 1)}, -2);
-             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+             stoppage("14/01/2026;15/01/2026");
          }},
         {"the same of whom a leave fund pays",
          [&] {

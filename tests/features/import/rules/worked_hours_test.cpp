@@ -241,16 +241,22 @@ TEST_F(WorkedHours, ADayCountsWholeWhateverStandsBetweenItsLines)
     const struct {
         QByteArray lines;
         Hours first, second;
-    } cases[] = {{line("0001", "08:00", "12:00", "PONT") + line("0002", "08:00", "12:00", "PONT") +
-                      line("0001", "13:00", "15:00", "GARE") +
-                      line("0002", "13:00", "17:00", "PONT") +
-                      line("0001", "15:00", "19:00", "PONT"),
-                  {{"PONT", 8}, {"GARE", 2}},
-                  {{"PONT", 8}}},
-                 {line("0001", "08:00", "12:00", "GARE") + line("0002", "08:00", "12:00", "PONT") +
-                      line("0001", "13:00", "19:00", "GARE"),
-                  {{"GARE", 10}},
-                  {{"PONT", 4}}}};
+    } cases[] = {
+        {line("0001", "08:00", "12:00", "PONT") + line("0002", "08:00", "12:00", "PONT") +
+             line("0001", "13:00", "15:00", "GARE") + line("0002", "13:00", "17:00", "PONT") +
+             line("0001", "15:00", "19:00", "PONT"),
+         {{"PONT", 8}, {"GARE", 2}},
+         {{"PONT", 8}}},
+        {line("0001", "08:00", "12:00", "GARE") + line("0002", "08:00", "12:00", "PONT") +
+             line("0001", "13:00", "19:00", "GARE"),
+         {{"GARE", 10}},
+         {{"PONT", 4}}},
+        // A line that stands twice, and one that is put right.
+        {line("0001", "08:00", "12:00", "GARE") + line("0001", "13:00", "19:00", "GARE") +
+             line("0002", "08:00", "12:00", "PONT") + line("0002", "13:00", "17:00", "PONT") +
+             line("0001", "08:00", "12:00", "GARE") + line("0002", "13:00", "15:00", "PONT"),
+         {{"GARE", 10}},
+         {{"PONT", 6}}}};
     for (const auto& c : cases) {
         for (int pass = 0; pass < 2; ++pass) {
             writeFile("heures.txt", c.lines);

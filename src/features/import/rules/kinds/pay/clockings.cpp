@@ -182,24 +182,40 @@ void PointagesLus::add(std::vector<Pointage>& duJour, const Pointage& pointage)
         return seRecouvrent(each.heures, siennes) ||
                (estDuMemeChantier(each.heures, siennes) && !estUnAutrePoste(siennes, each.heures));
     });
+    const Partie partie{pointage.ligne, siennes};
     if (premier == duJour.end()) {
         duJour.push_back(pointage);
+        duJour.back().parties = {partie};
         return;
     }
-    F_GHRSAL& heures = premier->heures;
-    if (!isAvantOuApres(siennes, heures)) {
+    // It takes the place of what it tells again, and of that alone.
+    std::vector<Partie>& parties = premier->parties;
+    const auto isToldAgain = [&](const Partie& each) {
+        return !isAvantOuApres(siennes, each.heures) || !estDuMemeChantier(siennes, each.heures);
+    };
+    if (const auto redite = std::ranges::find_if(parties, isToldAgain); redite != parties.end()) {
         lu_.journal.ligne = pointage.ligne;
-        lu_.journal.avertit(texteErreur(ErreurImportation::ValeurRemplacee).arg(premier->ligne));
-        *premier = pointage;
-        return;
+        lu_.journal.avertit(texteErreur(ErreurImportation::ValeurRemplacee).arg(redite->ligne));
+        std::erase_if(parties, isToldAgain);
     }
-    heures.CT_Nombre =
-        Operand::ofValue(heures.CT_Nombre.value() + siennes.CT_Nombre.value(), Operand::Entered);
-    heures.EV_HeureDebut = std::min(heures.EV_HeureDebut.get(), siennes.EV_HeureDebut.get());
-    if (finDuPoste(siennes) > finDuPoste(heures)) {
-        heures.EV_PeriodeFin = siennes.EV_PeriodeFin;
-        heures.EV_HeureFin = siennes.EV_HeureFin;
+    parties.push_back(partie);
+    premier->ligne = parties.front().ligne;
+    premier->heures = ensemble(parties);
+}
+
+F_GHRSAL PointagesLus::ensemble(const std::vector<Partie>& parties)
+{
+    F_GHRSAL heures = parties.front().heures;
+    for (const auto& [ligne, autres] : parties | std::views::drop(1)) {
+        heures.CT_Nombre =
+            Operand::ofValue(heures.CT_Nombre.value() + autres.CT_Nombre.value(), Operand::Entered);
+        heures.EV_HeureDebut = std::min(heures.EV_HeureDebut.get(), autres.EV_HeureDebut.get());
+        if (finDuPoste(autres) > finDuPoste(heures)) {
+            heures.EV_PeriodeFin = autres.EV_PeriodeFin;
+            heures.EV_HeureFin = autres.EV_HeureFin;
+        }
     }
+    return heures;
 }
 
 bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)

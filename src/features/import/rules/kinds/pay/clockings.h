@@ -31,10 +31,15 @@ public:
     void finish();
 
 private:
+    struct Partie {
+        int ligne = 0;
+        F_GHRSAL heures;
+    };
     struct Pointage {
         int ligne = 0;
         F_GHRSAL heures;
         bool horaires = false;
+        std::vector<Partie> parties = {}; // of a day that was clocked in several
     };
     // What the file has of an employee, for one nature.
     struct Jours {
@@ -60,6 +65,7 @@ private:
 
     // A day that is clocked in two parts has the hours of both: of one site together.
     void add(std::vector<Pointage>& duJour, const Pointage& pointage);
+    static F_GHRSAL ensemble(const std::vector<Partie>& parties);
     FichierDePointages fichier() const;
 
     // By employee and nature, with its first and last day.

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/links/stoppages.h"
+#include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/salary_values.h"
@@ -15,6 +16,65 @@ namespace ravo {
 namespace {
 
 using namespace ErreurImportation;
+
+F_GHRSAL absenceDe(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    F_GHRSAL absence;
+    giveNatureTo(absence, *contexte.donnees->nature(arret.NE_CodeNature));
+    absence.SA_No_Salarie = arret.SA_NumeroSal;
+    absence.EV_PeriodeDebut = arret.ARR_DateDeDebut;
+    absence.EV_PeriodeFin = arret.ARR_DateDeFin;
+    return absence;
+}
+
+bool hasArret(ContexteEvaluation& contexte, int salarie,
+              const std::function<bool(const Periode&)>& isWanted)
+{
+    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
+    SVIDER(arrets);
+    arrets->SA_NumeroSal = salarie;
+    for (const F_ArretDeTravail& arret : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
+        if (!(arret.ARR_Statut & StatutArret::Annule) &&
+            isWanted({arret.ARR_DateDeDebut, arret.ARR_DateDeFin}))
+            return true;
+    }
+    return false;
+}
+
+// The line may tell the whole of an illness of which closed payslips have counted a part: what
+// follows it is a prolongation, and what precedes it a first certificate. Answers an error when
+// nothing is left.
+int gardeLesJoursPayes(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
+{
+    const AbsenceDite dite = confronteLAbsence(contexte, absenceDe(contexte, arret),
+                                               [](const F_GHRSAL&) { return true; });
+    // With another end, it corrects them: allowances are due for days of rest too.
+    const bool isTheEnd = std::ranges::any_of(dite.connue, [&](const F_GHRSAL& connue) {
+        return connue.EV_PeriodeFin == arret.ARR_DateDeFin;
+    });
+    if (dite.issue == AbsenceDite::DejaPayee && dite.enTrop.debut == 0 && isTheEnd)
+        return EvenementEnregistre;
+    if (dite.reste.size() != 1 || !dite.rendues.empty() || dite.enTrop.debut != 0)
+        return 0;
+    const Periode reste{dite.reste.front().EV_PeriodeDebut, dite.reste.front().EV_PeriodeFin};
+    const Periode siens{arret.ARR_DateDeDebut, arret.ARR_DateDeFin};
+    const auto isOneBefore = [&](const Periode& autre) {
+        return autre.debut < reste.debut && reste.debut <= autre.fin;
+    };
+    const auto isTheRest = [&](const Periode& autre) {
+        return autre == Periode{addDays(reste.fin, 1), siens.fin};
+    };
+    if (reste.debut == siens.debut && hasArret(contexte, arret.SA_NumeroSal, isTheRest))
+        arret.ARR_DateDeFin = reste.fin;
+    if (reste.debut == siens.debut || reste.fin != siens.fin ||
+        hasArret(contexte, arret.SA_NumeroSal, isOneBefore))
+        return 0;
+    if (arret.ARR_DateDeDebutArretInitial == 0)
+        arret.ARR_DateDeDebutArretInitial = siens.debut;
+    arret.ARR_TypeDeFiche = Prolongation;
+    arret.ARR_DateDeDebut = reste.debut;
+    return 0;
+}
 
 // The one on file that the line says again, or corrects: 0 for a new one. Answers an error when it
 // stands in the way.
@@ -48,11 +108,7 @@ int findArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
 // taken some of its days.
 int prendLaPlaceDesAbsences(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
-    F_GHRSAL absence;
-    giveNatureTo(absence, *contexte.donnees->nature(arret.NE_CodeNature));
-    absence.SA_No_Salarie = arret.SA_NumeroSal;
-    absence.EV_PeriodeDebut = arret.ARR_DateDeDebut;
-    absence.EV_PeriodeFin = arret.ARR_DateDeFin;
+    const F_GHRSAL absence = absenceDe(contexte, arret);
     const AbsenceDite dite = confronteLAbsence(contexte, absence, [&](const F_GHRSAL& e) {
         return e.EV_TypeDeLaFicheDOrigine != OrigineEvenement::Arret ||
                e.EV_NumeroDeLaFicheDOrigine != arret.IdArretDeTravail;
@@ -80,6 +136,8 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
     arret.ARR_Statut = StatutArret::Saisi;
     arret.ZR_ARR_InfosGenerales |= ArretImporte;
+    if (const int refus = gardeLesJoursPayes(contexte, arret))
+        return refus;
     if (const int refus = findArret(contexte, arret))
         return refus;
     if (const int refus = prendLaPlaceDesAbsences(contexte, arret))
@@ -91,7 +149,9 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     replace(arret.ARR_JoursIndemnises, lue.ARR_JoursIndemnises);
     if (checkArret(contexte, arret) != RefusArret::Aucun)
         return ArretEnConflit;
-    return saveArret(contexte, arret, {}) ? 0 : int(EcritureRefusee);
+    return saveArret(contexte, arret, {}) && recompteLaSuite(contexte, arret)
+               ? 0
+               : int(EcritureRefusee);
 }
 
 } // namespace ravo
