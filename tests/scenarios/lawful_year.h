@@ -1,6 +1,6 @@
 // A year's wages as the law has them, worked out apart from the program and its plan
-// (tests/core/payroll/reference/README.md): somebody who is no manager, in a company of up to 19
-// people. Months count from January 2026.
+// (tests/core/payroll/reference/README.md), in a company of up to 19 people. Months count from
+// January 2026. A contribution of the plan has its line in LawfulYear::pay.
 #pragma once
 
 #include <algorithm>
@@ -65,6 +65,7 @@ public:
         double mobility = 0;
         std::optional<double> tax = {};
         int staff = 11;
+        bool manager = false;
     };
     explicit LawfulYear(const Rates& rates) : rates_(rates) {}
 
@@ -105,7 +106,9 @@ public:
         const double second = sums_.upTo(8) - before.upTo(8) - first;
         const double four = sums_.upTo(4) - before.upTo(4);
         const double cover = cents(health * work.part);
-        const double csg = cents(gross - 0.0175 * four + cover);
+        // What his employer pays of his covers bears the CSG.
+        const double provident = rates_.manager ? cents(first * 0.015) : 0;
+        const double csg = cents(gross - 0.0175 * four + cover + provident);
 
         MonthOfPay month{.gross = gross, .ceiling = ceiling};
         const auto add = [&](int item, double base, double employee, double employer) {
@@ -137,15 +140,20 @@ public:
         add(5300, balance, 0.14, 0.21);
         add(5310, sums_.exceeds() * sums_.upTo(8) - before.exceeds() * before.upTo(8) - balance,
             0.14, 0.21);
+        if (rates_.manager) {
+            add(5400, four, 0.024, 0.036);
+            add(6100, first, 0, 1.5);
+        }
         month.lines.push_back({6200, 0, 0, cover, 0, cover});
-        add(6300, cover, 0, rates_.staff < 11 ? 0 : 8);
+        add(6300, cover + provident, 0, rates_.staff < 11 ? 0 : 8);
         add(7100, csg, 6.8, 0);
         add(7110, csg, 2.9, 0);
         Overtime overtime = work.month ? *work.month : Overtime();
         overtime.gross += gross;
         overtime.pay += work.overtimePay;
         for (const PayLine& line : month.lines) {
-            const bool pension = line.item / 100 == 22 || line.item / 1000 == 5;
+            const bool pension =
+                line.item / 100 == 22 || (line.item / 1000 == 5 && line.item != 5400);
             overtime.pensions += pension ? line.employee : 0;
         }
         if (overtime.pay != 0) {

@@ -1,7 +1,7 @@
 // What the scenarios of training share: its screens' grids, and what is stored behind them.
 #pragma once
 
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/participants.h"
 #include "february_fixture.h"
 
 #include <QTableView>

@@ -5,7 +5,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/records/F_PIECESJOINTES.h"
 #include "core/payroll/staff/skill_lines.h"
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/participants.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
 #include "support/ui/grid_cells.h"

@@ -83,13 +83,11 @@ private:
         readSalarie();
         matricule_ = salarie_->SA_Matricule;
         nom_ = nomComplet(*salarie_);
-        PrepareCleNatureEvenement(*natures_, arret_->NE_CodeNature);
-        const bool known = found(SCHERCHER(natures_, 1));
-        nature_ = known ? natures_->NE_Intitule.text() : QString();
+        const F_GHR* nature = natureDe(*arret_);
+        nature_ = nature ? nature->NE_Intitule.text() : QString();
         PrepareCleFichePersonnel(*fiches_, arret_->SA_NumeroSal);
         if (found(SCHERCHER(fiches_, 1)))
-            etat_ = DonneEtatArret(
-                statutArret(arret_, known ? &*natures_ : nullptr, fiches_, evenements_));
+            etat_ = DonneEtatArret(statutArret(arret_, nature, fiches_, evenements_));
     }
 
     // The question and its refusals are the lists' own; the deletion is the employee's.

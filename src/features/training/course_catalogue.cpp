@@ -1,9 +1,10 @@
 // The print of the catalogue: a list of courses, or a sheet for each with what it plans, its costs
 // and its skills. Everything is read first, and printed line by line.
 #include "core/database/company/bases.h"
+#include "core/datamodel/records/F_STAGE.h"
 #include "core/datamodel/records/F_STAGEEFFECTIFCATEGORIE.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/cost_lines.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"

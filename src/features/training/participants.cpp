@@ -1,21 +1,21 @@
-// The participants of a session: their list, their record, and the enrolment of several at once.
+#include "features/training/participants.h"
+
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
-#include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/marks/marked_set.h"
 #include "core/forms/pushed_end.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/hidden_employees.h"
-#include "core/payroll/employees/stays.h"
 #include "core/payroll/training/gained_skills.h"
+#include "core/payroll/training/planned_sessions.h"
+#include "core/payroll/training/session_costs.h"
 #include "core/payroll/training/wishes.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
-#include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/employees/list/employee_list.h"
@@ -27,14 +27,10 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/editable_rows.h"
-#include "toolkit/common/record_deletion.h"
-#include "toolkit/common/record_use.h"
 #include "toolkit/launcher/run_report.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/lists/memory_rows.h"
 #include "toolkit/screens/screen_audit.h"
-#include "toolkit/screens/standard/clashes.h"
-#include "toolkit/windows/command_states.h"
 #include "toolkit/windows/open_screen.h"
 
 namespace ravo {
@@ -42,228 +38,7 @@ namespace {
 
 using namespace TypeTableGRH;
 
-enum Ecran { Liste = 832, FicheDuParticipant = 829, AbsencesDUneDate = 1328 };
-enum Message {
-    DejaInscrit = 338,
-    TropDeParticipants = 344,
-    EstFormateur = 345,
-    Absent = 426,
-    GarderLeSouhait = 427,
-    EstSonTuteur = 441,
-    AucuneDate = 437,
-    DateIncomplete = 7202,
-    SansCadre = 7203,
-    InscriptionRefusee = 7205,
-    AbsentDurantLaSession = 7208
-};
-
-// --- Who may enrol
-
-bool refuse(int message, const QString& detail = {})
-{
-    MAIN_AfficheMessage(Boite::Information, message, detail);
-    return false;
-}
-
-QString designationDe(const ShortString<10>& matricule)
-{
-    return matricule.text().trimmed() + "  " + libelleDeFormation(NatureCode::Salarie, matricule);
-}
-
-// Of two sessions on the same days, each would cost his pay.
-QString autreSessionDurant(const F_FORMATION& session, const F_SAL& salarie)
-{
-    const std::vector<F_FORMDATESSESSIONS> jours = readSession(session).dates;
-    for (const auto& [fiche, autre] :
-         inscriptionsDe(salarie.SA_Matricule, [&](const F_FORMATION& suivie) {
-             return suivie.FO_Code != session.FO_Code;
-         })) {
-        for (const DateDeParticipation& prise : readParticipation(fiche).dates) {
-            const DayNumber debut = prise.date.PDS_DateDebut, fin = prise.date.PDS_DateFin;
-            if (std::ranges::any_of(jours, [&](const F_FORMDATESSESSIONS& jour) {
-                    return !isBefore(jour.FDS_DateFin, debut) && !isBefore(fin, jour.FDS_DateDebut);
-                }))
-                return programText(u"FORABS").arg(autre.FO_Intitule.text().trimmed(),
-                                                  FormateDate(debut), FormateDate(fin));
-        }
-    }
-    return {};
-}
-
-// "Congés payés, du 01/06/2026 au 14/06/2026": what keeps him away on the days of the session.
-QString absenceDurant(const F_FORMATION& session, const F_SAL& salarie)
-{
-    TBaseF files;
-    const auto natures = files.add<F_GHR>();
-    for (const F_GHRSAL& evenement :
-         evenementsDeLaPeriode(files.add<F_GHRSAL>(), salarie.SA_No_Salarie,
-                               {session.FO_DateDebut, session.FO_DateFin})) {
-        PrepareCleNatureEvenement(*natures, evenement.NE_CodeNature);
-        // His days of training are those of a session: of this one, or of another, named below.
-        if (found(SCHERCHER(natures, 1)) && natures->NE_TypeNombre == TypeNature::Absences &&
-            !natures->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation))
-            return programText(u"FORABS").arg(natures->NE_Intitule.text().trimmed(),
-                                              FormateDate(evenement.EV_PeriodeDebut),
-                                              FormateDate(evenement.EV_PeriodeFin));
-    }
-    return autreSessionDurant(session, salarie);
-}
-
-} // namespace
-
-bool canStillEnrol(const ShortString<10>& session, const ShortString<10>& matricule)
-{
-    if (formationDe(session).FO_Code.isBlank()) {
-        tellLostCode(programText(u"FSSCDP").arg(programText(u"FSSUNE"), session.text().trimmed()));
-        return false;
-    }
-    return std::ranges::none_of(
-               participantsDe(session),
-               [&](const F_PARTICIPANT& autre) { return autre.SA_Matricule == matricule; }) ||
-           refuse(DejaInscrit, designationDe(matricule));
-}
-
-// Several are enrolled at once: each is named.
-bool canTakePart(const F_FORMATION& session, const F_SAL& salarie)
-{
-    const QString nom = designationDe(salarie.SA_Matricule);
-    // What he costs tells his pay.
-    if (!NiveauxVisibles(DroitFormation::Participants).contient(salarie.SA_Confidentialite)) {
-        reportMissingRight();
-        return false;
-    }
-    if (session.SA_Matricule == salarie.SA_Matricule)
-        return refuse(EstFormateur, nom);
-    if (!canStillEnrol(session.FO_Code, salarie.SA_Matricule))
-        return false;
-    TBaseF files;
-    if (LIRE_SAL(files, salarie.SA_No_Salarie, LireSal::Fiche)) {
-        const F_RENSSAL& fiche = *files.add<F_RENSSAL>();
-        const bool absent =
-            fiche.FP_Societe_.DateDEmbauche != 0 &&
-            !estPresent(sejourDu(fiche, session.FO_DateFin).FP_Societe_, session.FO_DateFin);
-        if (absent && MAIN_AfficheMessage(Boite::Confirmation, Absent, nom) != Reponse::Oui)
-            return false;
-    }
-    if (const QString absence = absenceDurant(session, salarie);
-        !absence.isEmpty() && MAIN_AfficheMessage(Boite::Question, AbsentDurantLaSession,
-                                                  nom + ", " + absence) != Reponse::Oui)
-        return false;
-    const int maximum = stageDe(session.ST_Stage).ST_NbreParticipantsMax;
-    if (maximum == 0 || std::ssize(participantsDe(session.FO_Code)) < maximum)
-        return true;
-    const BoxMessage question =
-        numberedMessage(Boite::Question, TropDeParticipants, QString::number(maximum));
-    return MAIN_AfficheBoite(Boite::Question, question.lines[0], question.lines[1], nom) ==
-           Reponse::Oui;
-}
-
-namespace {
-
-// --- The absences of one date
-
-constexpr int StatutDeLAbsence = 156;
-
-class AbsencesDuJour : public ContexteStandard {
-public:
-    explicit AbsencesDuJour(const DateDeParticipation& jour) : jour_(jour)
-    {
-        const bool prise = std::ranges::any_of(jour.absences, [](const F_ABSENCE_PARTIC& absence) {
-            return absence.AB_Statut == absencePriseEnCompte;
-        });
-        const F_ABSENCE_PARTIC premiere =
-            jour.absences.empty() ? F_ABSENCE_PARTIC() : jour.absences.front();
-        bind("debut", jour_.date.PDS_DateDebut);
-        bind("fin", jour_.date.PDS_DateFin);
-        bind("apresMidi", apresMidi_ = premiere.AB_ApresMidi);
-        bind("matin", matin_ = premiere.AB_Matin);
-        absences_.set(jour.absences);
-        onField(150,
-                {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
-                 .validate = siChange([this](FieldCall& call) { return chooseNature(call); })});
-        onField(155, {.enter =
-                          [=, this](FieldCall&) {
-                              return prise || nombreImpose() ? Answer::LockCell : Answer::Yes;
-                          },
-                      .validate =
-                          [](FieldCall& call) {
-                              const bool coded = call.zoom() || call.value.operand()->isCode();
-                              return coded ? controlCode(call, NatureCode::Constante) : Answer::Yes;
-                          }});
-        onField(StatutDeLAbsence,
-                {.enter = [=](FieldCall&) { return prise ? Answer::LockCell : Answer::Yes; },
-                 // The entry of the absence itself says that it counts.
-                 .validate =
-                     [](FieldCall& call) {
-                         return yesIf(!call.changed() ||
-                                      call.value.integer() != absencePriseEnCompte);
-                     }});
-        FIN_STD_DeclareCommande(Commande::Valider, [this] {
-            resultat = absences_.lignes();
-            for (F_ABSENCE_PARTIC& absence : *resultat) {
-                absence.AB_PeriodeDebut = jour_.date.PDS_DateDebut;
-                absence.AB_PeriodeFin = jour_.date.PDS_DateFin;
-                absence.AB_ApresMidi = apresMidi_;
-                absence.AB_Matin = matin_;
-            }
-            return ScreenAnswer::Close;
-        });
-    }
-
-    std::optional<std::vector<F_ABSENCE_PARTIC>> resultat;
-
-private:
-    // Only a nature of training absence, whose usual number the line takes.
-    Answer chooseNature(FieldCall& call)
-    {
-        if (const QString code = call.value.text().trimmed(); !code.isEmpty())
-            call.value.setText(code.rightJustified(F_GHR().NE_Code.capacity, '0'));
-        FileOwner apart;
-        const auto nature = apart.files().add<F_GHR>();
-        const IssueCode issue = ChoisitCodeParNature({.owner = apart,
-                                                      .nature = NatureCode::NatureEvenement,
-                                                      .code = call.value,
-                                                      .liste = call.zoom(),
-                                                      .accepte = [&] {
-                                                          return nature->NE_BaseDeCalcul.test(
-                                                              OptionNature::AbsenceDeFormation);
-                                                      }});
-        if (hasCode(issue) && call.changed()) // not the same one, typed without its zeros
-            absences_.courante().AB_Nombre = nature->NE_NombreDefaut;
-        return issue == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
-    }
-
-    bool nombreImpose()
-    {
-        const auto natures = openFile<F_GHR>();
-        PrepareCleNatureEvenement(natures, absences_.courante().NE_CodeNature);
-        return found(SCHERCHER(natures, 1)) &&
-               natures->NE_NombreDefaut.flags & NombreNonSaisissable;
-    }
-
-    DateDeParticipation jour_;
-    Byte apresMidi_ = 0;
-    Byte matin_ = 0;
-    QString libelle_;
-    LignesSaisies<F_ABSENCE_PARTIC> absences_{
-        *this, 1, 206,
-        [this](F_ABSENCE_PARTIC& absence, int colonne) -> ValueRef {
-            switch (colonne) {
-            case 1:
-                return absence.NE_CodeNature;
-            case 2:
-                return libelle_ =
-                           libelleDeFormation(NatureCode::NatureEvenement, absence.NE_CodeNature);
-            case 3:
-                return absence.AB_Nombre;
-            case 4:
-                return absence.AB_Statut;
-            default:
-                return absence.AB_DateGeneration;
-            }
-        },
-        [](const F_ABSENCE_PARTIC& absence) { return absence.NE_CodeNature.isBlank(); }};
-};
+enum Message { EstSonTuteur = 441, AucuneDate = 437, DateIncomplete = 7202, SansCadre = 7203 };
 
 // --- The record
 
@@ -374,7 +149,7 @@ private:
         codes_.declare("tuteur", NatureCode::Salarie, fiche.PA_Tuteur, 0, [this] {
             if (fiche.PA_Tuteur != fiche.SA_Matricule || fiche.PA_Tuteur.isBlank())
                 return;
-            refuse(EstSonTuteur);
+            refuseFormation(EstSonTuteur);
             fiche.PA_Tuteur = "";
             codes_.reread();
         });
@@ -491,11 +266,10 @@ private:
             DateDeParticipation& jour = dates_.courante();
             if (jour.date.PDS_DateDebut == 0)
                 return ScreenAnswer::Stay;
-            const auto absences = std::make_shared<AbsencesDuJour>(jour);
-            OuvreEcran(AbsencesDUneDate, absences, {.alwaysModal = true});
-            if (!absences->resultat || !jourModifiable())
+            const auto absences = saisitAbsencesDuJour(jour);
+            if (!absences || !jourModifiable())
                 return ScreenAnswer::Stay;
-            jour.absences = *absences->resultat;
+            jour.absences = *absences;
             modifiee_ = true;
             return ScreenAnswer::Redisplay;
         });
@@ -661,13 +435,13 @@ private:
     {
         const std::vector<DateDeParticipation> dates = dates_.lignes();
         if (dates.empty())
-            return refuse(AucuneDate);
+            return refuseFormation(AucuneDate);
         for (std::size_t i = 0; i < dates.size(); ++i) {
             const F_PARTICDATESSESSIONS& date = dates[i].date;
             if (date.PDS_DateDebut == 0 || date.PDS_DateFin == 0)
-                return refuse(DateIncomplete, QString::number(i + 1));
+                return refuseFormation(DateIncomplete, QString::number(i + 1));
             if (date.PDS_CadreFonctionnement.isBlank())
-                return refuse(SansCadre, QString::number(i + 1));
+                return refuseFormation(SansCadre, QString::number(i + 1));
         }
         return acceptCouts(couts_.lignes(), true);
     }
@@ -711,141 +485,14 @@ private:
                           .modifiable = [this] { return modifiable(); }}};
 };
 
+} // namespace
+
 void openParticipant(OptionsFiche options, const F_FORMATION& session)
 {
     options.consultation |= estClose(session);
     OuvreEcran(
-        FicheDuParticipant, std::make_shared<FicheParticipant>(options, session),
+        EcranDesParticipants::Fiche, std::make_shared<FicheParticipant>(options, session),
         {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Participant), .workspace = true});
-}
-
-// --- The list
-
-struct ListeParticipants : ContexteListe {
-    File<F_PARTICIPANT> participant = files().add<F_PARTICIPANT>();
-
-    explicit ListeParticipants(const F_FORMATION& session) : session_(session)
-    {
-        PrepareCleParticipantFormation(participant, session.FO_Code, "");
-        FSS_L_InitContexteListe({.fichier = participant, .index = 2});
-        FSS_L_DeclareRecherche(participant->SA_Matricule, {});
-        bind("nom", nom_);
-        bind("heures", heures_);
-        bind("reel", reel_);
-        bind("total", total_);
-        bind("session",
-             titre_ = session.FO_Code.text().trimmed() + "  " + session.FO_Intitule.text());
-        onListCommand({Commande::Creer, Commande::Modifier}, [this](OptionsFiche options) {
-            if (options.mode == ModeFiche::Modification)
-                options.navigationIndex = 2;
-            openParticipant(options, session_);
-        });
-        onListCommand(233, Needs::Nothing, [this] {
-            if (requireRight(DroitFormation::Inscrire))
-                PARTIC_G_InscritSalaries(session_);
-        });
-        onListCommand(Commande::Supprimer, [this] { remove(); });
-    }
-
-    void ligneChoisie() override
-    {
-        const bool ouvert = !estClose(session_);
-        MENU_ActiveCommande(ouvert, Commande::Creer);
-        MENU_ActiveCommande(ouvert, 233);
-        MENU_ActiveCommande(ouvert && nbLignes() > 0, Commande::Supprimer);
-    }
-
-    void remove()
-    {
-        const F_PARTICIPANT efface = *participant;
-        deleteFiche(*this, participant,
-                    {.test = [this] { return !estClose(session_); },
-                     .after = [this] { return PARTIC_G_ActualiseCoutsSession(session_); },
-                     .end =
-                         [=, this] {
-                             proposeDeRetirer(efface);
-                             // The wish that he came from is there still.
-                             if (souhaitNumero(efface.PA_IdSouhait).IdSouhait == 0 &&
-                                 MAIN_AfficheMessage(Boite::Question, GarderLeSouhait) ==
-                                     Reponse::Oui)
-                                 SOUHAI_G_SaisitSouhait(efface);
-                         },
-                     .designation = libelleDeFormation(NatureCode::Salarie, efface.SA_Matricule)});
-    }
-
-    void proposeDeRetirer(const F_PARTICIPANT& efface)
-    {
-        const std::vector<F_DESCOMP> apportees = competencesApportees(efface, session_);
-        if (apportees.empty())
-            return;
-        QStringList titres;
-        for (const F_DESCOMP& competence : apportees)
-            titres << libelleCode(NatureCode::Competence, competence.CCC_Code);
-        if (MAIN_AfficheBoite(Boite::Question,
-                              programText(u"FORCOM").arg(designationDe(efface.SA_Matricule)),
-                              listeAbregee(titres), programText(u"FORRET")) == Reponse::Oui &&
-            !retireCompetences(apportees))
-            MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
-    }
-
-    RowAnswer acceptLigne() override
-    {
-        if (participant->FO_Formation != session_.FO_Code)
-            return RowAnswer::Stop;
-        return acceptIf(!isStub(participant->ZR_PA_FlagInfosGenerales) &&
-                        !caches_.contains(participant->SA_Matricule));
-    }
-
-    bool prepareCle(Bord bord) override
-    {
-        PrepareCleParticipantFormation(participant, session_.FO_Code,
-                                       bord == Bord::Debut ? "" : "__________");
-        return true;
-    }
-
-    void loadLigne() override
-    {
-        const Participation participation = readParticipation(*participant);
-        nom_ = libelleDeFormation(NatureCode::Salarie, participant->SA_Matricule);
-        if (const DayNumber depart = departAvantLaSession(*participant, session_))
-            nom_ += programText(u"FORPAR").arg(FormateDate(depart));
-        heures_ = participation.heures();
-        reel_ = totalDe(participation.couts)[Cout::ReelIndividuel];
-        total_ = TActualisationCout::CoutParticipant(*participant, false);
-    }
-
-    const F_FORMATION session_;
-    const SalariesCaches caches_{DroitFormation::Participants};
-    QString titre_;
-    QString nom_;
-    double heures_ = 0;
-    double reel_ = 0;
-    double total_ = 0;
-};
-
-} // namespace
-
-void PARTIC_L_ListeParticipants(const F_FORMATION& session)
-{
-    OuvreEcran(Liste, std::make_shared<ListeParticipants>(session), {.alwaysModal = true});
-}
-
-void PARTIC_G_InscritSalaries(const F_FORMATION& session)
-{
-    EnsembleMarques choisis;
-    QString matricule;
-    if (estClose(session) || !SAL_L_ChoisitSalarie(matricule, {.ecran = EcranChoixSalaries,
-                                                               .genre = GenreListe::ChoixMultiple,
-                                                               .marques = &choisis}))
-        return;
-    const auto salaries = openFile<F_SAL>();
-    const SessionDeFormation complete = readSession(session);
-    for (PositionMarque at = 0; SELECT_LitSuivant(at, salaries, &choisis);) {
-        const F_SAL salarie = *salaries;
-        if (canTakePart(session, salarie) && !saveInscription(inscrit(complete, salarie), session))
-            refuse(InscriptionRefusee,
-                   libelleDeFormation(NatureCode::Salarie, salarie.SA_Matricule));
-    }
 }
 
 void registerParticipants()
@@ -855,21 +502,19 @@ void registerParticipants()
             return participant;
         return F_PARTICIPANT();
     };
-    declareScreenSample(Liste,
+    declareScreenSample(EcranDesParticipants::Liste,
                         [=] { PARTIC_L_ListeParticipants(formationDe(premiere().FO_Formation)); });
-    declareScreenSample(FicheDuParticipant, [=] {
+    declareScreenSample(EcranDesParticipants::Fiche, [=] {
         const F_PARTICIPANT participant = premiere();
-        OuvreEcran(FicheDuParticipant,
+        OuvreEcran(EcranDesParticipants::Fiche,
                    std::make_shared<FicheParticipant>(OptionsFiche{.record = participant.NoEnreg},
                                                       formationDe(participant.FO_Formation)),
                    {.modes = GrilleDeCouts::modes(GrilleDeCouts::Genre::Participant)});
     });
-    declareScreenSample(AbsencesDUneDate, [=] {
+    declareScreenSample(EcranDesParticipants::AbsencesDUneDate, [=] {
         const Participation participation = readParticipation(premiere());
-        OuvreEcran(AbsencesDUneDate,
-                   std::make_shared<AbsencesDuJour>(participation.dates.empty()
-                                                        ? DateDeParticipation()
-                                                        : participation.dates.front()));
+        saisitAbsencesDuJour(participation.dates.empty() ? DateDeParticipation()
+                                                         : participation.dates.front());
     });
 }
 

@@ -4,7 +4,7 @@
 #include "core/datamodel/records/F_PARFOR_PER.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/session_costs.h"
 #include "core/printing/import/exported_line.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"

@@ -37,6 +37,9 @@ constexpr int PremierePage = 26160; // of a session; each page has its own
 constexpr int NombreDePages = 5;
 } // namespace DroitFormation
 
+// Tells why something isn't done; false.
+bool refuseFormation(int message, const QString& detail = {});
+
 // ORGFOR_, PARCAL_, STAGE_: the providers, the training periods and the catalogue.
 void ORGFOR_L_GereOrganismes();
 void PARCAL_L_GerePeriodes();

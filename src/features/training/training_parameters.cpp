@@ -3,9 +3,10 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/records/F_PARFOR_PER.h"
+#include "core/datamodel/records/F_STAGE.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/sheets/sheets.h"
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/session_costs.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/commands.h"
@@ -119,12 +120,12 @@ private:
     {
         const auto& p = general_.PF_.FORM_;
         if (p.DerCloture >= p.EnCours)
-            return refuse(ExerciceACorriger);
+            return refuseFormation(ExerciceACorriger);
         for (std::size_t i = 0; i < etapes_.size(); ++i) {
             const auto code = [&](std::size_t rang) { return etapes_[rang].FE_.FORM_.CodeEtape; };
             for (std::size_t j = 0; j < i; ++j) {
                 if (!code(i).isBlank() && code(i) == code(j))
-                    return refuse(EtapeEnDouble);
+                    return refuseFormation(EtapeEnDouble);
             }
         }
         const std::map<QString, ShortString<3>> codes = codesChanges();
@@ -132,7 +133,7 @@ private:
             if (nouveau.isBlank() && anyRecord<F_FORMATION>([&](const F_FORMATION& session) {
                     return session.FO_Statut.text() == ancien;
                 }))
-                return refuse(EtapeSansCode, ancien);
+                return refuseFormation(EtapeSansCode, ancien);
         }
         suisDansLesDossiers(codes);
         auto& formats = general_.PF_.FORM_;
@@ -143,7 +144,7 @@ private:
         for (const F_PARFOR_ETA& etape : etapes_) {
             *etapes = etape;
             if (!written(SMODIFIER(etapes)))
-                return refuse(MessageStandard::EcritureRefusee);
+                return refuseFormation(MessageStandard::EcritureRefusee);
         }
         // What the sessions of a closed exercise cost no longer changes: it is brought up to date
         // first.
@@ -152,14 +153,14 @@ private:
             (clos > dernierExerciceCloture() &&
              !actualiseCoutsDesSessions(
                  [=](const F_FORMATION& session) { return session.FO_Exercice <= clos; })))
-            return refuse(MessageStandard::EcritureRefusee);
+            return refuseFormation(MessageStandard::EcritureRefusee);
         Class_PARFOR_PG& parametres = SocieteCourante->DonneParforPG();
         parametres.CopieDepuisEnregistrement(general_);
         if (parametres.Sauve() && transaction.commit())
             return true;
         transaction.rollback();
         parametres.Charge();
-        return refuse(MessageStandard::EcritureRefusee);
+        return refuseFormation(MessageStandard::EcritureRefusee);
     }
 
     // The codes that steps had, with those that they have now.
@@ -199,12 +200,6 @@ private:
                 return false;
         }
         return true;
-    }
-
-    static bool refuse(int message, const QString& detail = {})
-    {
-        MAIN_AfficheMessage(Boite::Information, message, detail);
-        return false;
     }
 
     F_PARFOR_PG general_;

@@ -30,6 +30,7 @@
 #include "core/payroll/staff/employee_edit.h"
 #include "core/platform/paths.h"
 #include "core/runtime/texts.h"
+#include "scenarios/lawful_year.h"
 #include "support/core/sandbox.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -149,6 +150,52 @@ TEST_F(PlanLoading, EachSumPaidIsOnOneLineOfTheSettlement)
     }
 }
 
+QString sourceFile(const QString& path)
+{
+    return QFileInfo(QFileInfo(dataFolder() + "messages").canonicalPath()).path() + '/' + path;
+}
+
+// A company of before takes them by that list.
+TEST_F(PlanLoading, TheGuideNamesEachDatedFigure)
+{
+    ASSERT_TRUE(ChargePlanStandard());
+    const QString guide = QString::fromUtf8(contentOf(sourceFile("docs/guide/plan.md")));
+    DonneesDePaie donnees;
+    int count = 0;
+    for (const F_CST& constant : all<F_CST>()) {
+        if (!derniereDate(donnees, constant))
+            continue;
+        const QString code = constant.CT_Code.text().trimmed();
+        EXPECT_TRUE(guide.contains('`' + code + '`'))
+            << "docs/guide/plan.md lacks " << code.toStdString()
+            << " among « les chiffres de la loi, chacun à sa date »";
+        ++count;
+    }
+    EXPECT_GT(count, 0);
+}
+
+TEST_F(PlanLoading, EachContributionIsDeclaredAndPrintedWhole)
+{
+    ASSERT_TRUE(ChargePlanStandard());
+    std::set<std::pair<int, QString>> known;
+    for (const F_TAB& code : all<F_TAB>()) {
+        if (code.TA_TypeTable == TypeTable::CodeDUCS)
+            known.emplace(code.TA_Caisse, code.TA_Code.text().trimmed());
+    }
+    for (const F_RUB& item : all<F_RUB>()) {
+        const QString code = item.RU_CodeDUCS.text().trimmed();
+        EXPECT_TRUE(code.isEmpty() || known.contains({item.RU_Caisse, code}))
+            << item.RU_Rubrique << ": codes-ducs.txt lacks " << code.toStdString();
+        const auto isGiven = [](const Operand& value) {
+            return value.isCode() || value.value() != 0;
+        };
+        const bool ofEmployee =
+            isGiven(item.RU_Elements_.TauxSalarial) || isGiven(item.RU_Elements_.MontantSal);
+        EXPECT_FALSE(ofEmployee && item.RU_CodeMemo.text() == "CHARG")
+            << item.RU_Rubrique << ": CHARG prints the employer's share alone";
+    }
+}
+
 // The rules know items by number, and tell by a value that nobody typed one.
 TEST_F(PlanLoading, WhatTheRulesNameIsInThePlan)
 {
@@ -156,8 +203,7 @@ TEST_F(PlanLoading, WhatTheRulesNameIsInThePlan)
     std::set<int> items;
     for (const F_RUB& item : all<F_RUB>())
         items.insert(item.RU_Rubrique);
-    QFile numbers(QFileInfo(QFileInfo(dataFolder() + "messages").canonicalPath()).path() +
-                  "/src/core/payroll/constants/item_numbers.h");
+    QFile numbers(sourceFile("src/core/payroll/constants/item_numbers.h"));
     ASSERT_TRUE(numbers.open(QFile::ReadOnly));
     static const QRegularExpression named(R"(constexpr int (\w+) = (\d+);)");
     int count = 0;
@@ -325,23 +371,19 @@ protected:
 TEST_F(StandardPlan, FollowsTheRulesForAnyGross)
 {
     hirePaid("1", 0, ModeleCadre);
-    constexpr double P = 4005;
     for (const double brut :
          {0.0, 812.37, 4004.99, 4005.01, 9876.54, 16020.0, 16020.5, 32040.0, 5e4}) {
         pay(brut);
-        const double t1 = std::min(brut, P), t4 = std::min(brut, 4 * P);
-        const double t2 = std::min(brut, 8 * P) - t1, cet = brut > P ? t1 + t2 : 0;
-        const double csg = 0.9825 * t4 + (brut - t4) + 0.015 * t1 + 20;
-        const double salarial =
-            (10.91 * t1 + 0.40 * brut + 9.72 * t2 + 0.14 * cet + 0.024 * t4 + 9.70 * csg) / 100 +
-            20;
-        const double patronal =
-            (22.906 * brut + 16.16 * t1 + 14.57 * t2 + 0.21 * cet + 4.286 * t4) / 100 + 20;
-        EXPECT_NEAR(cumul(Cumul::CotisationsSalariales), salarial, 0.05) << brut;
-        const double relieved = patronal - reduction();
-        EXPECT_NEAR(cumul(Cumul::CotisationsPatronales), relieved, 0.05) << brut;
-        EXPECT_NEAR(cumul(Cumul::NetImposable), cumul(Cumul::NetAPayer) + value(7110) + 20, 1e-6);
-        EXPECT_NEAR(cumul(Cumul::CoutTotal), brut + relieved, 0.05);
+        const MonthOfPay due = LawfulYear({.staff = 5, .manager = true}).pay(brut);
+        for (const PayLine& line : due.lines) {
+            EXPECT_NEAR(value(line.item), line.employee, 0.011) << brut << ' ' << line.item;
+            EXPECT_NEAR(employer(line.item), line.employer, 0.011) << brut << ' ' << line.item;
+        }
+        // No other line bears anything.
+        EXPECT_NEAR(cumul(Cumul::CotisationsSalariales), due.employee, 0.05) << brut;
+        EXPECT_NEAR(cumul(Cumul::CotisationsPatronales), due.employer, 0.05) << brut;
+        EXPECT_NEAR(cumul(Cumul::NetImposable), due.taxable, 0.05) << brut;
+        EXPECT_NEAR(cumul(Cumul::CoutTotal), brut + due.employer, 0.05) << brut;
     }
 }
 

@@ -10,7 +10,9 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/training/counted_hours.h"
 #include "core/payroll/training/missed_sessions.h"
+#include "core/payroll/training/planned_sessions.h"
 #include "core/payroll/training/session_changes.h"
+#include "core/payroll/training/session_costs.h"
 #include "core/runtime/amounts.h"
 #include "support/payroll/month_fixture.h"
 

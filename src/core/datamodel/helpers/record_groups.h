@@ -3,6 +3,7 @@
 
 #include "core/database/record_file.h"
 
+#include <functional>
 #include <vector>
 
 namespace ravo {
@@ -32,6 +33,16 @@ template <RecordLayout R, typename Belongs, typename Change>
             return false;
     }
     return file.status() != Status::Failed;
+}
+
+// What a column of theirs comes to.
+template <typename Rows, typename Column>
+double sumColumn(const Rows& rows, Column column)
+{
+    double total = 0;
+    for (const auto& row : rows)
+        total += std::invoke(column, row);
+    return total;
 }
 
 template <RecordLayout R, typename Belongs>

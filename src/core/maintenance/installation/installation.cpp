@@ -10,6 +10,7 @@
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/letters/letter_templates.h"
+#include "core/payroll/plan/fund_codes_page.h"
 #include "core/payroll/selection/field_dictionary.h"
 #include "core/platform/archives.h"
 #include "core/platform/paths.h"
@@ -212,7 +213,9 @@ void install(const Installation& installation)
     writeAssistants();
     require(!installation.assistant || setAssistantDeLInstallation(*installation.assistant),
             PrefixeProgramme() + ".INI");
-    copySources("documents", {}); // what menus open with the desktop's own programs
+    // What menus open with the desktop's own programs.
+    copySources("documents", {});
+    require(replaceFile("DUCS-CODES.HTML", pageDesCodesDeCaisse().toUtf8()), "DUCS-CODES.HTML");
     copySources("web-form", "WEBFORM/");
     copyTree("portal", {});
     require(!installation.portail || setModePortail(*installation.portail),

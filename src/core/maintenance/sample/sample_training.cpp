@@ -14,7 +14,8 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/maintenance/sample/sample_readers.h"
 #include "core/maintenance/sample/sample_steps.h"
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/planned_sessions.h"
+#include "core/payroll/training/session_costs.h"
 #include "core/runtime/exceptions.h"
 
 namespace ravo::sample {

@@ -8,6 +8,7 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/recording.h"
+#include "core/payroll/events/remaining_absence.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"

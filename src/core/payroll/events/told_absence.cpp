@@ -10,9 +10,9 @@
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/remaining_absence.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
-#include "core/runtime/calendar.h"
 
 #include <cmath>
 #include <optional>
@@ -23,22 +23,6 @@ namespace ravo {
 namespace {
 
 constexpr double negligible = 0.005;
-
-// Each day has two halves.
-struct Demies {
-    int debut;
-    int fin;
-
-    bool touche(const Demies& autre) const { return debut <= autre.fin && autre.debut <= fin; }
-    bool operator==(const Demies&) const = default;
-};
-
-Demies demiesDe(const F_GHRSAL& e)
-{
-    const Demies entieres{2 * e.EV_PeriodeDebut, 2 * e.EV_PeriodeFin + 1};
-    const Demies demies{entieres.debut + (e.EV_ApresMidi != 0), entieres.fin - (e.EV_Matin != 0)};
-    return demies.debut <= demies.fin ? demies : entieres;
-}
 
 bool hasHoraires(const F_GHRSAL& e)
 {
@@ -126,130 +110,6 @@ Partage partageEntreLesBulletins(ContexteEvaluation& contexte, const PartiesDAbs
     }
     return partage;
 }
-
-// --- What is left once payslips have taken some of its days
-
-void setDemies(F_GHRSAL& e, Demies demies)
-{
-    const Demies avant = demiesDe(e);
-    e.EV_PeriodeDebut = DayNumber(demies.debut / 2);
-    e.EV_ApresMidi = Byte(demies.debut % 2);
-    e.EV_PeriodeFin = DayNumber(demies.fin / 2);
-    e.EV_Matin = Byte(demies.fin % 2 == 0);
-    if (avant.debut != demies.debut)
-        e.EV_HeureDebut = 0;
-    if (avant.fin != demies.fin)
-        e.EV_HeureFin = 0;
-}
-
-// The part of its number that falls on these days.
-double nombreEntre(ContexteEvaluation& contexte, F_GHRSAL entier, Demies demies)
-{
-    const Demies siennes = demiesDe(entier);
-    const Demies communes{std::max(siennes.debut, demies.debut), std::min(siennes.fin, demies.fin)};
-    const double nombre =
-        entier.CT_Nombre.isCode() ? valeurEvenement(entier) : entier.CT_Nombre.value();
-    if (communes == siennes)
-        return nombre;
-    entier.CT_Nombre = Operand::ofValue(nombre, Operand::Entered | NombrePartage);
-    F_GHRSAL part = entier;
-    setDemies(part, communes);
-    partageSelonLesDates(contexte, entier, part);
-    return part.CT_Nombre.value();
-}
-
-class Reste {
-public:
-    Reste(ContexteEvaluation& contexte, const F_GHRSAL& dite, const std::vector<F_GHRSAL>& payees)
-        : contexte_(contexte), dite_(dite), demies_(demiesDe(dite)),
-          prises_(demies_.fin - demies_.debut + 1)
-    {
-        for (const F_GHRSAL& payee : payees) {
-            if (demiesDe(payee).touche(demies_))
-                take(payee);
-        }
-    }
-
-    std::vector<F_GHRSAL> parts()
-    {
-        if (std::ranges::count(prises_, true) == 0)
-            return {dite_};
-        std::vector<F_GHRSAL> parts;
-        for (int rang = 0; rang < std::ssize(prises_); ++rang) {
-            const int premier = rang;
-            while (rang < std::ssize(prises_) && !prises_[rang])
-                ++rang;
-            if (rang > premier)
-                add(parts, {demies_.debut + premier, demies_.debut + rang - 1});
-        }
-        shareNumber(parts);
-        return parts;
-    }
-
-private:
-    // What was given back since is to withhold again.
-    void take(const F_GHRSAL& payee)
-    {
-        const Demies siennes = demiesDe(payee);
-        const Demies communes{std::max(siennes.debut, demies_.debut),
-                              std::min(siennes.fin, demies_.fin)};
-        const std::vector<F_GHRSAL> duTemps = evenementsDeLaPeriode(
-            contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
-            {payee.EV_PeriodeDebut, payee.EV_PeriodeFin});
-        const bool someBack =
-            payee.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret ||
-            std::ranges::any_of(duTemps, [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; });
-        bool some = false;
-        for (int demie = communes.debut; demie <= communes.fin; ++demie) {
-            const auto jour = DayNumber(demie / 2);
-            if (someBack && estRendu(contexte_, duTemps, payee.NE_CodeNature, jour))
-                continue;
-            prises_[demie - demies_.debut] = some = true;
-        }
-        if (some)
-            nombrePris_ += nombreEntre(
-                contexte_, payee.NE_CodeNature == dite_.NE_CodeNature ? payee : dite_, communes);
-    }
-
-    // The days off after a leave that was taken went with it.
-    void add(std::vector<F_GHRSAL>& parts, Demies demies)
-    {
-        F_GHRSAL part = dite_;
-        setDemies(part, demies);
-        const F_GHR* nature = contexte_.donnees->nature(dite_.NE_CodeNature);
-        if (nature && nature->NE_ImprimableBulletin &&
-            prochainJourTravaille(contexte_, part.EV_PeriodeDebut) > part.EV_PeriodeFin)
-            return;
-        if (demies.debut != demies_.debut && demies.debut % 2 == 0)
-            part.EV_FlagsControl.set(EtatEvenement::Suite);
-        parts.push_back(part);
-    }
-
-    void shareNumber(std::vector<F_GHRSAL>& parts)
-    {
-        const F_GHR* nature = contexte_.donnees->nature(dite_.NE_CodeNature);
-        const Operand& nombre = dite_.CT_Nombre;
-        if (nombre.isCode() || (nature && nature->NE_NombreParJour))
-            return;
-        F_GHRSAL entiere = dite_;
-        entiere.CT_Nombre.flags |= NombrePartage;
-        const double reste = nombre.value() - nombrePris_;
-        if (reste < negligible)
-            return parts.clear();
-        for (F_GHRSAL& part : parts) {
-            if (parts.size() > 1)
-                partageSelonLesDates(contexte_, entiere, part);
-            else
-                part.CT_Nombre = Operand::ofValue(reste, nombre.flags | NombrePartage);
-        }
-    }
-
-    ContexteEvaluation& contexte_;
-    const F_GHRSAL& dite_;
-    const Demies demies_;
-    std::vector<bool> prises_;
-    double nombrePris_ = 0;
-};
 
 // --- What a file corrects once closed payslips have counted it
 
@@ -446,23 +306,149 @@ void rattacheAuxPayees(std::vector<F_GHRSAL>& parties, const std::vector<F_GHRSA
     }
 }
 
+// What is told beside what is on file of its days.
+class Confrontation {
+public:
+    Confrontation(ContexteEvaluation& contexte, const F_GHRSAL& dite,
+                  const std::function<bool(const F_GHRSAL&)>& estAvant,
+                  std::span<const F_GHRSAL> voisines)
+        : contexte_(contexte), dite_(dite), estAvant_(estAvant), voisines_(voisines),
+          nature_(contexte.donnees->nature(dite.NE_CodeNature)),
+          isAbsence_(nature_ && nature_->NE_TypeNombre == TypeNature::Absences),
+          counts_(valideDu(dite.EV_PeriodeFin) >= premierJourOuvert(nature_, *contexte.fiche))
+    {
+    }
+
+    AbsenceDite run()
+    {
+        for (const PartiesDAbsence& parties : absencesConnues(contexte_, dite_, estAvant_)) {
+            if (!confronte(parties))
+                return {.issue = AbsenceDite::DejaEnregistree, .connue = parties};
+        }
+        reponse_.reste = partiesRestantes(contexte_, dite_, payees_);
+        if (!reponse_.reste.empty())
+            rattacheAuxPayees(reponse_.reste, payees_);
+        else if (!corrigeLeNombre())
+            return {.issue = AbsenceDite::DejaEnregistree, .connue = reponse_.remplacees};
+        rendsLesJoursEnTrop(contexte_, dite_, payees_, isDeplacee_, voisines_, reponse_);
+        for (std::vector<F_GHRSAL>* parties : {&reponse_.rendues, &reponse_.reste}) {
+            for (F_GHRSAL& partie : *parties)
+                partie.EV_DateValidite = valideDu(partie.EV_PeriodeFin);
+        }
+        conclus();
+        return reponse_;
+    }
+
+private:
+    DayNumber valideDu(DayNumber fin) const
+    {
+        return dite_.EV_DateValidite != 0 ? dite_.EV_DateValidite.get()
+                                          : validiteDuJour(nature_, *contexte_.fiche, fin);
+    }
+
+    // Anything else than an absence, such as overtime, is of its dates as a whole.
+    bool isOfTheSameDays(const F_GHRSAL& connue) const
+    {
+        return isAbsence_ ? ontDesHeuresCommunes(connue, dite_)
+                          : demiesDe(connue) == demiesDe(dite_);
+    }
+
+    bool isToldAgain(const F_GHRSAL& connue, const PartiesDAbsence& parties,
+                     const Partage& partage) const
+    {
+        return (ditLaMemeChose(contexte_, connue, dite_) ||
+                (!partage.ouvertes.empty() &&
+                 ditLaMemeChose(contexte_, absenceEntiere(*contexte_.donnees, partage.ouvertes),
+                                dite_))) &&
+               (valeurEvenement(dite_) < 0 ||
+                std::abs(dejaCorrige(contexte_, parties)) < negligible);
+    }
+
+    // False when that absence says the same, and leaves nothing to enter.
+    bool confronte(const PartiesDAbsence& parties)
+    {
+        const F_GHRSAL connue = absenceEntiere(*contexte_.donnees, parties);
+        if (!isOfTheSameDays(connue))
+            return true;
+        // What an earlier file corrected counts with what it corrects, paid or not.
+        if (valeurEvenement(dite_) >= 0 && estUneCorrection(parties.front())) {
+            append(payees_, parties);
+            return true;
+        }
+        const Partage partage = partageEntreLesBulletins(contexte_, parties);
+        const bool again = isToldAgain(connue, parties, partage);
+        const bool neverCounted = partage.sansEffet.size() == parties.size();
+        if (again && !(counts_ && neverCounted))
+            return false;
+        if (!again && valeurEvenement(dite_) < 0)
+            return true;
+        isDeplacee_ |= isAbsence_ && estDeplacee(connue, dite_);
+        prendsLaPlaceDe(partage);
+        return true;
+    }
+
+    void prendsLaPlaceDe(const Partage& partage)
+    {
+        append(reponse_.sansEffet, partage.sansEffet);
+        append(payees_, partage.payees);
+        if (partage.ouvertes.empty())
+            return;
+        const F_GHRSAL& ouverte = partage.ouvertes.front();
+        if (ouverte.EV_FlagsControl.test(EtatEvenement::Importe) &&
+            !vientDUnArret(*contexte_.donnees, ouverte)) {
+            reponse_.remplacees.push_back(absenceEntiere(*contexte_.donnees, partage.ouvertes));
+            return;
+        }
+        reponse_.issue = AbsenceDite::Saisie;
+        reponse_.connue = partage.ouvertes;
+    }
+
+    // All its days are paid, but maybe with another number. False when an earlier file corrected it
+    // already.
+    bool corrigeLeNombre()
+    {
+        const double du = nombreEncoreDu(contexte_, dite_, payees_, estAvant_, voisines_);
+        if (du == 0)
+            return true;
+        const F_GHRSAL correction =
+            correctionDe(dite_, payees_.front(), {dite_.EV_PeriodeDebut, dite_.EV_PeriodeFin}, du);
+        if (reponse_.remplacees.size() == 1 &&
+            ditLaMemeChose(contexte_, reponse_.remplacees.front(), correction))
+            return false;
+        (du > 0 ? reponse_.reste : reponse_.rendues).push_back(correction);
+        return true;
+    }
+
+    void conclus()
+    {
+        if (reponse_.issue != AbsenceDite::AEntrer)
+            return;
+        if (reponse_.reste.empty() && reponse_.rendues.empty() && reponse_.remplacees.empty()) {
+            reponse_.issue = AbsenceDite::DejaPayee;
+            reponse_.connue = payees_;
+        } else if (isAbsence_) {
+            append(reponse_.remplacees, remplaceesDUneAutreNature(contexte_, dite_, estAvant_));
+        }
+    }
+
+    ContexteEvaluation& contexte_;
+    const F_GHRSAL& dite_;
+    const std::function<bool(const F_GHRSAL&)>& estAvant_;
+    const std::span<const F_GHRSAL> voisines_;
+    const F_GHR* const nature_;
+    const bool isAbsence_;
+    const bool counts_; // on the open payslip, or a later one
+    AbsenceDite reponse_;
+    std::vector<F_GHRSAL> payees_;
+    bool isDeplacee_ = false; // a paid one has other dates now
+};
+
 } // namespace
 
 bool estPaye(ContexteEvaluation& contexte, const F_GHRSAL& partie)
 {
     const F_GHR* nature = contexte.donnees->nature(partie.NE_CodeNature);
     return isFrozen(partie, nature, *contexte.fiche) && isCounted(*contexte.donnees, partie);
-}
-
-std::vector<F_GHRSAL> resteDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence,
-                                      const std::vector<F_GHRSAL>& autres)
-{
-    std::vector<F_GHRSAL> parties = Reste(contexte, absence, autres).parts();
-    for (F_GHRSAL& partie : parties)
-        partie.EV_FlagsControl.set(EtatEvenement::Suite,
-                                   absence.EV_FlagsControl.test(EtatEvenement::Suite) &&
-                                       partie.EV_PeriodeDebut == absence.EV_PeriodeDebut);
-    return parties;
 }
 
 std::vector<F_GHRSAL> joursARendre(ContexteEvaluation& contexte, const F_GHRSAL& payee,
@@ -502,80 +488,7 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
                               const std::function<bool(const F_GHRSAL&)>& estAvant,
                               std::span<const F_GHRSAL> voisines)
 {
-    DonneesDePaie& donnees = *contexte.donnees;
-    const F_GHR* nature = donnees.nature(dite.NE_CodeNature);
-    // Anything else, such as overtime, is of its dates as a whole.
-    const bool isAbsence = nature && nature->NE_TypeNombre == TypeNature::Absences;
-    const auto valideDu = [&](DayNumber fin) {
-        return dite.EV_DateValidite != 0 ? dite.EV_DateValidite.get()
-                                         : validiteDuJour(nature, *contexte.fiche, fin);
-    };
-    const bool counts = valideDu(dite.EV_PeriodeFin) >= premierJourOuvert(nature, *contexte.fiche);
-
-    AbsenceDite reponse;
-    std::vector<F_GHRSAL> payees;
-    bool deplacee = false;
-    for (const PartiesDAbsence& parties : absencesConnues(contexte, dite, estAvant)) {
-        const F_GHRSAL connue = absenceEntiere(donnees, parties);
-        if (isAbsence ? !ontDesHeuresCommunes(connue, dite) : demiesDe(connue) != demiesDe(dite))
-            continue;
-        // What an earlier file corrected counts with what it corrects, paid or not.
-        if (valeurEvenement(dite) >= 0 && estUneCorrection(parties.front())) {
-            append(payees, parties);
-            continue;
-        }
-        const Partage partage = partageEntreLesBulletins(contexte, parties);
-        const bool again =
-            (ditLaMemeChose(contexte, connue, dite) ||
-             (!partage.ouvertes.empty() &&
-              ditLaMemeChose(contexte, absenceEntiere(donnees, partage.ouvertes), dite))) &&
-            (valeurEvenement(dite) < 0 || std::abs(dejaCorrige(contexte, parties)) < negligible);
-        const bool neverCounted = partage.sansEffet.size() == parties.size();
-        if (again && !(counts && neverCounted))
-            return {.issue = AbsenceDite::DejaEnregistree, .connue = parties};
-        if (!again && valeurEvenement(dite) < 0)
-            continue;
-        append(reponse.sansEffet, partage.sansEffet);
-        append(payees, partage.payees);
-        deplacee |= isAbsence && estDeplacee(connue, dite);
-        if (partage.ouvertes.empty())
-            continue;
-        const F_GHRSAL& ouverte = partage.ouvertes.front();
-        if (!ouverte.EV_FlagsControl.test(EtatEvenement::Importe) ||
-            vientDUnArret(donnees, ouverte)) {
-            reponse.issue = AbsenceDite::Saisie;
-            reponse.connue = partage.ouvertes;
-        } else {
-            reponse.remplacees.push_back(absenceEntiere(donnees, partage.ouvertes));
-        }
-    }
-    reponse.reste = Reste(contexte, dite, payees).parts();
-    if (reponse.reste.empty()) {
-        const double du = nombreEncoreDu(contexte, dite, payees, estAvant, voisines);
-        if (du != 0) {
-            const F_GHRSAL correction =
-                correctionDe(dite, payees.front(), {dite.EV_PeriodeDebut, dite.EV_PeriodeFin}, du);
-            if (reponse.remplacees.size() == 1 &&
-                ditLaMemeChose(contexte, reponse.remplacees.front(), correction))
-                return {.issue = AbsenceDite::DejaEnregistree, .connue = reponse.remplacees};
-            (du > 0 ? reponse.reste : reponse.rendues).push_back(correction);
-        }
-    } else {
-        rattacheAuxPayees(reponse.reste, payees);
-    }
-    rendsLesJoursEnTrop(contexte, dite, payees, deplacee, voisines, reponse);
-    for (F_GHRSAL& rendue : reponse.rendues)
-        rendue.EV_DateValidite = valideDu(rendue.EV_PeriodeFin);
-    for (F_GHRSAL& part : reponse.reste)
-        part.EV_DateValidite = valideDu(part.EV_PeriodeFin);
-    if (reponse.issue == AbsenceDite::AEntrer && reponse.reste.empty() && reponse.rendues.empty() &&
-        reponse.remplacees.empty()) {
-        reponse.issue = AbsenceDite::DejaPayee;
-        reponse.connue = payees;
-    }
-    if (reponse.issue == AbsenceDite::AEntrer && isAbsence)
-        append(reponse.remplacees, remplaceesDUneAutreNature(contexte, dite, estAvant));
-    return reponse;
+    return Confrontation(contexte, dite, estAvant, voisines).run();
 }
 
 bool retireLesRemplacees(ContexteEvaluation& contexte, const AbsenceDite& dite)

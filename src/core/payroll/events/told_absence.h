@@ -41,9 +41,6 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
                               const std::function<bool(const F_GHRSAL&)>& estAvant,
                               std::span<const F_GHRSAL> voisines = {});
 
-// The parts of an absence that have no day of these others.
-std::vector<F_GHRSAL> resteDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence,
-                                      const std::vector<F_GHRSAL>& autres);
 // What gives back the days of a paid absence that are among these, unless it was given back since.
 std::vector<F_GHRSAL> joursARendre(ContexteEvaluation& contexte, const F_GHRSAL& payee,
                                    Periode jours);

@@ -138,6 +138,7 @@ struct SemaineTapee {
     Events evenements;
     double total = 0;
     double contrat = 0;
+    double legales = 0;
     PostesConnus connus = PostesConnus::Aujourdhui;
 };
 
@@ -165,11 +166,11 @@ double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prev
     return std::abs(moyenne - contrat) <= rounding ? siennes : contrat;
 }
 
-double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine, double legales)
+double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine)
 {
-    return semaine.contrat >= legales
+    return semaine.contrat >= semaine.legales
                ? 0
-               : std::min(semaine.total, legales) -
+               : std::min(semaine.total, semaine.legales) -
                      std::max(semaine.contrat, prevues.somme(semaine.periode));
 }
 
@@ -401,57 +402,90 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
         std::ranges::copy(courts.jours, std::back_inserter(manquantes.jours));
 }
 
+// What a week has to compare with his contract.
+struct HeuresConnues {
+    bool isTyped = false; // somebody typed the hours worked, or a file gave them
+    DeuxHoraires horaires;
+    double datees = 0; // of a part-timer
+
+    bool any() const { return isTyped || horaires.differents || datees > 0; }
+};
+
+HeuresConnues heuresConnues(ContexteEvaluation& contexte, Periode worked, Events all, Events base)
+{
+    const bool isTyped = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
+        return countsAsWork(contexte, e) &&
+               (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
+    });
+    const bool isPartTime = estATempsPartiel(contratConvenu(contexte, worked.debut).heures);
+    return {isTyped, deuxHoraires(contexte, worked),
+            isPartTime ? sommeDesHeuresDatees(contexte, all) : 0};
+}
+
+// `contrat`: on average, when his weeks take turns.
+void addAuDelaDuContrat(HeuresAuDela& auDela, const HeuresPrevues& prevues,
+                        const SemaineTapee& semaine, const HeuresConnues& connues, double contrat)
+{
+    const auto& [isTyped, horaires, datees] = connues;
+    const double complementaires = isTyped ? auDelaDuContrat(prevues, semaine) : 0;
+    add(auDela, semaine.periode, complementaires);
+    const double sansMajoration = std::min(semaine.total, contrat) - semaine.legales;
+    if (horaires.differents && sansMajoration > NegligibleHours &&
+        auDela.sansMajoration.heures == 0)
+        auDela.sansMajoration = {semaine.periode, sansMajoration};
+    const double presqueLegales = semaine.legales - NegligibleHours;
+    const bool entreDeux =
+        isTyped && horaires.differents && horaires.tempsPartiels && contrat > presqueLegales;
+    if (semaine.total + datees > presqueLegales && auDela.tempsPlein.debut == 0 &&
+        (complementaires + datees > NegligibleHours || entreDeux))
+        auDela.tempsPlein = semaine.periode;
+}
+
+void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
+                const F_PARFOR_GHR_PHS& heuresSup, Periode periode, Events all, PostesConnus connus)
+{
+    const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
+    if (!worked)
+        return;
+    const Events base = deSesSejours(contexte, all);
+    const HeuresConnues connues = heuresConnues(contexte, *worked, all, base);
+    if (!connues.any())
+        return;
+    const double contrat = heuresDuContrat(contexte, heuresSup, *worked) *
+                           partDeLaPeriode(contexte, heuresSup, *worked);
+    if (contrat <= 0)
+        return;
+    const HeuresPrevues prevues(contexte, periode);
+    const double total = connues.isTyped
+                             ? heuresTravaillees(contexte, base, *worked, connus).total
+                             : prevues.somme(*worked) - heuresRetenues(contexte, *worked, connus);
+    const double sienne = heuresDeSaSemaine(contexte, prevues, periode, contrat);
+    const double legales = heuresLegales(contexte, heuresSup);
+    const SemaineTapee semaine{periode, base, total, sienne, legales, connus};
+    addAuDelaDuContrat(trouvees.auDelaDuContrat, prevues, semaine, connues, contrat);
+    if (!connues.isTyped)
+        return;
+    add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine));
+    addManquantes(trouvees.manquantes, contexte, prevues, semaine, *worked);
+}
+
+// Those that a payslip had paid by then.
+Events payesLe(ContexteEvaluation& contexte, Events all, DayNumber jour)
+{
+    const auto tardifs = std::ranges::stable_partition(all, [&](const F_GHRSAL& e) {
+        return e.EV_DateValidite <= jour && isPaidEvent(contexte, e);
+    });
+    return Events(all.begin(), tardifs.begin());
+}
+
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range, PostesConnus connus, DayNumber connuesLe)
 {
     HeuresNonPayees trouvees;
     const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
-        if (connus == PostesConnus::QuandPayes) {
-            const auto tardifs = std::ranges::stable_partition(all, [&](const F_GHRSAL& e) {
-                return e.EV_DateValidite <= connuesLe && isPaidEvent(contexte, e);
-            });
-            all = Events(all.begin(), tardifs.begin());
-        }
-        const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
-        const Events base = worked ? deSesSejours(contexte, all) : Events();
-        const bool isTyped = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
-            return countsAsWork(contexte, e) &&
-                   (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
-        });
-        const DeuxHoraires deux = worked ? deuxHoraires(contexte, *worked) : DeuxHoraires();
-        const double datees =
-            worked && estATempsPartiel(contratConvenu(contexte, worked->debut).heures)
-                ? sommeDesHeuresDatees(contexte, all)
-                : 0;
-        if (!isTyped && !deux.differents && datees <= 0)
-            return;
-        const double contrat = heuresDuContrat(contexte, heuresSup, *worked) *
-                               partDeLaPeriode(contexte, heuresSup, *worked);
-        if (contrat <= 0)
-            return;
-        const HeuresPrevues prevues(contexte, periode);
-        const double total =
-            isTyped ? heuresTravaillees(contexte, base, *worked, connus).total
-                    : prevues.somme(*worked) - heuresRetenues(contexte, *worked, connus);
-        HeuresAuDela& auDela = trouvees.auDelaDuContrat;
-        const double legales = heuresLegales(contexte, heuresSup);
-        const double sansMajoration = std::min(total, contrat) - legales;
-        if (deux.differents && sansMajoration > NegligibleHours &&
-            auDela.sansMajoration.heures == 0)
-            auDela.sansMajoration = {periode, sansMajoration};
-        const double siennes = heuresDeSaSemaine(contexte, prevues, periode, contrat);
-        const SemaineTapee semaine{periode, base, total, siennes, connus};
-        const double complementaires = isTyped ? auDelaDuContrat(prevues, semaine, legales) : 0;
-        add(trouvees.auDelaDuContrat, periode, complementaires);
-        const bool entreDeux =
-            isTyped && deux.differents && deux.tempsPartiels && contrat > legales - NegligibleHours;
-        if (total + datees > legales - NegligibleHours && auDela.tempsPlein.debut == 0 &&
-            (complementaires + datees > NegligibleHours || entreDeux))
-            auDela.tempsPlein = periode;
-        if (!isTyped)
-            return;
-        add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine));
-        addManquantes(trouvees.manquantes, contexte, prevues, semaine, *worked);
+        if (connus == PostesConnus::QuandPayes)
+            all = payesLe(contexte, all, connuesLe);
+        addSemaine(trouvees, contexte, heuresSup, periode, all, connus);
     };
     forEachOvertimePeriod(contexte, groupe, range, visit);
     return trouvees;

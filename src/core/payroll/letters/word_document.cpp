@@ -69,82 +69,116 @@ bool fetchesItsAddress(const QString& instruction)
     return instruction.contains(pattern);
 }
 
-struct OpenField {
-    std::size_t first = 0;
-    QString instruction;
-    std::optional<std::size_t> result; // the first run of what it showed
-    bool showsResult = false;
-    bool isText = true; // the instruction, with no other field in it than those of the merge
-};
+void markFields(std::vector<XmlNode>& nodes, QStringList& refused);
 
-// Replaces the fields that depend on the merge among these nodes, and inside them, by their mark.
-// Those that cannot be worked out go to `refused`.
-void markFields(std::vector<XmlNode>& nodes, QStringList& refused)
-{
-    splitRuns(nodes);
-    std::vector<XmlNode> kept;
-    std::vector<OpenField> open;
-    for (XmlNode& node : nodes) {
-        markFields(node.children, refused);
-        if (node.name == "w:fldSimple") {
-            const QString instruction = node.attribute("w:instr");
-            const MergeKind kind = kindOfField(instruction);
-            if (kind == MergeKind::Unknown)
-                refused << instruction;
-            if (kind == MergeKind::Value) {
-                kept.push_back(runLike(node.child("w:r"), "w:t", marked(instruction)));
-                continue;
-            }
-        }
+// Replaces the fields that depend on the merge among the nodes that it is given, and inside them,
+// by their mark. Those that cannot be worked out go to `refused`.
+class FieldMarker {
+public:
+    explicit FieldMarker(QStringList& refused) : refused_(refused) {}
+
+    void add(XmlNode node)
+    {
+        markFields(node.children, refused_);
+        if (node.name == "w:fldSimple" && replaceSimpleField(node))
+            return;
         const XmlNode* mark = node.name == "w:r" ? node.child("w:fldChar") : nullptr;
         const QString type = mark ? mark->attribute("w:fldCharType") : QString();
         if (type == "begin")
-            open.push_back({kept.size()});
-        if (!open.empty() && type.isEmpty() && node.name == "w:r") {
-            OpenField& field = open.back();
-            if (field.showsResult && !field.result)
-                field.result = kept.size();
-            if (const XmlNode* code = node.child("w:instrText"))
-                field.instruction += code->content();
-            else
-                field.isText &= field.showsResult;
-        }
-        if (type == "separate" && !open.empty())
-            open.back().showsResult = true;
-        kept.push_back(std::move(node));
-        if (type != "end" || open.empty())
-            continue;
+            open_.push_back({kept_.size()});
+        else if (type == "separate" && !open_.empty())
+            open_.back().showsResult = true;
+        else if (type.isEmpty() && node.name == "w:r" && !open_.empty())
+            continueField(open_.back(), node);
+        kept_.push_back(std::move(node));
+        if (type == "end" && !open_.empty())
+            endField();
+    }
 
-        const OpenField ended = std::move(open.back());
-        open.pop_back();
-        const bool inAddress = std::ranges::any_of(open, [](const OpenField& outer) {
+    std::vector<XmlNode> finish()
+    {
+        // One that goes on in the next paragraph.
+        for (const OpenField& field : open_) {
+            if (kindOfField(field.instruction) != MergeKind::None)
+                refused_ << field.instruction;
+        }
+        return std::move(kept_);
+    }
+
+private:
+    struct OpenField {
+        std::size_t first = 0;
+        QString instruction;
+        std::optional<std::size_t> result; // the first run of what it showed
+        bool showsResult = false;
+        bool isText = true; // the instruction, with no other field in it than those of the merge
+    };
+
+    bool replaceSimpleField(const XmlNode& node)
+    {
+        const QString instruction = node.attribute("w:instr");
+        const MergeKind kind = kindOfField(instruction);
+        if (kind == MergeKind::Unknown)
+            refused_ << instruction;
+        if (kind != MergeKind::Value)
+            return false;
+        kept_.push_back(runLike(node.child("w:r"), "w:t", marked(instruction)));
+        return true;
+    }
+
+    void continueField(OpenField& field, const XmlNode& run) const
+    {
+        if (field.showsResult && !field.result)
+            field.result = kept_.size();
+        if (const XmlNode* code = run.child("w:instrText"))
+            field.instruction += code->content();
+        else
+            field.isText &= field.showsResult;
+    }
+
+    void endField()
+    {
+        const OpenField ended = std::move(open_.back());
+        open_.pop_back();
+        const bool inAddress = std::ranges::any_of(open_, [](const OpenField& outer) {
             return !outer.showsResult && fetchesItsAddress(outer.instruction);
         });
         if (inAddress)
-            continue;
+            return;
         // Inside the instruction of another field, such as a condition, it is an operand.
-        const bool operand = !open.empty() && !open.back().showsResult;
+        const bool operand = !open_.empty() && !open_.back().showsResult;
         const MergeKind kind =
             fetchesItsAddress(ended.instruction) ? MergeKind::None : kindOfField(ended.instruction);
-        if (kind == MergeKind::Unknown || (kind == MergeKind::Value && !ended.isText)) {
-            refused << ended.instruction;
-        } else if (kind == MergeKind::Value) {
-            XmlNode run = runLike(&kept[ended.result.value_or(ended.first)],
-                                  operand ? "w:instrText" : "w:t", marked(ended.instruction));
-            kept.resize(ended.first);
-            kept.push_back(std::move(run));
-            if (operand)
-                open.back().instruction += marked(ended.instruction);
-        } else if (operand) {
-            open.back().isText = false;
-        }
+        if (kind == MergeKind::Unknown || (kind == MergeKind::Value && !ended.isText))
+            refused_ << ended.instruction;
+        else if (kind == MergeKind::Value)
+            replaceField(ended, operand);
+        else if (operand)
+            open_.back().isText = false;
     }
-    // One that goes on in the next paragraph.
-    for (const OpenField& field : open) {
-        if (kindOfField(field.instruction) != MergeKind::None)
-            refused << field.instruction;
+
+    void replaceField(const OpenField& ended, bool operand)
+    {
+        XmlNode run = runLike(&kept_[ended.result.value_or(ended.first)],
+                              operand ? "w:instrText" : "w:t", marked(ended.instruction));
+        kept_.resize(ended.first);
+        kept_.push_back(std::move(run));
+        if (operand)
+            open_.back().instruction += marked(ended.instruction);
     }
-    nodes = std::move(kept);
+
+    QStringList& refused_;
+    std::vector<XmlNode> kept_;
+    std::vector<OpenField> open_;
+};
+
+void markFields(std::vector<XmlNode>& nodes, QStringList& refused)
+{
+    splitRuns(nodes);
+    FieldMarker marker(refused);
+    for (XmlNode& node : nodes)
+        marker.add(std::move(node));
+    nodes = marker.finish();
 }
 
 // As it was before it was written in a part.

@@ -116,6 +116,95 @@ const F_RUB* ligneDuTropPaye(const ContexteEvaluation& contexte)
     return libre;
 }
 
+// What is kept from month to month, or given by his model, is paid whole. A bonus that is a part of
+// the pay goes with the days that earn it.
+class PrimesEntieres {
+public:
+    PrimesEntieres(const BulletinCalcule& bulletin, const PresenceDuMois& presence, double perdue)
+        : bulletin_(bulletin), contexte_(bulletin.contexte), presence_(presence), perdue_(perdue),
+          modele_(contexte_.donnees->modele(bulletin.fiche().FP_Salaire_.BulletinModele))
+    {
+    }
+
+    void add(const F_RUB& rubrique)
+    {
+        const LigneBulletin ligne(*contexte_.bulletin, rubrique);
+        if (rubrique.RU_type != RubriqueBrut || !rubrique.RU_gain ||
+            rubrique.RU_CodeMemo.text() != memoPrime || !ligne.estActive() ||
+            estPayeeAuDepart(rubrique))
+            return;
+        const double montant = ligne.valeur(element);
+        const bool isInKind = sensDuCumul(rubrique, Cumul::AvantagesEnNature) != 0;
+        if (!isKept(rubrique, ligne, isInKind) || montant <= 0)
+            return;
+        if (isInKind)
+            return remarkWholeBenefit(bulletin_, presence_, rubrique, montant);
+        primes_ << QString("%1 (%2)").arg(rubrique.RU_Intitule.text(),
+                                          formatAmount(montant, contexte_.decimales.montant));
+        total_ += montant;
+        haveBase_ &= formulaUses(rubrique.RU_Formule, Element::Base);
+    }
+
+    void say() const
+    {
+        constexpr double negligible = 1;
+        const int decimals = contexte_.decimales.montant;
+        const double enTrop = ArrondiDecimales(decimals, total_ * perdue_);
+        if (enTrop < negligible)
+            return;
+        const QString paye = formatAmount(100 * (1 - perdue_));
+        if (isAsked_ && haveBase_)
+            bulletin_.say(u"CALPRB", paye, primes_.join(", "));
+        else if (const F_RUB* libre = ligneDuTropPaye(contexte_))
+            bulletin_.say(isAsked_ ? u"CALPRD" : u"CALPRM", paye, primes_.join(", "),
+                          formatAmount(-enTrop, decimals), libre->RU_Intitule.text());
+    }
+
+private:
+    static constexpr Element element = Element::MontantSalarial;
+
+    bool isKept(const F_RUB& rubrique, const LigneBulletin& ligne, bool isInKind)
+    {
+        const Operand& tape = ligne.operande(element);
+        if (!tape.isEntered()) {
+            const Operand* duModele =
+                modele_ ? operandeDeModele(modele_->lignes, rubrique, element) : nullptr;
+            return duModele && duModele->isTyped();
+        }
+        const bool arrives = presence_.sien.debut != presence_.mois.debut;
+        return operandeDeRubrique(rubrique, element).flags & IndicateurElement::Conserve &&
+               !tape.isCode() &&
+               ((isInKind && arrives) || isWhole(rubrique.RU_Rubrique, ligne.valeur(element)));
+    }
+
+    // Somebody may have lowered it already, by about the part of the month that is lost. Of a first
+    // payslip, he alone knows.
+    bool isWhole(int rubrique, double montant)
+    {
+        if (!paie_)
+            paie_.emplace().readEarlier(
+                *contexte_.salarie,
+                {AjouteMois(bulletin_.periode.debut, -2), addDays(bulletin_.periode.debut, -1)});
+        const auto bulletins = paie_->bulletins();
+        if (bulletins.empty())
+            return isAsked_ = true;
+        const LignePayee* ligne = bulletins.back().ligne(rubrique);
+        const double avant = ligne ? ligne->valeurs[std::size_t(element)] : 0;
+        return avant > 0 && montant > avant * (1 - perdue_ / 2);
+    }
+
+    const BulletinCalcule& bulletin_;
+    ContexteEvaluation& contexte_;
+    const PresenceDuMois& presence_;
+    const double perdue_;
+    const DonneesDePaie::Modele* const modele_;
+    std::optional<HistoriqueDePaie> paie_; // read when a bonus needs it
+    QStringList primes_;
+    double total_ = 0;
+    bool isAsked_ = false;
+    bool haveBase_ = true;
+};
+
 } // namespace
 
 // Whoever arrived last month has a whole month of his car now, and the part that was typed then is
@@ -142,75 +231,17 @@ void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin)
     }
 }
 
-// What is kept from month to month, or given by his model, is paid whole. A bonus that is a part of
-// the pay goes with the days that earn it.
 void remarkWholeBonuses(const BulletinCalcule& bulletin)
 {
-    constexpr double aDay = 1 / 26.0, negligible = 1;
-    ContexteEvaluation& contexte = bulletin.contexte;
+    constexpr double aDay = 1 / 26.0;
     const PresenceDuMois presence = presenceDuMois(bulletin);
     const double perdue = partPerdue(bulletin, presence);
     if (perdue < aDay)
         return;
-    const int decimals = contexte.decimales.montant;
-    const DonneesDePaie::Modele* modele =
-        contexte.donnees->modele(bulletin.fiche().FP_Salaire_.BulletinModele);
-    std::optional<HistoriqueDePaie> paie;
-    bool isAsked = false, haveBase = true;
-    // Somebody may have lowered it already, by about the part of the month that is lost. Of a first
-    // payslip, he alone knows.
-    const auto isWhole = [&](int rubrique, double montant) {
-        if (!paie)
-            paie.emplace().readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -2),
-                                                           addDays(bulletin.periode.debut, -1)});
-        const auto bulletins = paie->bulletins();
-        if (bulletins.empty())
-            return isAsked = true;
-        const LignePayee* ligne = bulletins.back().ligne(rubrique);
-        const double avant = ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
-        return avant > 0 && montant > avant * (1 - perdue / 2);
-    };
-    const bool arrives = presence.sien.debut != presence.mois.debut;
-    QStringList primes;
-    double total = 0;
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        constexpr Element element = Element::MontantSalarial;
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (rubrique->RU_type != RubriqueBrut || !rubrique->RU_gain ||
-            rubrique->RU_CodeMemo.text() != memoPrime || !ligne.estActive() ||
-            estPayeeAuDepart(*rubrique))
-            continue;
-        const bool isInKind = sensDuCumul(*rubrique, Cumul::AvantagesEnNature) != 0;
-        const double montant = ligne.valeur(element);
-        const Operand& tape = ligne.operande(element);
-        const Operand* duModele =
-            modele ? operandeDeModele(modele->lignes, *rubrique, element) : nullptr;
-        const bool isKept =
-            tape.isEntered()
-                ? operandeDeRubrique(*rubrique, element).flags & IndicateurElement::Conserve &&
-                      !tape.isCode() &&
-                      ((isInKind && arrives) || isWhole(rubrique->RU_Rubrique, montant))
-                : duModele && duModele->isTyped();
-        if (montant <= 0 || !isKept)
-            continue;
-        if (isInKind) {
-            remarkWholeBenefit(bulletin, presence, *rubrique, montant);
-            continue;
-        }
-        primes << QString("%1 (%2)").arg(rubrique->RU_Intitule.text(),
-                                         formatAmount(montant, decimals));
-        total += montant;
-        haveBase &= formulaUses(rubrique->RU_Formule, Element::Base);
-    }
-    const double enTrop = ArrondiDecimales(decimals, total * perdue);
-    if (enTrop < negligible)
-        return;
-    const QString paye = formatAmount(100 * (1 - perdue));
-    if (isAsked && haveBase)
-        bulletin.say(u"CALPRB", paye, primes.join(", "));
-    else if (const F_RUB* libre = ligneDuTropPaye(contexte))
-        bulletin.say(isAsked ? u"CALPRD" : u"CALPRM", paye, primes.join(", "),
-                     formatAmount(-enTrop, decimals), libre->RU_Intitule.text());
+    PrimesEntieres primes(bulletin, presence, perdue);
+    for (const F_RUB* rubrique : bulletin.contexte.donnees->rubriquesActives())
+        primes.add(*rubrique);
+    primes.say();
 }
 
 } // namespace ravo

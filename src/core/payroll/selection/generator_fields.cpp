@@ -25,7 +25,7 @@
 #include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/employees/period_value.h"
 #include "core/payroll/selection/field_dictionary.h"
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/session_costs.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"

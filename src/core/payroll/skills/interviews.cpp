@@ -48,6 +48,12 @@ DayNumber jourProfessionnel(const F_ENTREVAL& entretien)
     return entretien.ECC_EntretienProfessionnel ? DayNumber(entretien.ECC_DateEntretien) : 0;
 }
 
+bool readFiche(const File<F_RENSSAL>& personnel, int numero)
+{
+    PrepareCleFichePersonnel(*personnel, numero);
+    return found(SCHERCHER(personnel, 1));
+}
+
 // A later day moves that of his last one. When the interview that gave it changes or goes, the
 // latest of the others gives it.
 bool followDernierEntretien(const F_ENTREVAL& entretien, DayNumber avant, DayNumber apres)
@@ -56,10 +62,8 @@ bool followDernierEntretien(const F_ENTREVAL& entretien, DayNumber avant, DayNum
         return true;
     const auto salaries = openFile<F_SAL>();
     const auto personnel = openFile<F_RENSSAL>();
-    if (!found(ChercheSalarie(salaries, entretien.SA_Matricule)))
-        return false;
-    PrepareCleFichePersonnel(*personnel, salaries->SA_No_Salarie);
-    if (!found(SCHERCHER(personnel, 1)))
+    if (!found(ChercheSalarie(salaries, entretien.SA_Matricule)) ||
+        !readFiche(personnel, salaries->SA_No_Salarie))
         return false;
     DayNumber dernier = personnel->FP_DIF_.DIFDernierEntProf;
     if (avant != 0 && dernier == avant) {
@@ -81,12 +85,6 @@ bool isStillThere(const F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     return depart == 0 || !isBefore(depart, DonneDateDuJour());
-}
-
-bool readFiche(const File<F_RENSSAL>& personnel, int numero)
-{
-    PrepareCleFichePersonnel(*personnel, numero);
-    return found(SCHERCHER(personnel, 1));
 }
 
 // Whoever holds the post above his, or else the superior that his own record names.

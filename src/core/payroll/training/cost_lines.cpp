@@ -150,6 +150,18 @@ bool LigneDeCout::memeQue(const LigneDeCout& autre) const
            organisme == autre.organisme && collectif == autre.collectif;
 }
 
+const LigneDeCout* semblable(const LignesDeCout& lignes, const LigneDeCout& ligne)
+{
+    const auto trouvee = std::ranges::find_if(
+        lignes, [&](const LigneDeCout& autre) { return autre.memeQue(ligne); });
+    return trouvee == lignes.end() ? nullptr : &*trouvee;
+}
+
+LigneDeCout* semblable(LignesDeCout& lignes, const LigneDeCout& ligne)
+{
+    return const_cast<LigneDeCout*>(semblable(std::as_const(lignes), ligne));
+}
+
 F_TABGRH codeGRH(int type, const ShortString<10>& code)
 {
     const auto tables = openFile<F_TABGRH>();

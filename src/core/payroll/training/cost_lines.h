@@ -74,6 +74,10 @@ struct LigneDeCout {
 };
 using LignesDeCout = std::vector<LigneDeCout>;
 
+// The line of the same nature under the same financing; null when there is none.
+LigneDeCout* semblable(LignesDeCout& lignes, const LigneDeCout& ligne);
+const LigneDeCout* semblable(const LignesDeCout& lignes, const LigneDeCout& ligne);
+
 // What an hour of an employee costs.
 struct TauxHoraires {
     double salaire = 0;

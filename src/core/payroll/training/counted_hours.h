@@ -3,7 +3,7 @@
 // on the dates is carried to the years here, for the screens and the imports.
 #pragma once
 
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/participants.h"
 
 namespace ravo {
 

@@ -73,9 +73,6 @@ public:
     void CalculeMontants(bool recalculeExterne);
     // Whether who declares, to whom and for which period are all there.
     bool EstComplete() const;
-
-private:
-    class Calcul;
 };
 
 } // namespace ravo

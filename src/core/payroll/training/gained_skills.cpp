@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/staff/skill_lines.h"
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/participants.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 

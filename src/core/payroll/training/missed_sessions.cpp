@@ -5,7 +5,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/links/references.h"
 #include "core/datamodel/records/F_RENSSAL.h"
-#include "core/runtime/calendar.h"
+#include "core/payroll/training/session_costs.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {

@@ -1,7 +1,7 @@
 // Whoever leaves the company before a training session that he is enrolled in.
 #pragma once
 
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/participants.h"
 
 namespace ravo {
 

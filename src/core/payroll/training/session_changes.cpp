@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/payroll/training/session_costs.h"
 
 namespace ravo {
 
@@ -67,9 +68,7 @@ LignesDeCout coutsSuivis(const LignesDeCout& siens, const SessionDeFormation& st
 {
     LignesDeCout suivis;
     for (LigneDeCout ligne : siens) {
-        const auto origine = std::ranges::find_if(
-            stockee.couts, [&](const LigneDeCout& autre) { return autre.memeQue(ligne); });
-        if (origine != stockee.couts.end()) {
+        if (const LigneDeCout* origine = semblable(stockee.couts, ligne)) {
             const LigneDeCout* actuelle = ligneStockee(saisie, origine->identifiant);
             if (!actuelle || actuelle->collectif)
                 continue;
@@ -89,8 +88,7 @@ LignesDeCout coutsSuivis(const LignesDeCout& siens, const SessionDeFormation& st
     if (!(changements & Couts))
         return suivis;
     for (const LigneDeCout& ligne : saisie.couts) {
-        if (!estNouvelle(stockee, ligne) ||
-            std::ranges::any_of(suivis, [&](const auto& autre) { return autre.memeQue(ligne); }))
+        if (!estNouvelle(stockee, ligne) || semblable(suivis, ligne))
             continue;
         LigneDeCout& sienne = suivis.emplace_back(ligne);
         sienne.montants = {};

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/training/participants.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {

@@ -253,9 +253,9 @@ private:
             *reinterpret_cast<const RecordPosition*>(record()->octets.data());
         if (found(readRecord(stored, number))) {
             setValue(fieldValue(stored.buffer(), field), text);
+            // No payslip explains the amount any more.
             if (field.type == FieldType::Real && &stored.table() == &F_TDU_SALARIE::table())
-                stored.as<F_TDU_SALARIE>()->ADeclarerANouveau =
-                    1; // no payslip explains it any more
+                stored.as<F_TDU_SALARIE>()->ADeclarerANouveau = 1;
         }
         if (!found(stored.status()) || !written(SMODIFIER(stored))) {
             MAIN_AfficheMessage(Boite::Information, messageNonEcrit);

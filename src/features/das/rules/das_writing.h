@@ -1,5 +1,6 @@
-// How the records of the DAS file are written: das_file.cpp has the sender, the establishments, the
-// fees and the totals, das_employee.cpp the employees.
+// How the records of the DAS file are written: das_file.cpp has their order and the sender, and
+// each of das_establishment.cpp, das_employee.cpp, das_fees.cpp and das_totals.cpp those of its
+// name.
 #pragma once
 
 #include "core/database/company/bases.h"
@@ -67,6 +68,11 @@ inline QString orZeros(const QString& text)
 inline bool hasDigit(const QString& text)
 {
     return std::ranges::any_of(text, [](QChar c) { return c.isDigit(); });
+}
+
+inline bool isCorsican(const QString& code)
+{
+    return code.startsWith("2A") || code.startsWith("2B");
 }
 
 inline QString letterIf(bool condition, const char* letter)

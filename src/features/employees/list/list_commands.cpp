@@ -8,7 +8,7 @@
 #include "core/forms/marks/shared_selection.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/new_employee.h"
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/participants.h"
 #include "core/platform/switches.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"

@@ -72,14 +72,6 @@ int monthsBetween(DayNumber from, DayNumber to)
     return 12 * (last.annee - first.annee) + last.mois - first.mois + 1;
 }
 
-// Those of the period when he was there.
-Periode joursDe(const TPresenceSociete& presence, Periode jours)
-{
-    const DayNumber left = presence.DateDepart;
-    return {std::max(jours.debut, presence.DateDEmbauche.get()),
-            left != 0 ? std::min(jours.fin, left) : jours.fin};
-}
-
 // The last day whose payslips tell of the stay of that one: he may be paid after he left, until he
 // comes back.
 DayNumber dernierJourRegle(const F_RENSSAL& personne, DayNumber jour)
@@ -102,64 +94,12 @@ bool estSansConges(const F_RENSSAL& fiche)
 
 } // namespace
 
-double CompteursBTP::colonne(int numero) const
+Periode joursDe(const TPresenceSociete& presence, Periode jours)
 {
-    switch (numero) {
-    case 1:
-        return heures;
-    case 2:
-    case 3:
-    case 4:
-    case 5:
-    case 6:
-        return nombres[numero + 6];
-    case 7:
-        return montants[1];
-    case 8:
-        return montants[2];
-    case 9:
-        return montants[6];
-    case 10:
-        return montants[9];
-    case 11:
-        return montants[11];
-    case 12:
-        return montants[10];
-    case 13:
-        return montants[12];
-    case 14:
-    case 15:
-    case 16:
-        return montants[numero - 11];
-    case 17:
-        return sansBruit(montants[9] + montants[10]);
-    case 18:
-        return nombres[7];
-    case 19:
-        return montants[0];
-    case 20:
-        return nombres[23];
-    case 21:
-    case 22:
-    case 23:
-        return bases[numero - 18];
-    default:
-        return 0;
-    }
+    const DayNumber left = presence.DateDepart;
+    return {std::max(jours.debut, presence.DateDEmbauche.get()),
+            left != 0 ? std::min(jours.fin, left) : jours.fin};
 }
-
-CompteursBTP& CompteursBTP::operator+=(const CompteursBTP& autres)
-{
-    for (std::size_t bit = 0; bit < nombres.size(); ++bit) {
-        nombres[bit] = sansBruit(nombres[bit] + autres.nombres[bit]);
-        bases[bit] = sansBruit(bases[bit] + autres.bases[bit]);
-        montants[bit] = sansBruit(montants[bit] + autres.montants[bit]);
-    }
-    heures = sansBruit(heures + autres.heures);
-    return *this;
-}
-
-// --- The counters
 
 // The leave year: from April to March.
 void TObjetBTPEtatsSimples::CreeEnvironnement()
@@ -590,102 +530,6 @@ void TObjetBTPCongesPayes::BlocsSpecifiques(Blocs& blocs)
 {
     if (etat != Etat::Cloture)
         blocs.set(blocTotaux + etat - Etat::PremierSpecifique);
-}
-
-// --- The history
-
-void TObjetEditionHistoriqueBTP::CreeEnvironnement()
-{
-    TObjetBTPEtatsSimples::CreeEnvironnement();
-    const int year = parametresPaie().PP_AnneeEnCours - 1;
-    setPeriode({JourDepuisDate(1, 1, year), JourDepuisDate(31, 12, year)});
-}
-
-void TObjetEditionHistoriqueBTP::EnregistreGestionnaires()
-{
-    TObjetBTPEtatsSimples::EnregistreGestionnaires();
-    bindRecord(tranche_, "tranche");
-}
-
-bool TObjetEditionHistoriqueBTP::ValideEvenement(const F_SAL& candidat, bool)
-{
-    LIRE_SAL(apart_, candidat.SA_No_Salarie, LireSal::Fiche);
-    return !tranchesDe(*apart_.add<F_RENSSAL>()).empty();
-}
-
-// The days of the period when he was employed, cut where his trade information changed. A record
-// holds what was true until its date.
-std::vector<F_HST_BTP> TObjetEditionHistoriqueBTP::tranchesDe(const F_RENSSAL& personne)
-{
-    std::vector<F_HST_BTP> slices;
-    for (const F_RENSSAL& sejour : sejoursEntre(personne, periode()))
-        std::ranges::move(tranchesDuSejour(sejour), std::back_inserter(slices));
-    return slices;
-}
-
-std::vector<F_HST_BTP> TObjetEditionHistoriqueBTP::tranchesDuSejour(const F_RENSSAL& personne)
-{
-    std::vector<F_HST_BTP> slices;
-    auto [from, to] = joursDe(personne.FP_Societe_, periode());
-    const auto add = [&](F_HST_BTP values, DayNumber last) {
-        if (isBefore(to, last))
-            last = to;
-        if (isBefore(last, from))
-            return;
-        values.ABT_DateDebut = from;
-        values.ABT_Date = last;
-        from = addDays(last, 1);
-        const auto situation = [](const F_HST_BTP& slice) {
-            return std::tuple(slice.ABT_NaturePeriodeTravail.text(),
-                              int(slice.ABT_CategorieProfessionnelle),
-                              slice.ABT_Etablissement.text(), DayNumber(slice.ABT_DateEmbauche));
-        };
-        if (!slices.empty() && situation(slices.back()) == situation(values)) {
-            values.ABT_DateDebut = slices.back().ABT_DateDebut;
-            slices.pop_back();
-        }
-        slices.push_back(values);
-    };
-    const auto category = [&personne](Byte kept) { return ancienneCategorieBTP(kept, personne); };
-    const auto history = apart_.add<F_HST_BTP>();
-    SVIDER(history);
-    history->SA_Matricule = personne.SA_Matricule;
-    history->ZR_ABT_Entite = TypeHistorique::BTP;
-    history->ABT_Date = addDays(debut, 1);
-    for (F_HST_BTP past : recordsFromKey(history, 1)) {
-        if (past.SA_Matricule != personne.SA_Matricule || isBefore(to, from))
-            break;
-        past.ABT_CategorieProfessionnelle = category(past.ABT_CategorieProfessionnelle);
-        add(past, addDays(past.ABT_Date, -1));
-    }
-    F_HST_BTP present;
-    present.SA_Matricule = personne.SA_Matricule;
-    const auto& now = personne.FP_InfosBTP_;
-    present.ABT_TauxActiviteTempsPartiel = now.TauxActiviteTP;
-    present.ABT_NaturePeriodeTravail = now.NaturePeriodeTrav;
-    present.ABT_CategorieProfessionnelle = categorieBTP(personne).value_or(CategorieBTP::Ouvrier);
-    present.ABT_QualificationProf = now.QualificationProf;
-    present.ABT_Etablissement = now.Etablissement;
-    present.ABT_DateEmbauche = now.DateEmbauche;
-    add(present, to);
-    return slices;
-}
-
-void TObjetEditionHistoriqueBTP::AvantColonneSalarie(Colonne& colonne)
-{
-    TObjetBTPEtatsSimples::AvantColonneSalarie(colonne);
-    tranches_ = tranchesDe(*fiche);
-}
-
-bool TObjetEditionHistoriqueBTP::FicheSuivante(bool premiere)
-{
-    variante = true;
-    rang_ = premiere ? 0 : rang_ + 1;
-    if (rang_ >= tranches_.size())
-        return false;
-    tranche_ = tranches_[rang_];
-    compteurs_ = compteursDe(*salarie, {tranche_.ABT_DateDebut, tranche_.ABT_Date});
-    return true;
 }
 
 const AtStartUp atStartUp([] {

@@ -26,6 +26,9 @@ struct CompteursBTP {
     CompteursBTP& operator+=(const CompteursBTP& autres);
 };
 
+// The days of the period when he was there.
+Periode joursDe(const TPresenceSociete& presence, Periode jours);
+
 class TObjetBTPEtatsSimples : public TObjetEditionRien {
 public:
     // Those whom the fund knows.

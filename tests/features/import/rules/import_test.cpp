@@ -56,7 +56,7 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/plan/standard_hire.h"
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/participants.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/paths.h"
 #include "core/platform/switches.h"

@@ -11,6 +11,7 @@
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "features/import/rules/kinds/records/links.h"
+#include "features/import/rules/reading/cell_values.h"
 #include "features/import/rules/report.h"
 
 #include <QDate>
@@ -24,6 +25,9 @@
 #include <sys/resource.h>
 
 namespace ravo {
+
+using namespace cell_values;
+
 namespace {
 
 constexpr int timeLimit = 120'000;
@@ -183,75 +187,6 @@ Cells rowsOfText(const QByteArray& bytes)
     return all;
 }
 
-// 020226 in a cell of numbers is 20226, which is also the number of a day of 1955.
-std::optional<DayNumber> dateThatLostItsZero(const QString& cell)
-{
-    static const QRegularExpression fiveDigits("^[1-9][0-9]{4}$");
-    return cell.contains(fiveDigits) ? parseDate('0' + cell) : std::nullopt;
-}
-
-// "1.250" is read as 1.25 by a program and as 1250 by a person. A number of a workbook comes with a
-// dot too, but never ends with a 0.
-bool mayHaveThousands(const QString& cell, bool isText)
-{
-    static const QRegularExpression grouped("^[-+]?[1-9][0-9]{0,2}\\.[0-9]{3}$");
-    return cell.contains(grouped) && (isText || cell.endsWith('0'));
-}
-
-// "2026/02/03", the number of a day, or what was typed as a text: "2026-02-03", "03022026".
-std::optional<QString> dateOf(const QString& cell)
-{
-    QDate date = QDate::fromString(QString(cell).replace('-', '/'), "yyyy/MM/dd");
-    bool number = false;
-    const int days = cell.section('.', 0, 0).toInt(&number);
-    constexpr int first = 1000; // below, it is no date that someone would mean
-    constexpr int last = 99999;
-    if (number && days > first && days <= last && !cell.startsWith('0'))
-        date = QDate(1899, 12, 30).addDays(days);
-    const std::optional<DayNumber> typed = parseDate(cell);
-    if (!date.isValid())
-        date = QLocale(QLocale::French).toDate(cell.toLower(), "d MMMM yyyy");
-    if (!date.isValid() && typed)
-        return FormateDate(*typed);
-    return date.isValid() ? std::optional(date.toString("dd/MM/yyyy")) : std::nullopt;
-}
-
-// "08:30:00", or that part of a day.
-QString timeOf(const QString& cell)
-{
-    constexpr int minutesPerHour = 60;
-    constexpr int minutesPerDay = 24 * minutesPerHour;
-    bool number = false;
-    const double day = cell.toDouble(&number);
-    if (!number || !cell.contains('.') || day < 0 || day >= 1)
-        return cell.section(':', 0, 1);
-    const int minutes = qRound(day * minutesPerDay);
-    return QString("%1:%2")
-        .arg(minutes / minutesPerHour)
-        .arg(minutes % minutesPerHour, 2, 10, QChar('0'));
-}
-
-// 151.67 comes as 151.66999999999999, and a third has more decimals than the column has room for.
-QString amountOf(const QString& cell, int room)
-{
-    constexpr int fewestDecimals = 4;
-    bool number = false;
-    const double value = cell.toDouble(&number);
-    if (!number)
-        return cell;
-    QString text = QString::number(value, 'g', significant);
-    for (int decimals = significant; text.size() > room && decimals >= fewestDecimals; --decimals)
-        text = QString::number(value, 'f', decimals);
-    return text;
-}
-
-// "7,5 %" and "2 500,00 €" as numbers.
-QString withoutUnit(const QString& cell)
-{
-    static const QRegularExpression unit("(?<=[0-9]) ?[%€]$");
-    return QString(cell).remove(unit);
-}
-
 // What a workbook shows as 7.5% it keeps as 0.075, but our rates are percentages.
 void keepPercentages(std::vector<QStringList>& rows, const std::vector<QStringList>& shown)
 {
@@ -274,115 +209,7 @@ QStringList titlesOf(const Cells& cells)
     return titles;
 }
 
-QString yesOrNo(const QString& cell)
-{
-    const QString folded = foldText(cell);
-    const bool yes = folded == "TRUE" || folded == "VRAI" || folded == "OUI" || folded == "X";
-    const bool no = folded == "FALSE" || folded == "FAUX" || folded == "NON";
-    return yes ? "O" : no ? "N" : cell;
-}
-
-// The number that some choices have in their wording: "04 - Non-cadre".
-const QRegularExpression numbered("^0*([0-9]+) - (.+)$");
-
-// What a choice may be called: "Marié(e)", "Marié" and "Mariée"; "04 - Non-cadre", "Non-cadre" and
-// "4", as a spreadsheet takes its zero.
-QStringList namesOfChoice(const QString& wording)
-{
-    static const QRegularExpression ending("\\(.*\\)");
-    const auto number = numbered.match(wording);
-    return {wording, QString(wording).remove(ending), QString(wording).remove('(').remove(')'),
-            number.captured(1), number.captured(2)};
-}
-
-QString plainName(QString text)
-{
-    static const QRegularExpression zeros("^0+(?=[0-9])"), hyphen("(?<=[^ ])-(?=[^ ])");
-    text.remove(u'.').replace(u'’', u'\'').replace(hyphen, " ");
-    return foldText(text.simplified()).remove(zeros);
-}
-
-// The rank that the record has for a choice. A number is that rank, unless the wordings have
-// numbers of their own.
-std::optional<int> rankOfChoice(const QString& cell, int table)
-{
-    const QString yes = table == tableOuiNon ? yesOrNo(cell) : QString();
-    if (yes == "O" || yes == "N")
-        return yes == "O";
-    constexpr int titles = 2, abbreviatedTitles = 22;
-    const bool isTitle = table == titles || table == abbreviatedTitles;
-    bool hasNumbers = false;
-    for (const int each : isTitle ? std::vector{titles, abbreviatedTitles} : std::vector{table}) {
-        for (const CodeTable::Entry& entry : codeTable(each).entries) {
-            const QString wording = LibelleCodeTable(each, entry.code).trimmed();
-            if (designe(cell, wording))
-                return entry.code - 1;
-            hasNumbers |= wording.contains(numbered);
-        }
-    }
-    bool isNumber = false;
-    const int rank = plainName(cell).toInt(&isNumber);
-    return isNumber && !hasNumbers ? std::optional(rank) : std::nullopt;
-}
-
-// The first ones: the report has three short lines.
-QString choicesOf(int table)
-{
-    constexpr int room = 90;
-    QString all;
-    for (const CodeTable::Entry& entry : codeTable(table).entries) {
-        if (all.size() > room)
-            return all + ", …";
-        all += (all.isEmpty() ? "" : ", ") + LibelleCodeTable(table, entry.code).trimmed();
-    }
-    return all;
-}
-
-// A social security number, in the groups that most lists write it in. Its key often follows it.
-QString numeroSecu(const QString& cell, QString& key)
-{
-    static const QRegularExpression separators("[^0-9A-Za-z]"),
-        whole("^[0-9]{6}[0-9ABab][0-9]{6}([0-9]{2})?$");
-    constexpr int length = 13;
-    const QString digits = QString(cell).remove(separators);
-    if (!digits.contains(whole))
-        return cell;
-    key = digits.mid(length);
-    return digits.left(length).toUpper();
-}
-
-// What can still be read when its end is cut, as an address or the title of a job. A code, a number
-// or a list cannot.
-bool isWording(const DescripteurChamp& field, const QString& cell)
-{
-    constexpr int longestCode = 10;
-    static const QRegularExpression words("\\p{L}{2}.*[ '-].*\\p{L}{2}");
-    const bool isText =
-        field.TypeChamp == FieldKind::Text || field.TypeChamp == FieldKind::FixedText;
-    return isText && field.NoFonction == 0 && field.LG > longestCode && cell.contains(words) &&
-           !cell.contains('@') && !field.NomDonnee.endsWith("Expression");
-}
-
-// A number whose first zeros a spreadsheet has taken, and that always has so many digits.
-QString withZeros(const QString& cell, const QString& title)
-{
-    static const std::map<QString, int> widths = {{"IDCC", 4}, {"Département de naissance", 2}};
-    const auto width = widths.find(title);
-    const bool isNumber = std::ranges::all_of(cell, [](QChar c) { return c.isDigit(); });
-    return width == widths.end() || cell.isEmpty() || !isNumber
-               ? cell
-               : cell.rightJustified(width->second, '0');
-}
-
 } // namespace
-
-bool designe(const QString& cellule, const QString& libelle)
-{
-    const QStringList names = namesOfChoice(libelle);
-    return std::ranges::any_of(names, [given = plainName(cellule)](const QString& name) {
-        return !name.isEmpty() && plainName(name) == given;
-    });
-}
 
 Classeur::Classeur(const FormatImport& format, const QString& liste, CodeDeCellule codeDe)
     : liste_(liste), codeDe_(std::move(codeDe))

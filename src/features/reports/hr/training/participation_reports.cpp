@@ -12,6 +12,8 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/decimals.h"
 #include "core/payroll/staff/skill_lines.h"
+#include "core/payroll/training/planned_sessions.h"
+#include "core/payroll/training/session_costs.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"

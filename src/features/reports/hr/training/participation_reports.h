@@ -2,7 +2,7 @@
 // age and category, or as a passport that each of them keeps.
 #pragma once
 
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/participants.h"
 #include "core/report-objects/computed_report.h"
 #include "features/reports/hr/training/session_steps.h"
 

@@ -3,7 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/tables/table_types.h"
-#include "core/payroll/training/sessions.h"
+#include "core/payroll/training/planned_sessions.h"
 #include "core/payroll/training/wishes.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"

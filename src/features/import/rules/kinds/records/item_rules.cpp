@@ -53,6 +53,59 @@ static int verifyCodeDucs(const FicheLue& ligne, F_RUB& rubrique)
     return CodeDucsInconnu;
 }
 
+// What a stored item is can't change: payslips were worked out by it.
+static int verifyRubriqueConnue(F_RUB& rubrique, const F_RUB& avant)
+{
+    if (avant.RU_type != rubrique.RU_type)
+        return TypeDeRubrique;
+    if (avant.RU_Formule != rubrique.RU_Formule)
+        return FormuleDeRubrique;
+    if (avant.RU_gain != rubrique.RU_gain)
+        return SensDeRubrique;
+    if (rubrique.RU_NoDOrdre == 0)
+        rubrique.RU_NoDOrdre = avant.RU_NoDOrdre;
+    return rubrique.RU_NoDOrdre == avant.RU_NoDOrdre ? 0 : int(OrdreDeRubrique);
+}
+
+// A new one has the defaults of its type, and the place that it asks for or a free one.
+static int completeNouvelleRubrique(FicheLue& ligne, F_RUB& rubrique)
+{
+    F_RUB defauts{};
+    defauts.RU_type = rubrique.RU_type;
+    defauts.RU_Formule = rubrique.RU_Formule;
+    setDefautsDuType(defauts);
+    initialiseElements(defauts);
+    for (const Element element : elementsDUneRubrique)
+        operandeDeRubrique(rubrique, element).flags |= operandeDeRubrique(defauts, element).flags;
+    defauts.RU_gain = 0; // a deduction
+    ligne.complete(defauts);
+    const bool given = rubrique.RU_NoDOrdre != 0;
+    if (!given)
+        rubrique.RU_NoDOrdre = CalculeNumeroOrdreRubrique(rubrique);
+    if (numeroOrdreLibre(rubrique))
+        return 0;
+    if (given)
+        return OrdrePris;
+    rubrique.RU_NoDOrdre = numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre);
+    return 0;
+}
+
+// The amounts that follow from what the line gives keep their former value.
+static void keepMontantsCalcules(const FicheLue& ligne, F_RUB& rubrique)
+{
+    static const F_RUB vide{};
+    auto& e = rubrique.RU_Elements_;
+    const auto& avant = (ligne.nouvelle() ? vide : ligne.avant<F_RUB>()).RU_Elements_;
+    const auto lu = [&](auto element) {
+        return e.*element == avant.*element ? &(vide.RU_Elements_.*element) : &(e.*element);
+    };
+    using E = std::remove_cvref_t<decltype(e)>;
+    if (isCalculated({lu(&E::Nombre), lu(&E::BaseDeCalcul), lu(&E::TauxSalarial)}))
+        e.MontantSal = avant.MontantSal;
+    if (isCalculated({lu(&E::Nombre), lu(&E::BaseDeCalcul), lu(&E::TauxPat)}))
+        e.MontantPat = avant.MontantPat;
+}
+
 int verifyRubrique(FicheLue& ligne)
 {
     F_RUB& rubrique = ligne.lue<F_RUB>();
@@ -63,51 +116,11 @@ int verifyRubrique(FicheLue& ligne)
         return CaisseInconnue;
     if (const int refus = verifyCodeDucs(ligne, rubrique))
         return refus;
-    if (!ligne.nouvelle()) {
-        const F_RUB& avant = ligne.avant<F_RUB>();
-        if (avant.RU_type != rubrique.RU_type)
-            return TypeDeRubrique;
-        if (avant.RU_Formule != rubrique.RU_Formule)
-            return FormuleDeRubrique;
-        if (avant.RU_gain != rubrique.RU_gain)
-            return SensDeRubrique;
-        if (rubrique.RU_NoDOrdre == 0)
-            rubrique.RU_NoDOrdre = avant.RU_NoDOrdre;
-        if (rubrique.RU_NoDOrdre != avant.RU_NoDOrdre)
-            return OrdreDeRubrique;
-    } else {
-        F_RUB defauts{};
-        defauts.RU_type = rubrique.RU_type;
-        defauts.RU_Formule = rubrique.RU_Formule;
-        setDefautsDuType(defauts);
-        initialiseElements(defauts);
-        for (const Element element : elementsDUneRubrique)
-            operandeDeRubrique(rubrique, element).flags |=
-                operandeDeRubrique(defauts, element).flags;
-        defauts.RU_gain = 0; // a deduction
-        ligne.complete(defauts);
-        const bool given = rubrique.RU_NoDOrdre != 0;
-        if (!given)
-            rubrique.RU_NoDOrdre = CalculeNumeroOrdreRubrique(rubrique);
-        if (!numeroOrdreLibre(rubrique)) {
-            if (given)
-                return OrdrePris;
-            rubrique.RU_NoDOrdre = numeroOrdreApres(rubrique.RU_type, rubrique.RU_NoDOrdre);
-        }
-    }
-    auto& e = rubrique.RU_Elements_;
-    if (!ligne.options.montants) {
-        static const F_RUB vide{};
-        const auto& avant = (ligne.nouvelle() ? vide : ligne.avant<F_RUB>()).RU_Elements_;
-        const auto lu = [&](auto element) {
-            return e.*element == avant.*element ? &(vide.RU_Elements_.*element) : &(e.*element);
-        };
-        using E = std::remove_cvref_t<decltype(e)>;
-        if (isCalculated({lu(&E::Nombre), lu(&E::BaseDeCalcul), lu(&E::TauxSalarial)}))
-            e.MontantSal = avant.MontantSal;
-        if (isCalculated({lu(&E::Nombre), lu(&E::BaseDeCalcul), lu(&E::TauxPat)}))
-            e.MontantPat = avant.MontantPat;
-    }
+    if (const int refus = ligne.nouvelle() ? completeNouvelleRubrique(ligne, rubrique)
+                                           : verifyRubriqueConnue(rubrique, ligne.avant<F_RUB>()))
+        return refus;
+    if (!ligne.options.montants)
+        keepMontantsCalcules(ligne, rubrique);
     for (const Element element : elementsDUneRubrique)
         avertitOperandes(ligne, {&operandeDeRubrique(rubrique, element)});
     rubrique.RU_CodeMemo = foldText(rubrique.RU_CodeMemo.text());

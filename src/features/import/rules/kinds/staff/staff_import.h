@@ -15,6 +15,9 @@ namespace ravo {
 
 // The checks of the key of a list that has other parts of an employee's record.
 inline constexpr std::array controlesAutresParties{31, 32, 33, 34};
+// The check of the options that are bits of one field.
+inline constexpr int modaliteDesFrais = 12;
+inline constexpr int droitImporterSalaries = 11705;
 
 class ImportSalaries {
 public:

@@ -1,0 +1,352 @@
+// What a workbook of employees may say: each field's check, and what it says of others.
+#include "features/import/rules/kinds/staff/staff_import.h"
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/civility.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/records/F_GHRTAB.h"
+#include "core/datamodel/tables/addresses.h"
+#include "core/datamodel/tables/bank_accounts.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/code_lookups.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/employees/bank_details.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/late_departure.h"
+#include "core/payroll/employees/missing_values.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/pay_state.h"
+#include "core/payroll/remarks/past_elsewhere.h"
+#include "core/printing/import/line_import.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/interaction.h"
+#include "core/runtime/text_forms.h"
+#include "core/session/rights.h"
+#include "features/import/rules/kinds/records/field_checks.h"
+#include "features/import/rules/kinds/records/lookups.h"
+#include "features/import/rules/reading/code_titles.h"
+
+namespace ravo {
+
+using namespace ErreurImportation;
+
+void ImportSalaries::declare()
+{
+    constexpr int typed = 100;
+    constexpr int name = 101;
+    constexpr int plusGrandRang = 2;
+    checkChamp(typed, [](const ChampLu& champ) {
+        return champ.valeur.integer() <= plusGrandRang || refuseChamp(Civilite);
+    });
+    // A name that fills its column was cut there, and keeps its end.
+    checkChamp(name, [this](const ChampLu& champ) {
+        const QString stored = saisie_.lue.FP_Identite_.Nom;
+        const bool isFull = !IMPORTE_TexteDuChamp().endsWith(u' ');
+        if (!saisie_.creation() && isFull && stored.startsWith(champ.valeur.text()))
+            champ.valeur.setText(stored);
+        else // as the record's screen writes what is typed
+            champ.valeur.setText(ConvertitCasse(champ.valeur.text()));
+        return true;
+    });
+    declareCodes();
+    declareDates();
+    declareSalaire();
+    declareSoldes();
+    declareRattachements();
+    declareBanques();
+}
+
+// What is unknown only warns, and changes nothing.
+void ImportSalaries::declareCodes()
+{
+    for (const CodeDeFiche& unite : unitesDesFiches) {
+        checkChamp(unite.controle, [this, unite](const ChampLu& champ) {
+            const QString code =
+                codeSousMasque(UTILGA_ConvertitTypeUnite(unite.type), champ.valeur.text());
+            const auto unites = openFile<F_ORG>();
+            if (code.isEmpty() || !UTILGA_ChercheTable(unites, unite.type, code))
+                return keep(champ, unite.erreur);
+            if (unite.erreur == Categorie &&
+                (saisie_.creation() || unites->OR_Code != saisie_.lue.FP_Affectation_.Categorie))
+                takeCategorie(saisie_.fiche, unites);
+            return champ.valeur.setText(unites->OR_Code.text());
+        });
+    }
+
+    for (const CodeDeFiche& table : tablesDesFiches) {
+        checkChamp(table.controle, [this, table](const ChampLu& champ) {
+            const QString code = codeDeTableComplet(table.type, champ.valeur.text());
+            const auto codes = openFile<F_TAB>();
+            if (!TABLE_ChercheCode(codes, table.type, code))
+                return keep(champ, table.erreur);
+            if (table.type == TypeTable::EmploiInsee) {
+                champ.reprend();
+                takeEmploi(saisie_.fiche, saisie_.lue, codes->TA_Code);
+            }
+            if (table.type == TypeTable::MotifDepart) {
+                champ.reprend();
+                putMotifDeDepart(saisie_.fiche, codes->TA_Code);
+                if (changeSonDepart(saisie_.lue, saisie_.fiche) && departDejaPaye(saisie_.fiche))
+                    IMPORTE_FixeErreur(DepartDejaPaye);
+            }
+            return champ.valeur.setText(codes->TA_Code.text());
+        });
+    }
+    // Nobody gives a level that he could not give in the record.
+    constexpr int level = 1325;
+    checkChamp(level, [this](const ChampLu& champ) {
+        constexpr int highest = 15;
+        const int niveau = int(champ.valeur.integer());
+        champ.reprend();
+        const int ancien = int(champ.valeur.integer());
+        const bool permis =
+            niveau >= 0 && niveau <= highest &&
+            UFILED_FonctionAutorisee(droitImporterSalaries, niveau) &&
+            niveauAutorise(niveau, saisie_.creation() ? std::optional<int>() : ancien);
+        return (niveau == ancien || permis) ? champ.valeur.setNumber(niveau)
+                                            : refuseChamp(NiveauInterdit);
+    });
+
+    checkChamp(ControleDeFiche::Convention, [](const ChampLu& champ) {
+        const auto conventions = openFile<F_COL>();
+        return UTILGA_ChercheCode(conventions, champ.valeur.text())
+                   ? champ.valeur.setText(conventions->CO_Code.text())
+                   : keep(champ, 148);
+    });
+    checkChamp(ControleDeFiche::Etablissement, [](const ChampLu& champ) {
+        const QString code = codeSousMasque(NumeroMasque::Etablissement, champ.valeur.text());
+        const auto sites = openFile<F_ETA>();
+        return !code.isEmpty() && ChercheEtablissement(sites, code)
+                   ? champ.valeur.setText(sites->ET_Code.text())
+                   : keep(champ, Etablissement);
+    });
+    checkChamp(ControleDeFiche::Modele, [this](const ChampLu& champ) {
+        const auto modeles = openFile<F_BMOD>();
+        PrepareCleBulletinModele(*modeles, int(champ.valeur.integer()));
+        if (!found(SCHERCHER(modeles, 1)))
+            return keep(champ, Modele);
+        saisie_.changeModele(*modeles);
+        return true;
+    });
+}
+
+void ImportSalaries::declareDates()
+{
+    F_RENSSAL& fiche = saisie_.fiche;
+    for (const int controle : {19, 29, 35, 36, 37, 39, 46, 47, 48, 49, 51,
+                               81, 82, 83, 84, 85, 86, 90, 91, 93, 94, 136}) {
+        checkChamp(controle, [this, &fiche](const ChampLu& champ) {
+            const auto jour = DayNumber(champ.valeur.integer());
+            const RegleDate regle =
+                regleDeDate(fiche, *reinterpret_cast<Day*>(champ.valeur.bytes().data()));
+            if (!regle.ouverte())
+                return keep(champ, OrdreDesDates);
+            if (regle.check(jour))
+                return refuseChamp(OrdreDesDates);
+            // His months follow the date that they are counted from, unless they were corrected.
+            champ.reprend();
+            const bool counted = regle.date == &fiche.FP_Societe_.DateAnciennete &&
+                                 *regle.anciennete == float(ancienneteEnMois(regle.date->get()));
+            regle.putDebut(jour);
+            if (options_.anciennete || counted)
+                regle.recomputeAnciennete();
+            return true;
+        });
+    }
+    // A seniority that its date gives is not taken from the line.
+    const std::map<int, Day*> origines = {{95, &fiche.FP_Societe_.DateAnciennete},
+                                          {96, &fiche.FP_Etab_.DateDEntree},
+                                          {97, &fiche.FP_Affectation_.DateEntree},
+                                          {99, &fiche.FP_InfosDADSU_.DateEntreeProf}};
+    for (const auto& [controle, date] : origines) {
+        checkChamp(controle, [this, &fiche, date = date](const ChampLu&) {
+            if (options_.anciennete && *date != 0)
+                regleDeDate(fiche, *date).recomputeAnciennete();
+            return true;
+        });
+    }
+    constexpr int preavis = 186;
+    checkChamp(preavis, [&fiche](const ChampLu& champ) {
+        const auto jour = DayNumber(champ.valeur.integer());
+        if (fiche.FP_TypeReaEtPaiementPreavis != 0 || fiche.FP_DateDebutTypeDePreavis == 0)
+            champ.valeur.setNumber(0);
+        else if (isBefore(jour, fiche.FP_DateDebutTypeDePreavis))
+            champ.valeur.setNumber(fiche.FP_DateDebutTypeDePreavis);
+        return true;
+    });
+    constexpr int hiring = 30;
+    constexpr int departure = 50;
+    // The same day again is no new hire: it would bring a leaver back.
+    checkChamp(hiring, [this](const ChampLu& champ) {
+        const auto date = DayNumber(champ.valeur.integer());
+        champ.reprend();
+        if (date == saisie_.fiche.FP_Societe_.DateDEmbauche)
+            return true;
+        revient_ |= HST_EstRetour(saisie_.fiche, date);
+        saisie_.changeEmbauche(date);
+        return true;
+    });
+    checkChamp(departure, [this](const ChampLu& champ) {
+        const auto date = DayNumber(champ.valeur.integer());
+        champ.reprend();
+        if (date != 0 && isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
+            return refuseChamp(OrdreDesDates);
+        const bool change = date != saisie_.fiche.FP_Societe_.DateDepart;
+        saisie_.changeDepart(date);
+        if (change && departDejaPaye(saisie_.fiche))
+            IMPORTE_FixeErreur(DepartDejaPaye);
+        return true;
+    });
+    // The days of his open payslip, which stay within the pay month.
+    constexpr int payPeriod = 1265;
+    checkChamp(payPeriod, [&fiche](const ChampLu& champ) {
+        auto& paie = fiche.FP_Salaire_;
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        const auto jour = DayNumber(champ.valeur.integer());
+        const bool starts = champ.valeur == ValueRef(paie.DebutPeriodePaie);
+        const DayNumber first = std::max({mois.debut, addDays(paie.DateDeCloture, 1),
+                                          fiche.FP_Societe_.DateDEmbauche.get(),
+                                          starts ? DayNumber(0) : paie.DebutPeriodePaie.get()});
+        if (paie.EtaPaie == EtatPaie::Cloture)
+            return refuseChamp(DejaCloture);
+        if (jour > mois.fin)
+            return refuseChamp(DateAVenir);
+        if (jour < first)
+            return refuseChamp(OrdreDesDates);
+        if (!starts)
+            paie.DateDePaie = jour;
+        else if (isBefore(paie.FinPeriodePaie, jour))
+            paie.FinPeriodePaie = paie.DateDePaie = mois.fin;
+        return true;
+    });
+}
+
+void ImportSalaries::declareSalaire()
+{
+    for (const int amount : {150, 1328}) {
+        checkChamp(amount, [](const ChampLu& champ) {
+            return constanteExiste(*champ.valeur.operand()) || refuseChamp(Constante);
+        });
+    }
+    constexpr int typeOfPay = 1525; // ours
+    checkChamp(typeOfPay, [this](const ChampLu& champ) {
+        if (champ.valeur.integer() > TypeSalaire::Aucun)
+            return refuseChamp(HorsDesBornes);
+        const Operand& horaire = *saisie_.valeurs.operande(Cumul::SalaireHoraire);
+        const Operand donne = horaire;
+        saisie_.changeTypeDeSalaire(Byte(champ.valeur.integer()));
+        if (horaire != donne)
+            horaireRepris_ = horaire;
+        return true;
+    });
+    // As the contribution forms number the categories of staff
+    constexpr int category = 183;
+    checkChamp(category, [](const ChampLu& champ) {
+        constexpr std::array categories{3, 3, 0, 2, 1, 4};
+        const long long lue = champ.valeur.integer();
+        return lue >= 0 && lue < std::ssize(categories) ? champ.valeur.setNumber(categories[lue])
+                                                        : refuseChamp(Categorie);
+    });
+    // One that does not exist is created with him.
+    constexpr int account = 72;
+    checkChamp(account, [](const ChampLu& champ) {
+        const QString compte =
+            codeSousMasque(NumeroMasque::CompteAuxiliaire, champ.valeur.text().trimmed());
+        return compte.isEmpty() || champ.valeur.setText(compte);
+    });
+    constexpr int planning = 73;
+    checkChamp(planning, [this](const ChampLu& champ) {
+        const Recherche recherche{&F_GHRTAB::table(),
+                                  "GT_Code",
+                                  1,
+                                  {{"GT_TypeAffectation", TableTemps::Plannings}},
+                                  codeDeTemps(TableTemps::Plannings)};
+        return findRecord(owner_, recherche, champ.valeur) || keep(champ, SemaineInconnue);
+    });
+    // One bit for each way of taking charge of his expenses, and for each pension fund
+    struct Bits {
+        int controle;
+        Byte& champ;
+    };
+    F_RENSSAL& fiche = saisie_.fiche;
+    for (const Bits& bits : {Bits{modaliteDesFrais, fiche.FP_Fiscales_.EnCharge_.Modalite},
+                             {1275, fiche.FP_BTPCaisseRetComplementaire}}) {
+        checkChamp(bits.controle, [&champ = bits.champ](const ChampLu& lu) {
+            ValueRef(champ).setBit(lu.rang, lu.valeur.integer() != 0);
+            return true;
+        });
+    }
+}
+
+// Each closing moves these balances. The list that hires people gives them as they were when the
+// company started, and keeps what became of them since; the one of their leave corrects them.
+void ImportSalaries::declareSoldes()
+{
+    constexpr int solde = 1526; // ours
+    constexpr int deDepart = 1;
+    checkChamp(solde, [this](const ChampLu& champ) {
+        const double donne = champ.valeur.number();
+        champ.reprend();
+        const double actuel = champ.valeur.number();
+        const bool change = donne != actuel && saisie_.lue.FP_Salaire_.DateDeCloture != 0;
+        const bool garde = change && champ.rang == deDepart;
+        if (change)
+            (garde ? soldesGardes_ : soldesRemplaces_)
+                << IMPORTE_TitreDuChamp() + ' ' + formatAmount(actuel);
+        return garde || champ.valeur.setNumber(donne);
+    });
+}
+
+void ImportSalaries::declareRattachements()
+{
+    constexpr int numero = 184;
+    checkChamp(numero, [this](const ChampLu& champ) {
+        const int rang = champ.rang - 1;
+        const auto connus = openFile<F_RATTACHEMENTCAISSE>();
+        RattachementCaisse_PoseCle(*connus, rattachements_[rang].KE_Caisse,
+                                   rattachements_[rang].RC_NumRattachement);
+        if (found(SCHERCHER(connus, 1)))
+            saisie_.fiche.FP_IdRattachementCaisse[rang] = connus->IdRattachementCaisse;
+        else
+            IMPORTE_FixeErreur(RattachementInconnu);
+        return true;
+    });
+}
+
+void ImportSalaries::declareBanques()
+{
+    constexpr int zone = 1511; // ours
+    constexpr int cle = 1258;
+    // A spreadsheet drops the zeros that it starts with.
+    const auto complete = [](const ValueRef& valeur) {
+        valeur.setText(valeur.text().trimmed().rightJustified(valeur.capacity(), u'0'));
+    };
+    checkChamp(zone, [complete](const ChampLu& champ) {
+        complete(champ.valeur);
+        return true;
+    });
+    checkChamp(cle, [this, complete](const ChampLu& champ) {
+        complete(champ.valeur);
+        TRibCFONB& rib = saisie_.fiche.FP_Banque._CFONB_[champ.rang - 1];
+        if (rib.CodeBanque.isBlank() || rib.CodeGuichet.isBlank() || rib.NumeroCompte.isBlank() ||
+            CleRibValide(rib))
+            return true;
+        if (options_.cleRib)
+            CalculeCleRib(rib);
+        IMPORTE_FixeErreur(options_.cleRib ? CleRibCorrigee : CleRib);
+        return true;
+    });
+}
+
+} // namespace ravo
