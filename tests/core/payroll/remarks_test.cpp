@@ -536,6 +536,7 @@ const Remark remarks[] = {
      {hoursAre(138.67, 1733.38), typed(complementaryHours, 14)},
      {typed(complementaryHours, 13)}},
     {"moins que le SMIC", {salaryIs(1500)}, {salaryIs(1823.03)}},
+    {"sous le SMIC du mois, 1 823,03", {salaryIs(1822.61)}, {salaryIs(1823.03)}},
     // What he sells is the pay of the hours that he works, and may be too little.
     {"moins que le SMIC", {salaryIs(1000), typed(results, amount, 800)}, {absent("0100", 12, 7)}},
     {"ajoutez 323,03 à « Prime de rendement »",

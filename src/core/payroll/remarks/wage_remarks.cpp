@@ -382,12 +382,24 @@ Paye payeDuTravail(const BulletinCalcule& bulletin, const Paye& paye, double res
     return {(paye.salaire - results) * part + results, paye.heures * part};
 }
 
+// At the minimum wage, which is published by the month.
+double dueOfHours(const BulletinCalcule& bulletin, double heures)
+{
+    return ArrondiDecimales(2, bulletin.value("SMIC_MENS") * heures / bulletin.value("H_LEGALES"));
+}
+
+// Though an hour comes to as much once it is rounded. A part-timer's hours are rounded themselves.
+bool isBelowByCents(const BulletinCalcule& bulletin, double salaire, double heures)
+{
+    const double ofRounding = bulletin.value("SMIC") / 100 + 0.01;
+    return salaire < dueOfHours(bulletin, heures) - ofRounding;
+}
+
 // Few sales: the difference is due. It goes where they are, so that his overtime has it too.
 void remarkMissingPay(const BulletinCalcule& bulletin, const Paye& paye, double hour)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const double due = ArrondiDecimales(2, bulletin.value("SMIC_MENS") * paye.heures /
-                                               bulletin.value("H_LEGALES"));
+    const double due = dueOfHours(bulletin, paye.heures);
     const int results = numeroDuCumul(contexte, hisResults);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
@@ -466,7 +478,7 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
         paye = payeDuTravail(bulletin, paye, results);
     // The overtime that his contract has counts with its premium (L3121-36).
     const double premium =
-        bulletin.value("H_CONTRAT") > bulletin.value("H_LEGALES")
+        contractHours > 0
             ? std::max(0.0, bulletin.value("HSC_TOTAL") - bulletin.value("H_CONTRAT")) *
                   paye.heures / contractHours
             : 0;
@@ -474,7 +486,8 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     const double counted = (paye.heures + premium) * valueOf(contexte, "PART_FORF").value_or(1);
     const double hour = paye.heures > 0 ? ArrondiDecimales(2, paye.salaire / counted) : smic;
     const bool isApprentice = aUnApprentissage(bulletin);
-    if (hour >= smic ||
+    const bool isBelow = hour < smic || isBelowByCents(bulletin, paye.salaire, counted);
+    if (!isBelow ||
         (!isApprentice && (type == TypeSalaire::Journalier || !hasMinimumWage(bulletin))))
         return;
     PartDuMois mois = partDuMois(bulletin);
@@ -484,8 +497,12 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
     constexpr double rounding = 0.01, workingDays = 20;
     const double tolerance =
         (isApprentice ? rounding : 0) + smic * (mois.apres - mois.avant) / workingDays;
-    if (hour >= ArrondiDecimales(2, smic * mois.part) - tolerance)
+    const double least = ArrondiDecimales(2, smic * mois.part) - tolerance;
+    if (hour >= least && (isApprentice || mois.part < 1 || hour < smic))
         return;
+    if (hour >= least)
+        return bulletin.say(u"CALSMM", formatAmount(paye.salaire), formatAmount(counted),
+                            formatAmount(dueOfHours(bulletin, counted)));
     if (isApprentice || mois.part < 1)
         return remarkPartOfTheMinimum(bulletin, mois, paye, counted);
     if (results > 0 && counted == paye.heures)
