@@ -154,16 +154,28 @@ bool Avenants::finish(DayNumber fin, bool definitif)
     return !found(SCHERCHER(fichier, 1)) || written(SDETRUIRE(fichier));
 }
 
+bool Avenants::augmente(DayNumber debut) const
+{
+    const std::optional<ValeursSalaire> avant = valeursAu(addDays(debut, -1));
+    return !avant || heures(valeursAu(debut).value_or(actuelles_)) > heures(*avant);
+}
+
 double partSansAvenant(ContexteEvaluation& contexte, Periode jours)
 {
     if (jours.debut == 0 || jours.fin < jours.debut)
         return 1;
+    const auto augmente = [&](const F_AVENANT& avenant) {
+        const F_RENSSAL& fiche = *contexte.fiche;
+        return Avenants(contexte.fichiers, fiche,
+                        readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire)
+            .augmente(avenant.AV_Debut);
+    };
     int avec = 0;
     for (const F_AVENANT& avenant :
          avenantsDe(contexte.donnees->file<F_AVENANT>(), contexte.fiche->SA_No_Salarie, 0)) {
         const DayNumber debut = std::max(jours.debut, avenant.AV_Debut.get());
         const DayNumber fin = std::min(jours.fin, avenant.AV_Fin.get());
-        avec += fin < debut ? 0 : daysBetween(debut, fin) + 1;
+        avec += fin < debut || !augmente(avenant) ? 0 : daysBetween(debut, fin) + 1;
     }
     return 1 - avec / (daysBetween(jours.debut, jours.fin) + 1.0);
 }

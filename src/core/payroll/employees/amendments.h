@@ -32,6 +32,10 @@ public:
     };
     std::optional<Contrat> contrat() const;
 
+    // Whether the one that began then gave him more hours than he had: another has none of the
+    // rules of such an amendment.
+    bool augmente(DayNumber debut) const;
+
     // Since when he has these hours.
     DayNumber premierJour() const;
 

@@ -1218,11 +1218,11 @@ TEST_F(Shifts, ExtraHoursBeyondAnAmendmentAreNamedOnceItHasEnded)
     EXPECT_EQ(named(), "");
 }
 
-// From 20 to 25 hours a week, from that day on if it is given.
-Geste amendedUntil(DayNumber fin, DayNumber depuis = 0)
+// From 20 to 25 hours a week, or to others, from that day on if it is given.
+Geste amendedUntil(DayNumber fin, DayNumber depuis = 0, double horaire = 108.33)
 {
     return edited([=](SaisieSalarie& saisie) {
-        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(108.33, Operand::Entered);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(horaire, Operand::Entered);
         saisie.valeurs.salaire.SalaireBase = Operand::ofValue(1500, Operand::Entered);
         if (depuis != 0)
             saisie.fiche.FP_Affectation_.DateEntree = depuis;
@@ -1251,6 +1251,7 @@ TEST_F(Shifts, HoursBeyondAnAmendmentHaveTheHigherPremiumUntilItsEnd)
     const Case cases[] = {
         {"his contract's", hoursAre(108.33, 1500), nothing, {0, 0}},
         {"back in time", amendedUntil(newYearsEve), back, {2, 0}},
+        {"for fewer hours", amendedUntil(newYearsEve, 0, 65), back, {0.5, 0}},
         {"forgotten", amendedUntil(newYearsEve), nothing, {2, 0}, "31/12/2026"},
         {"extended", amendedUntil(newYearsEve), endsOn(nov(92)), {2, 2}},
         {"another", amendedUntil(newYearsEve), amendedUntil(nov(92), january), {2, 2}},
