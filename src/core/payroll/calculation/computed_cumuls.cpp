@@ -16,6 +16,7 @@
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/values_by_contract.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -382,6 +383,7 @@ void CALCUL_CalculeCumulsPredefinis(ContexteCalcul& contexte)
                         Cumul::PeriodesPayees});
     ponderePaieDuContrat(
         contexte, {Cumul::SalaireMensuel, Cumul::HoraireContrat, Cumul::HoraireHebdomadaire});
+    suisLesContrats(contexte);
     computeHours(contexte);
     evaluate(contexte, {Cumul::CongesAcquis});
     completeTypedLeave(contexte);

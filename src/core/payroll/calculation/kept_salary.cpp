@@ -162,7 +162,7 @@ double ventesParHeure(ContexteEvaluation& contexte, DayNumber jour)
 {
     const double duMois = valueOf(contexte, "MAINT_VENT").value_or(0);
     const double heures = duMois == 0 ? 0 : heuresDuSalaire(contexte, jour);
-    return duMois == 0 ? 0 : duMois / (heures > 0 ? heures : contratDuJour(contexte, jour).heures);
+    return duMois == 0 ? 0 : duMois / (heures > 0 ? heures : contratConvenu(contexte, jour).heures);
 }
 
 // Maternity and paternity have benefits alone.
@@ -345,7 +345,7 @@ bool areAboveTheirAllowances(ContexteEvaluation& contexte, const JoursMaintenus&
                              const PrixDesHeures& prix, double primes)
 {
     constexpr double daysOfAYear = 365;
-    const double contrat = contratDuJour(contexte, each.jours.debut).heures;
+    const double contrat = contratConvenu(contexte, each.jours.debut).heures;
     const auto indemnites = indemnitesDe(contexte, each);
     if (contrat <= 0 || !indemnites || *indemnites <= 0)
         return true;

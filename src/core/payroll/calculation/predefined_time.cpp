@@ -348,12 +348,6 @@ double dailyAllowances(const DemandePredefinie& demande)
                : *compute();
 }
 
-double hoursOfLastMonth(ContexteEvaluation& contexte)
-{
-    const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode);
-    return contratDuJour(contexte, addDays(mois, -1)).heures;
-}
-
 // The items give no values yet while the cumuls before them are worked out.
 double typedNumber(const DemandePredefinie& demande)
 {
@@ -491,7 +485,7 @@ double workingTimeValue(const DemandePredefinie& demande)
         return salairePerduApresLeDepart(demande.contexte, demande.second);
     case HeuresTapees:          return heuresTapees(demande.contexte);
     case AncienContrat:         return aUnAncienContrat(demande.contexte);
-    case HoraireDAvant:         return hoursOfLastMonth(demande.contexte);
+    case HoraireDAvant:         return horaireDuMoisDAvant(demande.contexte);
     case NombreTape:            return typedNumber(demande);
     case JoursDuForfait:        return joursDuForfait(demande.contexte);
     case PartDuForfait:         return partDuForfait(demande.contexte);

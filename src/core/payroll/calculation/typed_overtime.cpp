@@ -7,6 +7,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/memo_codes.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
@@ -60,7 +61,7 @@ bool joinsTwoPlannings(ContexteEvaluation& contexte, Periode semaine)
     const double seul = std::max(avant, apres);
     return prevues.somme(semaine) > seul + negligible &&
            seul <
-               semaines * heuresParSemaine(contratDuJour(contexte, semaine.fin).heures) + rounded;
+               semaines * heuresParSemaine(contratConvenu(contexte, semaine.fin).heures) + rounded;
 }
 
 // He may have been given another one after some days of a week were typed.

@@ -276,6 +276,10 @@ double valueOfConstant(ContexteEvaluation& contexte, const CodeConstante& code, 
         if (known != contexte.evaluees.end())
             return known->second;
     }
+    if (contexte.selonLesContrats) {
+        if (const std::optional<double> both = contexte.selonLesContrats(*constante))
+            return *both;
+    }
     contexte.pile.push_back(constante);
     if (contexte.journal.active())
         contexte.journal.CALCCST_EcritLigne(int(contexte.pile.size()), code.text());

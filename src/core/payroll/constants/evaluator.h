@@ -17,6 +17,9 @@
 #include "core/payroll/constants/journal.h"
 #include "core/payroll/constants/payroll_data.h"
 
+#include <functional>
+#include <optional>
+
 namespace ravo {
 
 struct F_GHRSAL;
@@ -120,6 +123,8 @@ struct ContexteEvaluation {
 
     // The text form of the last predefined value that has one, such as a date.
     QString CALCCST_TexteValeur;
+    // On a payslip of two contracts: what a constant that follows the contract comes to for both.
+    std::function<std::optional<double>(const F_CST&)> selonLesContrats;
     // Whether the last value is a date: a number such as 20040901, or 0 for one that is not set.
     bool valeurEstUneDate = false;
     QStringList anomalies;

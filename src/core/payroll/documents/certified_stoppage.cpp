@@ -12,6 +12,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
@@ -294,7 +295,7 @@ std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste
 double salaireDUnMois(DossierSalarie& dossier, DayNumber jour)
 {
     ContexteEvaluation contexte(dossier);
-    const ContratDuJour contrat = contratDuJour(contexte, jour);
+    const ContratDuJour contrat = contratConvenu(contexte, jour);
     return contrat.salaire != 0 ? contrat.salaire
                                 : ArrondiDecimales(2, contrat.heures * contrat.tauxHoraire);
 }

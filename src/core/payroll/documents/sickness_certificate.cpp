@@ -14,6 +14,7 @@
 #include "core/payroll/employees/seniority.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
@@ -263,7 +264,7 @@ bool AttestationMaladie::estComptePourSesPremiersJours(const PaieDesDocuments& p
     line.MontantSoumis =
         gagne.salaire + gainsDeCesJours(contexte, bulletin, *jours, jours->debut).total();
     line.NbHReelles = gagne.heures;
-    line.NbHComplet = contratDuJour(contexte, jours->debut).heures;
+    line.NbHComplet = contratConvenu(contexte, jours->debut).heures;
     line.SalBrutRetabli = salaireDUnMois(dossier, jours->debut) +
                           gainsDuMois(contexte, bulletin, jours->debut).total();
     return true;

@@ -129,6 +129,19 @@ double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours)
     return absent ? contratDuJour(contexte, jours.debut).heures * siens / all : 0;
 }
 
+double horaireDuMoisDAvant(ContexteEvaluation& contexte)
+{
+    const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode), veille = addDays(mois, -1);
+    const double heures = contratConvenu(contexte, veille).heures;
+    if (heures == contratConvenu(contexte, DonneDebutDeMois(veille)).heures)
+        return heures;
+    const std::vector<F_GHRSAL> absences = absencesPassees(contexte, mois, compteEnHeures);
+    return absences.empty()
+               ? heures
+               : contratConvenu(contexte, std::min(veille, absences.front().EV_PeriodeFin.get()))
+                     .heures;
+}
+
 namespace {
 
 HeuresPrevues::Fetes fetesDe(const ContexteEvaluation& contexte, const F_GHRSAL& absence)

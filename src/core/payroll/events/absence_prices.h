@@ -28,6 +28,9 @@ double prixMoyenDuBulletin(ContexteEvaluation& contexte);
 // month, and he is away for all of it: their part of the contract's hours.
 double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours);
 
+// What his contract had in the month before that of the payslip; of two, the one of the absence
+// that was learnt since.
+double horaireDuMoisDAvant(ContexteEvaluation& contexte);
 // The hours of the current event in the months before that of the open payslip: as they were
 // planned; as many hours of the open month as cost the same; or the part that they are of the
 // contract's hours, of which every month has as many; or as planned, before the current leave year.

@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -16,6 +17,10 @@
 #include "core/runtime/dates.h"
 
 #include <QScopedValueRollback>
+
+#include <algorithm>
+#include <array>
+#include <ranges>
 
 namespace ravo {
 namespace {
@@ -93,44 +98,126 @@ double partDesJours(ContexteEvaluation& contexte, const HeuresPrevues& prevues, 
                             (daysBetween(tous.debut, tous.fin) + 1);
 }
 
+// Of the open payslip. A trial of a month that is closed already has the values that this month
+// came to.
+std::vector<AncienContrat> anciensContratsDuBulletin(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursDuBulletin(contexte);
+    if (jours.debut == 0 || jours.fin <= jours.debut ||
+        jours.fin < SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+        return {};
+    return anciensContrats(contexte, jours);
+}
+
+// What each contract of the payslip has of it, in their order.
+std::vector<double> partsDe(ContexteEvaluation& contexte, const std::vector<AncienContrat>& anciens,
+                            Part part)
+{
+    const Periode jours = joursDuBulletin(contexte);
+    const HeuresPrevues prevues(contexte, jours);
+    // Of a month that he begins or ends, the payslip then takes the part of its hours. Each
+    // contract has its own in such a month.
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
+    const double duMois = part == Part::DesHeures || jours == mois
+                              ? 0
+                              : heuresDuSalaire(contexte, jours.debut, contratDuJour);
+    const double aPayer = duMois > 0 ? prevues.somme(jours, HeuresPrevues::CommeLesAutresJours) : 0;
+    const bool isCut = aPayer > 0;
+    const auto partDe = [&](Periode siens) {
+        return partDesJours(contexte, prevues, isCut ? mois : jours, siens, part) *
+               (isCut ? duMois / aPayer : 1);
+    };
+    std::vector<double> parts;
+    for (const AncienContrat& ancien : std::views::reverse(anciens))
+        parts.push_back(partDe(ancien.jours));
+    parts.push_back(partDe({addDays(anciens.front().jours.fin, 1), jours.fin}));
+    return parts;
+}
+
 } // namespace
 
 void ponderePaieDuContrat(ContexteEvaluation& contexte, std::initializer_list<int> cumuls)
 {
-    const Periode jours = joursDuBulletin(contexte);
-    // A trial of a month that is closed already has the values that this month came to.
-    if (jours.debut == 0 || jours.fin <= jours.debut ||
-        jours.fin < SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
-        return;
-    std::vector<AncienContrat> anciens = anciensContrats(contexte, jours);
+    std::vector<AncienContrat> anciens = anciensContratsDuBulletin(contexte);
     if (anciens.empty())
         return;
-    const HeuresPrevues prevues(contexte, jours);
     const bool isRate = *cumuls.begin() == Cumul::SalaireHoraire;
-    // Of a month that he begins or ends, the payslip then takes the part of its hours. Each
-    // contract has its own in such a month.
-    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
-    const double duMois =
-        isRate || jours == mois ? 0 : heuresDuSalaire(contexte, jours.debut, contratDuJour);
-    const double aPayer = duMois > 0 ? prevues.somme(jours, HeuresPrevues::CommeLesAutresJours) : 0;
-    const bool isCut = aPayer > 0;
-    const auto partDe = [&](Periode siens) {
-        return partDesJours(contexte, prevues, isCut ? mois : jours, siens,
-                            isRate ? Part::DesHeures : Part::DuContrat) *
-               (isCut ? duMois / aPayer : 1);
-    };
-    const double reste = partDe({addDays(anciens.front().jours.fin, 1), jours.fin});
-    std::map<int, double> moyennes;
-    for (const int numero : cumuls)
-        moyennes[numero] = reste * CALCCST_LitValeurCumul(contexte, numero);
-    for (AncienContrat& ancien : anciens) {
-        const double part = partDe(ancien.jours);
-        for (auto& [numero, moyenne] : moyennes)
-            moyenne +=
-                part * CALCCST_CalculUneConstante(contexte, *ancien.valeurs.operande(numero));
-    }
-    for (const auto& [numero, moyenne] : moyennes)
+    const std::vector<double> parts =
+        partsDe(contexte, anciens, isRate ? Part::DesHeures : Part::DuContrat);
+    for (const int numero : cumuls) {
+        double moyenne = parts.back() * CALCCST_LitValeurCumul(contexte, numero);
+        for (std::size_t rank = 0; rank < anciens.size(); ++rank)
+            moyenne += parts[rank] *
+                       CALCCST_CalculUneConstante(
+                           contexte, *anciens[anciens.size() - 1 - rank].valeurs.operande(numero));
         CALCCST_EcritValeurCumul(contexte, numero, moyenne);
+    }
+}
+
+namespace {
+
+// The payslip has hours or a salary that nobody agreed with him. Most have none, and read no
+// history.
+bool aUneMoyenne(ContexteEvaluation& contexte)
+{
+    constexpr double negligible = 1e-6;
+    const DayNumber fin = joursDuBulletin(contexte).fin;
+    if (fin <= contexte.fiche->FP_Salaire_.DateDeCloture)
+        return false;
+    const ContratDuJour convenu = contratDuJour(contexte, fin);
+    const auto differs = [&](int numero, double valeur) {
+        return std::abs(CALCCST_LitValeurCumul(contexte, numero) - valeur) > negligible;
+    };
+    return differs(Cumul::HoraireContrat, convenu.heures) ||
+           differs(Cumul::SalaireMensuel, convenu.salaire);
+}
+
+} // namespace
+
+std::vector<ContratDuJour> contratsDuBulletin(ContexteEvaluation& contexte)
+{
+    if (!aUneMoyenne(contexte))
+        return {};
+    const std::vector<AncienContrat> anciens = anciensContratsDuBulletin(contexte);
+    std::vector<ContratDuJour> contrats;
+    for (const AncienContrat& ancien : std::views::reverse(anciens))
+        contrats.push_back(contratConvenu(contexte, ancien.jours.fin));
+    if (!contrats.empty())
+        contrats.push_back(contratConvenu(contexte, joursDuBulletin(contexte).fin));
+    return contrats;
+}
+
+std::vector<double> partsDuBulletin(ContexteEvaluation& contexte)
+{
+    const std::vector<AncienContrat> anciens = anciensContratsDuBulletin(contexte);
+    return anciens.empty() ? std::vector<double>() : partsDe(contexte, anciens, Part::DuContrat);
+}
+
+double sousLeContrat(ContexteEvaluation& contexte, const ContratDuJour& contrat,
+                     const std::function<double()>& valeur)
+{
+    constexpr std::array numeros{Cumul::HoraireContrat, Cumul::SalaireMensuel,
+                                 Cumul::SalaireHoraire};
+    std::array<double, numeros.size()> duBulletin{};
+    std::ranges::transform(numeros, duBulletin.begin(),
+                           [&](int numero) { return CALCCST_LitValeurCumul(contexte, numero); });
+    const QScopedValueRollback known(contexte.evaluees, {});
+    const QScopedValueRollback alone(contexte.selonLesContrats, {});
+    const auto put = [&](const std::array<double, numeros.size()>& valeurs) {
+        for (std::size_t rank = 0; rank < numeros.size(); ++rank)
+            CALCCST_EcritValeurCumul(contexte, numeros[rank], valeurs[rank]);
+        contexte.evaluees.clear();
+    };
+    put({contrat.heures, contrat.salaire, contrat.tauxHoraire});
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire) {
+        // How many hours without a premium that salary pays is what the plan says of its hours.
+        const double payees = valueOrZero(contexte, "HSC_TOTAL");
+        const double heures = payees > 0 ? payees : contrat.heures;
+        put({contrat.heures, contrat.salaire, heures > 0 ? contrat.salaire / heures : 0});
+    }
+    const double value = valeur();
+    put(duBulletin);
+    return value;
 }
 
 ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
@@ -168,6 +255,29 @@ ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
     return agreed(derniers, valeurs);
 }
 
+double horaireATempsPartiel(ContexteEvaluation& contexte, Periode jours)
+{
+    double heures = 0;
+    int siens = 0;
+    for (DayNumber debut = jours.debut; debut <= jours.fin;) {
+        const ContratDuJour contrat = contratConvenu(contexte, debut);
+        const DayNumber fin = std::min(jours.fin, contrat.jours.fin);
+        if (estATempsPartiel(contrat.heures)) {
+            const int days = daysBetween(debut, fin) + 1;
+            heures += days * contrat.heures;
+            siens += days;
+        }
+        debut = addDays(fin, 1);
+    }
+    return siens > 0 ? heures / siens : contratConvenu(contexte, jours.fin).heures;
+}
+
+double horaireATempsPartiel(ContexteEvaluation& contexte)
+{
+    return aUneMoyenne(contexte) ? horaireATempsPartiel(contexte, joursDuBulletin(contexte))
+                                 : CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+}
+
 bool changeDeContrat(ContexteEvaluation& contexte, Periode jours)
 {
     return jours.debut != 0 && jours.debut < jours.fin && !anciensContrats(contexte, jours).empty();
@@ -181,14 +291,8 @@ double tauxHoraireDu(ContexteEvaluation& contexte, DayNumber jour)
         return convenu.tauxHoraire;
     if (jour <= contexte.fiche->FP_Salaire_.DateDeCloture && convenu.jours == paye.jours)
         return paye.tauxHoraire;
-    // How many hours without a premium that salary pays is what the plan says of its hours.
-    const double duBulletin = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
-    const QScopedValueRollback known(contexte.evaluees, {});
-    CALCCST_EcritValeurCumul(contexte, Cumul::HoraireContrat, convenu.heures);
-    const double payees = valueOrZero(contexte, "HSC_TOTAL");
-    CALCCST_EcritValeurCumul(contexte, Cumul::HoraireContrat, duBulletin);
-    const double heures = payees > 0 ? payees : convenu.heures;
-    return heures > 0 ? convenu.salaire / heures : 0;
+    return sousLeContrat(contexte, convenu,
+                         [&] { return CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire); });
 }
 
 } // namespace ravo

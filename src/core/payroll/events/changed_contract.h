@@ -4,6 +4,7 @@
 
 #include "core/payroll/events/planned_hours.h"
 
+#include <functional>
 #include <initializer_list>
 
 namespace ravo {
@@ -12,8 +13,23 @@ namespace ravo {
 // each salary that he had counts for the planned hours of its days, which his history tells.
 void ponderePaieDuContrat(ContexteEvaluation& contexte, std::initializer_list<int> cumuls);
 
+// The contracts of the open payslip, in their order, once it has their average; none when he has
+// the same on all its days.
+std::vector<ContratDuJour> contratsDuBulletin(ContexteEvaluation& contexte);
+// What each of these has of its salary.
+std::vector<double> partsDuBulletin(ContexteEvaluation& contexte);
+
+// What `valeur` comes to where that contract has the payslip for itself.
+double sousLeContrat(ContexteEvaluation& contexte, const ContratDuJour& contrat,
+                     const std::function<double()>& valeur);
+
 // What was agreed with him for that day: that of its payslip, unless it changed within it.
 ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour);
+// The monthly hours of his part-time contracts on these days, on average; those of any contract if
+// he had none: only they allow extra hours.
+double horaireATempsPartiel(ContexteEvaluation& contexte, Periode jours);
+// On those of the open payslip.
+double horaireATempsPartiel(ContexteEvaluation& contexte);
 // Whether it changed within these days, of one payslip.
 bool changeDeContrat(ContexteEvaluation& contexte, Periode jours);
 

@@ -108,11 +108,23 @@ double Absence::nombreDuJour(DayNumber jour) const
     const double heures = heuresDe(jours());
     if (heures == 0)
         return nombre_ / daysOf(evenement_);
+    if (aDeuxHoraires())
+        return nombre_ * prevues().part({jour, jour}, jours());
     // A departure that is learnt later leaves its hours to fewer days, which hold no more.
     const DayNumber depart = contexte_.fiche->FP_Societe_.DateDepart;
     const bool isCut = depart != 0 && depart < jours().fin;
     const double part = nombre_ / heures;
     return heuresDuJour(jour) * (isCut ? std::clamp(part, -1.0, 1.0) : part);
+}
+
+bool Absence::aDeuxHoraires() const
+{
+    if (!deuxHoraires_)
+        deuxHoraires_ = jours().debut != jours().fin &&
+                        !laisseLesFetes(*contexte_.donnees, evenement_) &&
+                        contratConvenu(contexte_, jours().debut).heures !=
+                            contratConvenu(contexte_, jours().fin).heures;
+    return *deuxHoraires_;
 }
 
 double Absence::nombreEntre(Periode jours) const
@@ -195,7 +207,7 @@ double Absence::heuresDesSemaines(Periode jours) const
             return std::numeric_limits<double>::max();
         prevu += prevues().employe(jour, HeuresPrevues::CommeLesAutresJours);
     }
-    const double semaine = heuresParSemaine(contratDuJour(contexte_, jours.debut).heures);
+    const double semaine = heuresParSemaine(contratConvenu(contexte_, jours.debut).heures);
     const int semaines =
         daysBetween(DonneLundiDeLaSemaine(jours.debut), DonneLundiDeLaSemaine(jours.fin)) / 7 + 1;
     return semaine == 0 ? std::numeric_limits<double>::max() : std::max(prevu, semaines * semaine);

@@ -57,6 +57,8 @@ private:
     // On a first day that starts at noon and a last one that ends there. Whoever types the hours of
     // half a day may mean half of its hours.
     double heuresTravaillees() const;
+    // Between two contracts each day takes what was planned by its own.
+    bool aDeuxHoraires() const;
     const HeuresPrevues& prevues() const;
     // Of the week that starts then.
     double journeeDeTravail(DayNumber debut) const;
@@ -75,6 +77,7 @@ private:
     const double nombre_;
     mutable std::optional<HeuresPrevues> prevues_;
     mutable std::map<DayNumber, double> heures_;
+    mutable std::optional<bool> deuxHoraires_;
 };
 
 // What absences of one nature withheld of a day, and what was given back of it.

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
@@ -37,7 +38,7 @@ void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRS
     const auto late = std::ranges::find_if(evenements, isLate);
     // A part-timer's are extra hours.
     if (late == evenements.end() || prendSesPointages(contexte) ||
-        estATempsPartiel(contratDuJour(contexte, late->EV_PeriodeDebut).heures))
+        estATempsPartiel(contratConvenu(contexte, late->EV_PeriodeDebut).heures))
         return;
     const QScopedValueRollback known(contexte.evaluees, {});
     for (const HeuresSupARetaper& each :
@@ -83,7 +84,7 @@ public:
         constexpr double negligible = 0.01;
         if (std::abs(heures_) < negligible)
             return 0;
-        const double contrat = contratDuJour(contexte_, jours_.debut).heures;
+        const double contrat = contratConvenu(contexte_, jours_.debut).heures;
         if (heures_ > 0 && estATempsPartiel(contrat) && !estIntermittent(*contexte_.fiche)) {
             const QScopedValueRollback known(contexte_.evaluees, {});
             const double complementaires =

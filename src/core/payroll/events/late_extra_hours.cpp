@@ -66,7 +66,7 @@ double heuresSousLeDixieme(ContexteEvaluation& contexte, int cumul)
         paie.read(*contexte.salarie, jours);
         const double avant = heures.avant + paie.cumul(cumul, jours);
         const double dixieme =
-            contratDuJour(contexte, debut).heures / 10 * partSansAvenant(contexte, jours);
+            horaireATempsPartiel(contexte, jours) / 10 * partSansAvenant(contexte, jours);
         total += std::min(dixieme, avant + heures.ici) - std::min(dixieme, avant);
     }
     return total;

@@ -16,7 +16,8 @@ enum class Jours { DejaPayes, Tous };
 
 // Of heuresPeseesEnRetard() and heuresPesees(), contract by contract.
 HeuresParJour heuresPeseesParContrat(ContexteEvaluation& contexte, int ponderation, Jours jours);
-// Of heuresAuDelaDuPlanning() and heuresEnPlus(), week by week.
+// Of heuresAuDelaDuPlanning() and heuresEnPlus(), week by week; those that were entered with their
+// dates have them.
 HeuresParJour semainesAuDelaDuPlanning(ContexteEvaluation& contexte, Jours jours);
 HeuresParJour semainesEnPlus(ContexteEvaluation& contexte, Jours jours);
 

@@ -1,5 +1,6 @@
 #include "core/payroll/events/late_prices.h"
 
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -26,7 +27,14 @@
 namespace ravo {
 namespace {
 
-enum class Heures { Absences, Supplementaires, Complementaires, AuDelaDuPlanning, Pesees };
+enum class Heures {
+    Absences,
+    Chomees, // whose indemnity is that of their day
+    Supplementaires,
+    Complementaires,
+    AuDelaDuPlanning,
+    Pesees
+};
 
 struct NombreDHeures {
     std::string_view constante;
@@ -40,6 +48,8 @@ struct NombreDHeures {
 constexpr NombreDHeures nombres[] = {
     {"H_ABSENCE", Heures::Absences},
     {"H_MALADIE", Heures::Absences},
+    {"H_PARTIEL", Heures::Chomees},
+    {"H_INTEMP", Heures::Chomees},
     {"H_AU_DELA", Heures::AuDelaDuPlanning},
     {"H_SUP10", Heures::Supplementaires},
     {"H_SUP25", Heures::Supplementaires},
@@ -70,13 +80,14 @@ HeuresParJour heuresDesEvenements(ContexteEvaluation& contexte, const NombreDHeu
                                                    contexte.salarie->SA_No_Salarie, jours)) {
         if (!pris.estIci(e) || !alimente(*contexte.donnees, e, cumul->VB_Numero))
             continue;
-        if (nombre.heures != Heures::Absences) {
+        if (nombre.heures != Heures::Absences && nombre.heures != Heures::Chomees) {
             if (e.EV_PeriodeFin <= jours.fin)
                 heures[e.EV_PeriodeFin] += valeurEvenement(e);
             continue;
         }
         const Absence absence(contexte, e);
-        for (const DayNumber jour : joursDe(jours))
+        for (const DayNumber jour : joursDe({std::max(jours.debut, absence.jours().debut),
+                                             std::min(jours.fin, absence.jours().fin)}))
             heures[jour] += absence.nombreDuJour(jour);
     }
     return heures;
@@ -94,6 +105,8 @@ HeuresParJour heuresAPart(ContexteEvaluation& contexte, const NombreDHeures& nom
     switch (nombre.heures) {
     case Heures::Absences:
         return change ? heuresDesEvenements(contexte, nombre, bulletin) : HeuresParJour();
+    case Heures::Chomees:
+        return heuresDesEvenements(contexte, nombre, {PremierJour, bulletin.fin});
     case Heures::Supplementaires:
         return heuresDesEvenements(
             contexte, nombre, {PremierJour, change ? bulletin.fin : addDays(bulletin.debut, -1)});
@@ -125,6 +138,7 @@ bool seCompensent(ContexteEvaluation& contexte, const NombreDHeures& nombre)
     case Heures::AuDelaDuPlanning:
         return true;
     case Heures::Absences:
+    case Heures::Chomees:
         return false;
     case Heures::Pesees:
         break;
@@ -137,8 +151,9 @@ bool seCompensent(ContexteEvaluation& contexte, const NombreDHeures& nombre)
 class PrixDuJour {
 public:
     PrixDuJour(ContexteEvaluation& contexte, const NombreDHeures& nombre, double prix, double taux)
-        : contexte_(contexte), prix_(prix), taux_(taux),
-          prixMoyen_(nombre.heures == Heures::Absences ? prixMoyenDuBulletin(contexte) : 0)
+        : contexte_(contexte), taux_(taux), prix_(estLeTaux(prix) ? taux : prix),
+          prixMoyen_(nombre.heures == Heures::Absences ? prixMoyenDuBulletin(contexte) : 0),
+          estChomee_(nombre.heures == Heures::Chomees)
     {
         const Operand& base = operandeDeRubrique(*contexte.rubrique, Element::Base);
         if (base.isCode() && base.code().trimmedBytes() == "HS_PRIX")
@@ -149,6 +164,11 @@ public:
     {
         if (prixMoyen_ > 0)
             return prix_ * prixDeLHeure(contexte_, jour) / prixMoyen_;
+        if (estChomee_)
+            return sousLeContrat(contexte_, contratConvenu(contexte_, jour), [&] {
+                return CALCCST_CalculUneConstante(
+                    contexte_, operandeDeRubrique(*contexte_.rubrique, Element::Base));
+            });
         const double alors = tauxHoraireDu(contexte_, jour);
         if (alors <= 0)
             return prix_;
@@ -157,6 +177,11 @@ public:
     }
 
 private:
+    bool estLeTaux(double prix) const
+    {
+        return prix == ArrondiDecimales(contexte_.decimales.of(Element::Base), taux_);
+    }
+
     double primesParHeure(DayNumber jour)
     {
         const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
@@ -174,12 +199,28 @@ private:
     }
 
     ContexteEvaluation& contexte_;
-    const double prix_;
     const double taux_;
+    const double prix_;      // before it was rounded, if it is his rate
     const double prixMoyen_; // of an hour of absence
+    const bool estChomee_;
     const F_CUMSAL* primes_ = nullptr;
     std::map<DayNumber, double> mois_;
 };
+
+// Hours beyond a contract whose days nobody told are those of the contract that may have them:
+// a part-timer's or a full-timer's. Nothing when both may.
+std::optional<double> prixSansJour(ContexteEvaluation& contexte, Heures heures,
+                                   PrixDuJour& prixDuJour)
+{
+    if (heures != Heures::Complementaires && heures != Heures::Supplementaires)
+        return std::nullopt;
+    std::vector<ContratDuJour> contrats = contratsDuBulletin(contexte);
+    std::erase_if(contrats, [=](const ContratDuJour& contrat) {
+        return estATempsPartiel(contrat.heures) != (heures == Heures::Complementaires);
+    });
+    return contrats.size() == 1 ? std::optional(prixDuJour(contrats.front().jours.fin))
+                                : std::nullopt;
+}
 
 } // namespace
 
@@ -190,23 +231,34 @@ double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, d
         std::ranges::find_if(nombres, [code = nombre.trimmedBytes()](const NombreDHeures& each) {
             return each.constante == code;
         });
-    if (connu == std::end(nombres) || joursDuBulletin(contexte).debut == 0)
+    const Periode bulletin = joursDuBulletin(contexte);
+    if (connu == std::end(nombres) || bulletin.debut == 0)
         return 0;
     const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
     if (taux <= 0 || (heures == 0 && !seCompensent(contexte, *connu)))
         return 0;
+    constexpr double negligible = 0.005;
     const HeuresParJour aPart = heuresAPart(contexte, *connu);
-    if (aPart.empty())
+    const bool change = changeDeContrat(contexte, bulletin);
+    if (aPart.empty() && !change)
         return 0;
+    const double total =
+        connu->total.empty() ? heures : valueOrZero(contexte, codeDe(connu->total));
     PrixDuJour prixDuJour(contexte, *connu, prix, taux);
-    double ecart = 0;
-    for (const auto& [jour, siennes] : aPart)
-        ecart += siennes == 0 ? 0 : siennes * (prixDuJour(jour) - prix);
+    double ecart = 0, datees = 0;
+    for (const auto& [jour, siennes] : aPart) {
+        datees += siennes;
+        if (siennes != 0 && (change || jour < bulletin.debut))
+            ecart += siennes * (prixDuJour(jour) - prix);
+    }
+    if (connu->heures == Heures::Chomees) // the first of a week may have no indemnity
+        return datees == 0 ? 0 : ecart * total / datees;
+    if (change && total - datees > negligible)
+        ecart += (total - datees) *
+                 (prixSansJour(contexte, connu->heures, prixDuJour).value_or(prix) - prix);
     if (ecart == 0 || connu->total.empty())
         return ecart;
     // Lines that share their hours share this, but the dearer one has what no hour is left for.
-    const double total = valueOrZero(contexte, codeDe(connu->total));
-    constexpr double negligible = 0.005;
     if (std::abs(total) >= negligible)
         return ecart * heures / total;
     return connu->constante == "HC_25" ? ecart : 0;

@@ -149,7 +149,7 @@ double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prev
     constexpr int weeks = 12, days = 7; // any rotation comes round in these
     constexpr double rounding = 0.1;
     const double siennes = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
-    const double duMois = contratDuJour(contexte, semaine.debut).heures;
+    const double duMois = contratConvenu(contexte, semaine.debut).heures;
     if (daysBetween(semaine.debut, semaine.fin) + 1 != days ||
         std::abs(siennes - contrat) <= rounding || !estATempsPartiel(duMois))
         return contrat;
@@ -157,7 +157,7 @@ double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prev
     constexpr int june = 6;
     const DayNumber avant = addDays(semaine.fin, 1 - weeks * days);
     const bool before = DateDepuisJour(semaine.debut).mois > june &&
-                        contratDuJour(contexte, avant).heures == duMois;
+                        contratConvenu(contexte, avant).heures == duMois;
     const DayNumber debut = before ? avant : semaine.debut;
     const Periode toutes{debut, addDays(debut, weeks * days - 1)};
     const double moyenne =
@@ -417,7 +417,7 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
         });
         const DeuxHoraires deux = worked ? deuxHoraires(contexte, *worked) : DeuxHoraires();
         const double datees =
-            worked && estATempsPartiel(contratDuJour(contexte, worked->debut).heures)
+            worked && estATempsPartiel(contratConvenu(contexte, worked->debut).heures)
                 ? sommeDesHeuresDatees(contexte, all)
                 : 0;
         if (!isTyped && !deux.differents && datees <= 0)

@@ -1,5 +1,4 @@
 #include "core/payroll/events/weekly_extra_hours.h"
-#include "core/payroll/employees/amendments.h"
 
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -10,7 +9,9 @@
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_absences.h"
@@ -46,7 +47,8 @@ struct Semaine {
         double pointees = 0;
         double autres = 0;
     };
-    Datees ici = {}; // on this payslip
+    Datees ici = {};                // on this payslip
+    HeuresParJour jourParJour = {}; // the same
     Datees dejaPayees = {};
 
     double pointeesPayees() const { return std::max(avant, dejaPayees.pointees); }
@@ -119,9 +121,12 @@ public:
     {
         HeuresParJour heures;
         for (const Semaine& semaine : std::views::values(semaines_)) {
-            if (jours == Jours::Tous || semaine.jours.fin < jours_.debut)
-                heures[semaine.jours.fin] = semaine.dues();
+            heures[semaine.jours.fin] += semaine.sansDates();
+            for (const auto& [jour, siennes] : semaine.jourParJour)
+                heures[jour] += siennes;
         }
+        if (jours == Jours::DejaPayes)
+            heures.erase(heures.lower_bound(jours_.debut), heures.end());
         return heures;
     }
 
@@ -239,6 +244,7 @@ private:
             if (!isKnown && jours.fin < jours_.debut)
                 semaine.faites = semaine.avant = worked(jours, PostesConnus::QuandPayes).heures;
             add(semaine.ici, e, PostesConnus::Aujourdhui);
+            semaine.jourParJour[e.EV_PeriodeDebut] += valeurEvenement(e);
         }
         if (semaines_.empty())
             return;
@@ -340,17 +346,18 @@ HeuresParJour semainesEnPlus(ContexteEvaluation& contexte, Jours jours)
 
 namespace {
 
-// Or he was, in the week that his payslip begins with or in others of which more is known since.
+// On some of the days of his payslip, or he was in the week that it begins with or in others of
+// which more is known since.
 bool estOuEtaitATempsPartiel(ContexteEvaluation& contexte)
 {
-    if (estATempsPartiel(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)))
+    if (estATempsPartiel(horaireATempsPartiel(contexte)))
         return true;
     const DayNumber debut = joursDuBulletin(contexte).debut;
     if (debut == 0 || !aDesEvenements(contexte.donnees->file<F_GHRSAL>(),
                                       contexte.salarie->SA_No_Salarie, PremierJour))
         return false;
     const auto wasPartTime = [&](const Periode& semaine) {
-        return estATempsPartiel(contratDuJour(contexte, semaine.debut).heures);
+        return estATempsPartiel(contratConvenu(contexte, semaine.debut).heures);
     };
     return wasPartTime(semaineDu(debut)) ||
            std::ranges::any_of(
@@ -389,10 +396,9 @@ double withinTheTenths(ContexteEvaluation& contexte, const F_CUMSAL& complementa
         return ArrondiDecimales(2, connues);
     if (autres < 0)
         return ArrondiDecimales(2, std::min(connues, total));
-    const double duMois = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) / 10 *
-                              partSansAvenant(contexte, joursDuBulletin(contexte)) -
-                          auDixieme(DonneDebutDeMois(contexte.debutPeriode)) -
-                          complementaires.VB_.ValeurCum_.Mois;
+    const double duMois =
+        horaireATempsPartiel(contexte) / 10 * partSansAvenant(contexte, joursDuBulletin(contexte)) -
+        auDixieme(DonneDebutDeMois(contexte.debutPeriode)) - complementaires.VB_.ValeurCum_.Mois;
     return ArrondiDecimales(2, connues + std::clamp(duMois, 0.0, autres));
 }
 

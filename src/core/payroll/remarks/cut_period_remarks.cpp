@@ -3,6 +3,7 @@
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -71,7 +72,7 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
 {
     const auto& presence = contexte.fiche->FP_Societe_;
     const double seuil = std::max(Loi::heuresParSemaine,
-                                  heuresParSemaine(contratDuJour(contexte, semaine.fin).heures));
+                                  heuresParSemaine(contratConvenu(contexte, semaine.fin).heures));
     const HeuresPrevues prevues(contexte, semaine);
     const double prevu = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
     double faites = 0;

@@ -12,6 +12,7 @@
 #include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/overtime.h"
@@ -129,6 +130,11 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     const double legales = valueOrZero(contexte, "H_LEGALES");
     if (contrat <= 0 || legales <= 0)
+        return;
+    // A month of both kinds of contracts may have both.
+    const std::vector<ContratDuJour> contrats = contratsDuBulletin(contexte);
+    const auto partiels = std::ranges::count_if(contrats, estATempsPartiel, &ContratDuJour::heures);
+    if (partiels != 0 && partiels != std::ssize(contrats))
         return;
     // Dated ones as well, but for those that the run made of a week beyond the legal hours.
     const auto dated = [&] {

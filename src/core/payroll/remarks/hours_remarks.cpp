@@ -1,3 +1,4 @@
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/remarks/overtime_premium.h"
 #include "core/payroll/remarks/payslip_remark.h"
 
@@ -100,7 +101,7 @@ bool remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
 {
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const double contrat = horaireATempsPartiel(contexte);
     const double jusquAuTempsPlein = valueOrZero(contexte, "H_LEGALES") - contrat;
     const double tiers = contrat / 3;
     if (contrat <= 0 || jusquAuTempsPlein <= 0 ||
@@ -265,8 +266,8 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const double desMoisPasses =
         passees ? passees->VB_.ValeurCum_.Mois + passees->VB_.ValeurCum_.Intermediaire : 0;
     remarkWeekOfTwoContracts(bulletin, semaines.sansMajoration);
-    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
-    const HeuresEnPlus dues = estATempsPartiel(contrat) ? heuresEnPlus(contexte) : HeuresEnPlus();
+    const HeuresEnPlus dues =
+        estATempsPartiel(horaireATempsPartiel(contexte)) ? heuresEnPlus(contexte) : HeuresEnPlus();
     const auto& [jours, heuresDesJours, contratDesJours] = dues.auDelaDuTiers;
     if (semaines.tempsPlein.debut != 0)
         bulletin.say(u"CALHCW", FormateDate(semaines.tempsPlein.debut),

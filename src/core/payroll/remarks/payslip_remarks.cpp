@@ -22,6 +22,7 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/values_by_contract.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/remarks/past_elsewhere.h"
@@ -464,6 +465,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
     contexte.debutPeriode = periode.debut;
     contexte.finPeriode = periode.fin;
     contexte.finDuMois = DonneFinDeMois(periode.fin);
+    suisLesContrats(contexte);
     QStringList remarques;
     const BulletinCalcule bulletin{contexte, periode, remarques};
     if (signalerNegatifs) {

@@ -1,10 +1,14 @@
 // A salary, or its hours, that change within a month: one payslip pays what two would.
+#include "core/datamodel/records/F_HBNS.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/salary_values.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
+#include <algorithm>
+#include <array>
 #include <gmock/gmock.h>
+#include <map>
 
 namespace ravo::test {
 namespace {
@@ -12,18 +16,25 @@ namespace {
 using ::testing::HasSubstr;
 using ::testing::Not;
 
-DayNumber feb(int jour)
+DayNumber june(int jour)
 {
-    return JourDepuisDate(jour, 2, 2026);
+    return JourDepuisDate(jour, 6, 2026);
 }
 
-class ChangedContract : public MonthTest {
+class ChangedContract : public MonthTest {};
+
+double ofTheMonth(MonthCompany& company, const QString& matricule, int cumul)
+{
+    const TValeursPeriodes valeurs = company.totalsOf(matricule, cumul);
+    return valeurs.Mois + valeurs.Intermediaire;
+}
+
+// June begins on a Monday: no closed payslip has a day of its first week.
+class ChangedInJune : public ::testing::Test, public MonthCompany {
 protected:
-    double grossOfTheMonth(const QString& matricule)
-    {
-        const TValeursPeriodes brut = totalsOf(matricule, Cumul::Brut);
-        return brut.Mois + brut.Intermediaire;
-    }
+    ChangedInJune() : MonthCompany(2026, 5) {}
+
+    RecordedInteraction user;
 };
 
 struct Contrat {
@@ -39,7 +50,7 @@ Geste amendedOn(DayNumber jour, Contrat contrat)
     });
 }
 
-TEST_F(ChangedContract, OnePayslipPaysWhatTwoWould)
+TEST_F(ChangedInJune, OnePayslipPaysWhatTwoWould)
 {
     const struct {
         Contrat avant, apres;
@@ -48,15 +59,24 @@ TEST_F(ChangedContract, OnePayslipPaysWhatTwoWould)
                  {{130, 1690}, {104, 1352}, 16},
                  {{151.67, 2000}, {151.67, 2300}, 10},
                  {{151.67, 2000}, {169, 2300}, 17},
-                 {{121.33, 1600}, {151.67, 2000}, 24}};
+                 {{121.33, 1600}, {151.67, 2000}, 24},
+                 {{104, 1352}, {169, 2400}, 8}, // the mean of both is a full time
+                 {{169, 2400}, {104, 1352}, 16}};
+    constexpr char clocked[] = "1000";
     // In the first days of the month, in the last ones, or both.
     const struct {
         const char* nature;
         int premier, dernier;
         std::optional<double> nombre = {};
-    } facts[] = {{nullptr, 0, 0},     {"0100", 3, 4},       {"0100", 26, 27}, {"0110", 2, 9},
-                 {"0110", 24, 28},    {"0120", 3, 6},       {"0200", 2, 7},   {"0200", 25, 26},
-                 {"0300", 6, 6, 3.0}, {"0300", 27, 27, 3.0}};
+    } facts[] = {{nullptr, 0, 0},     {"0100", 3, 4},        {"0100", 26, 27}, {"0110", 2, 9},
+                 {"0110", 24, 28},    {"0120", 3, 6},        {"0200", 2, 7},   {"0200", 25, 26},
+                 {"0300", 5, 5, 3.0}, {"0300", 26, 26, 3.0}, {clocked, 4, 4},  {"0160", 25, 25}};
+    const auto happens = [&](const QString& matricule, const auto& fact) {
+        if (fact.nature == clocked)
+            test::clocked({{june(fact.premier), 8 * 60, 20 * 60}})(matricule);
+        else if (fact.nature)
+            isAbsent(matricule, fact.nature, {june(fact.premier), june(fact.dernier)}, fact.nombre);
+    };
     struct Told {
         QString text, once, twice;
     };
@@ -82,21 +102,22 @@ TEST_F(ChangedContract, OnePayslipPaysWhatTwoWould)
     runMonths(1);
     auto told = all.begin();
     for (const auto& life : lives) {
-        for (const auto& [nature, premier, dernier, nombre] : facts) {
+        for (const auto& fact : facts) {
             const auto& [text, once, twice] = *told++;
-            amendedOn(feb(life.jour), life.apres)(once);
-            if (nature) {
-                isAbsent(once, nature, {feb(premier), feb(dernier)}, nombre);
-                isAbsent(twice, nature, {feb(premier), feb(dernier)}, nombre);
-            }
-            periodIs({feb(1), feb(life.jour - 1)})(twice);
+            amendedOn(june(life.jour), life.apres)(once);
+            happens(once, fact);
+            happens(twice, fact);
+            periodIs({june(1), june(life.jour - 1)})(twice);
             closesAloneOn(twice, 0);
             hoursAre(life.apres.heures, life.apres.salaire)(twice);
         }
     }
     calculateAll();
-    for (const auto& [text, once, twice] : all)
-        EXPECT_NEAR(grossOfTheMonth(once), grossOfTheMonth(twice), 0.05) << text.toStdString();
+    for (const auto& [text, once, twice] : all) {
+        for (const int cumul : {Cumul::Brut, Cumul::NetAPayer, Cumul::NetImposable})
+            EXPECT_NEAR(ofTheMonth(*this, once, cumul), ofTheMonth(*this, twice, cumul), 0.15)
+                << "cumul " << cumul << ", " << text.toStdString();
+    }
 }
 
 TEST_F(ChangedContract, WhoHasNoClosedMonthHereIsPaidBothToo)
@@ -104,8 +125,59 @@ TEST_F(ChangedContract, WhoHasNoClosedMonthHereIsPaidBothToo)
     hirePaid("0001", 1500);
     amendedOn(JourDepuisDate(16, 1, 2026), {151.67, 2000})("0001");
     calculateAll();
-    EXPECT_GT(grossOfTheMonth("0001"), 1700);
-    EXPECT_LT(grossOfTheMonth("0001"), 1800);
+    EXPECT_GT(ofTheMonth(*this, "0001", Cumul::Brut), 1700);
+    EXPECT_LT(ofTheMonth(*this, "0001", Cumul::Brut), 1800);
+}
+
+// What an hour was worth when it was worked.
+TEST_F(ChangedInJune, HoursThatAreLearntLateHaveThePriceOfTheirMonth)
+{
+    const struct {
+        Contrat avant, apres;
+    } lives[] = {{{151.67, 2000}, {151.67, 2300}}, {{151.67, 2000}, {104, 1500}}};
+    constexpr DayNumber (*may)(int) = [](int jour) { return JourDepuisDate(jour, 5, 2026); };
+    const struct {
+        const char* nature;
+        DayNumber jour;
+        double heures;
+    } facts[] = {{"0300", may(13), 3}, {"0320", may(29), 3}, {"0150", may(13), 4}};
+    const auto forEach = [&](const auto& tell) {
+        int numero = 100;
+        for (const auto& life : lives) {
+            for (const auto& fact : facts)
+                tell(life, QString::number(++numero), [&](const QString& matricule) {
+                    enterPayslip(matricule, [](BulletinEnSaisie& bulletin) {
+                        bulletin.addRubrique(itemOf(Rubrique::ChomageIntemperies));
+                    });
+                    isAbsent(matricule, fact.nature, {fact.jour, fact.jour}, fact.heures);
+                });
+        }
+    };
+    forEach([&](const auto& life, const QString& numero, const auto& happens) {
+        for (const char* way : {"intime", "late"}) {
+            hirePaid(numero + way, life.avant.salaire);
+            hireDateIs(JourDepuisDate(1, 3, 2022))(numero + way);
+        }
+        happens(numero + "intime");
+    });
+    runMonths(1);
+    forEach([&](const auto& life, const QString& numero, const auto& happens) {
+        for (const char* way : {"intime", "late"})
+            hoursAre(life.apres.heures, life.apres.salaire)(numero + way);
+        happens(numero + "late");
+    });
+    runMonths(1);
+    std::map<QString, double> paid;
+    for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
+        constexpr std::array items{Rubrique::HeuresSup25, Rubrique::HeuresCompl10,
+                                   Rubrique::HeuresCompl25, Rubrique::ChomageIntemperies};
+        if (std::ranges::count(items, int(line.HB_Rubrique)) != 0)
+            paid[line.SA_Matricule.text()] += line.HB_Montant;
+    }
+    forEach([&](const auto&, const QString& numero, const auto&) {
+        EXPECT_GT(paid[numero + "intime"], 0);
+        EXPECT_NEAR(paid[numero + "late"], paid[numero + "intime"], 0.001) << numero.toStdString();
+    });
 }
 
 TEST_F(ChangedContract, ArrearsOfAClosedMonthAreNamedUntilTheyArePaid)
