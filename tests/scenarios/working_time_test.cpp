@@ -676,11 +676,11 @@ TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
     user.fill("Nombre", "1");
     user.press(Qt::Key_Escape); // what was typed is not lost without a word
     user.click("Enregistrer");
-    EXPECT_THAT(shown(1), Says("02/02/2026|02/02/2026|2|2"));
-    EXPECT_THAT(shown(3), Says("03/02/2026|03/02/2026|1|1"));
+    EXPECT_THAT(shown(1), Says("02/02/2026|02/02/2026|2,00|2,00"));
+    EXPECT_THAT(shown(3), Says("03/02/2026|03/02/2026|1,00|1,00"));
     // The hours worked follow.
-    EXPECT_THAT(shown(0), Says("7|5"));
-    EXPECT_THAT(shown(2), Says("7|6"));
+    EXPECT_THAT(shown(0), Says("7,00|5,00"));
+    EXPECT_THAT(shown(2), Says("7,00|6,00"));
     // After the last one, the form stays where it is.
     user.press(Qt::Key_End);
     user.press(Qt::Key_Return);
@@ -776,7 +776,7 @@ TEST_F(WorkingTime, HoursWithoutANumberAreNotSavedWithoutAWordAndAnAbsenceHasTho
     user.click("Non");
     user.fill("Nombre", "2");
     user.click("OK");
-    EXPECT_THAT(user.rows().value(0), Says("2|2|"));
+    EXPECT_THAT(user.rows().value(0), Says("2,00|2,00|"));
 
     user.command("Créer");
     user.selectRow("0100");
@@ -784,7 +784,7 @@ TEST_F(WorkingTime, HoursWithoutANumberAreNotSavedWithoutAWordAndAnAbsenceHasTho
     user.fill("Du", "16/02/2026");
     user.fill("au", "17/02/2026");
     user.click("OK");
-    EXPECT_THAT(user.rows().join('\n'), Says("14|14|"));
+    EXPECT_THAT(user.rows().join('\n'), Says("14,00|14,00|"));
 }
 
 TEST_F(WorkingTime, AWeekThatIsSavedDoesNotCountAutomaticEventsOnceMore)
@@ -1294,7 +1294,7 @@ TEST_F(WorkingTime, AnEmployeeHeldElsewhereIsNamedAndTheOthersAreDone)
     other.kill();
     waitForKilledSessions();
     user.click("OK");
-    EXPECT_THAT(user.rows().value(0), Says("7|7|"));
+    EXPECT_THAT(user.rows().value(0), Says("7,00|7,00|"));
 }
 
 class WorkingTimeOnAServer : public SqlServer, public WorkingTime {};
