@@ -278,6 +278,45 @@ void doubtSharedDays(Examen& examen, std::size_t rang)
     }
 }
 
+// Only one of both is true. Who works a part of each day is absent for the others.
+void doubtClockedDays(Examen& examen, const Absence& absence)
+{
+    ContexteEvaluation& contexte = examen.contexte;
+    std::map<DayNumber, double> pointees; // with what corrects them
+    std::vector<F_GHRSAL> travail = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, absence.jours());
+    std::erase_if(travail, [](const F_GHRSAL& e) {
+        return isCancelled(e) || e.NE_CodeNature != parametresTemps().NatureHTrav;
+    });
+    for (const F_GHRSAL& e : travail) {
+        if (e.EV_FlagsControl.test(EtatEvenement::Importe))
+            pointees[e.EV_PeriodeDebut] = 0;
+    }
+    for (const F_GHRSAL& e : travail) {
+        if (const auto jour = pointees.find(e.EV_PeriodeDebut); jour != pointees.end())
+            jour->second += valeurEvenement(e);
+    }
+    const ShortString<4>& nature = absence.evenement().NE_CodeNature;
+    QStringList dates;
+    double ensemble = 0;
+    Periode jours;
+    for (const auto& [jour, heures] : pointees) {
+        const double part = contient(absence.jours(), jour)
+                                ? absence.partDuJour(jour) *
+                                      jourRetenu(examen.absences, nature, jour).partRestante()
+                                : 0;
+        if (heures <= NegligibleAbsence || part <= 1 - NegligibleAbsence)
+            continue;
+        dates << FormateDate(jour);
+        ensemble += heures;
+        jours = {jours.debut != 0 ? jours.debut : jour, jour};
+    }
+    if (!dates.isEmpty())
+        examen.doutes.push_back(
+            {DouteAbsence::Pointee, jours,
+             programText(u"CALPEA").arg(dates.join(", "), number(ensemble), absence.titre())});
+}
+
 // Nothing was typed but its dates, and nothing is planned then. A stoppage may be prolonged over a
 // weekend, and the end of a month may cut one off.
 bool isEmptyByMistake(Examen& examen, const Absence& absence)
@@ -333,6 +372,7 @@ void examine(Examen& examen, std::size_t rang)
     doubtYear(examen, absence);
     doubtNumber(examen, absence);
     doubtSharedDays(examen, rang);
+    doubtClockedDays(examen, absence);
 }
 
 } // namespace

@@ -30,6 +30,7 @@ struct DouteAbsence {
         RienARendre,     // negative numbers give back more than is withheld
         RienDePrevu,     // he doesn't work on those days, and nothing counts
         DansUnAn,        // the open month was meant, and another year typed
+        Pointee,         // his time clock knows hours of a day that it takes whole
     };
     Genre genre;
     Periode jours;

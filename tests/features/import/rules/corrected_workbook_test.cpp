@@ -175,6 +175,24 @@ TEST_F(CorrectedWorkbook, NamesPlannedDaysThatNobodyClocked)
                 HasSubstr("comme prévu (du 19/01/2026 au 23/01/2026)"));
 }
 
+// He was called back from leave, or went home ill at noon: one of both is to be put right.
+TEST_F(CorrectedWorkbook, NamesHoursClockedOnADayOfAbsence)
+{
+    const auto clock = [](const char* person, const char* day) {
+        return importWorkbook(
+                   "PT", QString("Matricule;Du;De;Au;À\n%1;%2;09:00;%2;13:00\n").arg(person, day))
+            .toStdString();
+    };
+    absences({"0001;0200;12/01/2026;17/01/2026;", "0002;0110;14/01/2026;18/01/2026;",
+              "0003;0100;14/01/2026;14/01/2026;3"});
+    EXPECT_THAT(clock("0001", "16/01/2026"), HasSubstr("pointé 4,00 h le 16/01/2026"));
+    EXPECT_THAT(clock("0003", "14/01/2026"), Not(HasSubstr("pointé"))) << "a part of the day";
+    clock("0002", "14/01/2026");
+    EXPECT_EQ(remarksOfAll().count("il a pointé", Qt::CaseInsensitive), 2);
+    runMonths(1);
+    EXPECT_THAT(clock("0001", "15/01/2026"), HasSubstr("pointé 8,00 h le 15/01/2026, 16/01/2026"));
+}
+
 // One person is on call each day: who is taken out of the list takes his day with him. Hours that
 // another workbook gave are none of it.
 TEST_F(CorrectedWorkbook, NamesCallOutsThatAreGoneFromTheirList)

@@ -11,10 +11,12 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "features/import/rules/kinds/records/field_checks.h"
 #include "features/import/rules/kinds/records/lookups.h"
 
@@ -188,7 +190,21 @@ bool EvenementsLus::write(ContexteEvaluation& contexte)
 bool EvenementsLus::writePointages(ContexteEvaluation& contexte)
 {
     std::vector<F_GHRSAL> saisis;
-    return pointages_.write(contexte, saisis) && finishSaisie(contexte, saisis);
+    if (!pointages_.write(contexte, saisis) || !finishSaisie(contexte, saisis))
+        return false;
+    std::map<int, F_GHRSAL> absences; // that have a day of these, also of closed months
+    for (const F_GHRSAL& pointage : saisis) {
+        for (const F_GHRSAL& e :
+             evenementsDeLaPeriode(lu_.donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                                   {pointage.EV_PeriodeDebut, pointage.EV_PeriodeDebut})) {
+            if (estUneAbsence(lu_.donnees, e) && valeurEvenement(e) > 0)
+                absences[e.IdGHrSal] = e;
+        }
+    }
+    std::vector<F_GHRSAL> aVerifier;
+    std::ranges::copy(std::views::values(absences), std::back_inserter(aVerifier));
+    nommeLesDoutes(contexte, aVerifier);
+    return true;
 }
 
 } // namespace ravo
