@@ -698,7 +698,7 @@ TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
     user.selectRow("1100");
     user.command("Annuler l'événement");
     user.click("Oui");
-    EXPECT_THAT(shown(0), Says("7|7"));
+    EXPECT_THAT(shown(0), Says("7,00|7,00"));
 }
 
 TEST_F(WorkingTime, AnEventIsForTheTickedOrElseTheSelected)
