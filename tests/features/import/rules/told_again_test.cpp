@@ -578,6 +578,17 @@ TEST_F(ToldAgain, AnAbsenceThatBecomesAnotherOnceItIsPaidIsGivenBack)
 }
 
 // The open payslip gives them back, once.
+TEST_F(ToldAgain, ASecondCertificateHasNoWaitingDaysOfItsOwn)
+{
+    importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;12/01/2026;16/01/2026\n"
+                         "0001;0110;19/01/2026;30/01/2026\n0001;0110;17/02/2026;20/02/2026\n");
+    std::vector<std::pair<int, DayNumber>> stoppages;
+    for (const F_ArretDeTravail& arret : all<F_ArretDeTravail>())
+        stoppages.emplace_back(arret.ARR_JoursDeCarence, arret.ARR_DateDeDebutArretInitial);
+    EXPECT_THAT(stoppages, testing::ElementsAre(testing::Pair(3, 0), testing::Pair(0, day(12, 1)),
+                                                testing::Pair(3, 0)));
+}
+
 // An old file that comes again would take it back too, so it is only said.
 TEST_F(ToldAgain, WhatAPaidAbsenceWasMadeLongerByIsNamedOnceAFileLacksIt)
 {

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/told_absence.h"
 #include "features/import/rules/kinds/pay/past_values.h"
@@ -104,6 +105,30 @@ int findArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
     return 0;
 }
 
+// A second certificate goes on from the first, whose waiting days are over (CSS, R323-1), though
+// the list has a line for each.
+void prolongeLePrecedent(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
+{
+    if (arret.ARR_TypeDeFiche != ArretInitial || arret.ARR_DateDeDebutArretInitial != 0)
+        return;
+    const DayNumber debut = arret.ARR_DateDeDebut;
+    const DayNumber travaille = precedentJourTravaille(contexte, addDays(debut, -1));
+    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
+    SVIDER(arrets);
+    arrets->SA_NumeroSal = arret.SA_NumeroSal;
+    for (const F_ArretDeTravail& autre : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
+        if ((autre.ARR_Statut & StatutArret::Annule) ||
+            autre.NE_CodeNature != arret.NE_CodeNature || autre.ARR_DateDeFin >= debut ||
+            autre.ARR_DateDeFin < travaille)
+            continue;
+        arret.ARR_TypeDeFiche = Prolongation;
+        arret.ARR_DateDeDebutArretInitial = autre.ARR_DateDeDebutArretInitial != 0
+                                                ? autre.ARR_DateDeDebutArretInitial
+                                                : autre.ARR_DateDeDebut;
+        return;
+    }
+}
+
 // An absence that was told otherwise makes way for it, unless somebody typed it or a payslip has
 // taken some of its days.
 int prendLaPlaceDesAbsences(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
@@ -144,6 +169,7 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
         return refus;
     if (arret.ARR_DateDeValidite == 0)
         arret.ARR_DateDeValidite = arret.ARR_DateDeFin;
+    prolongeLePrecedent(contexte, arret);
     proposeJours(arret, nature);
     replace(arret.ARR_JoursDeCarence, lue.ARR_JoursDeCarence);
     replace(arret.ARR_JoursIndemnises, lue.ARR_JoursIndemnises);
