@@ -484,6 +484,15 @@ TEST_F(StandardPlan, TheGeneralReductionFollowsItsCurve)
         pay(brut);
         EXPECT_EQ(reduction(), 0);
     }
+    // Hours that he made up on another day are no lost pay (D241-7).
+    constexpr int absence = 400, madeUp = 107;
+    pay(2000);
+    const double whole = reduction();
+    enter(absence, Element::Nombre, 7);
+    enter(madeUp, Element::Nombre, 7);
+    ASSERT_TRUE(calculate());
+    EXPECT_GT(value(madeUp), 90);
+    EXPECT_NEAR(reduction(), whole, 10);
 }
 
 TEST_F(StandardPlan, OvertimeIsRelievedAndNotTaxed)

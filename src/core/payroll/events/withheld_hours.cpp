@@ -84,11 +84,17 @@ double heuresRetenues(ContexteEvaluation& contexte, Periode jours, PostesConnus 
         for (int rank = jours.debut; !absence.isLeave() && rank <= jours.fin; ++rank)
             heures += absence.nombreDuJour(DayNumber(rank));
     }
-    if (contient(jours, contexte.fiche->FP_Salaire_.DebutPeriodePaie)) {
-        for (const F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
-            const Operand& typed = cumul->VB_.ElementCum;
-            heures += isOfAbsence(cumul->VB_Numero) && !typed.isCode() ? typed.value() : 0;
-        }
+    if (contient(jours, contexte.fiche->FP_Salaire_.DebutPeriodePaie))
+        heures += heuresRetenuesSansDate(contexte);
+    return heures;
+}
+
+double heuresRetenuesSansDate(const ContexteEvaluation& contexte)
+{
+    double heures = 0;
+    for (const F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
+        const Operand& typed = cumul->VB_.ElementCum;
+        heures += isOfAbsence(cumul->VB_Numero) && !typed.isCode() ? typed.value() : 0;
     }
     return heures;
 }

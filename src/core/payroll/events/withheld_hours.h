@@ -55,6 +55,8 @@ std::set<DayNumber> joursRetenus(ContexteEvaluation& contexte,
 bool aDesHeuresRetenues(const ContexteEvaluation& contexte);
 // Those that were typed and those of his absences on these days, of one month. Leave has none.
 double heuresRetenues(ContexteEvaluation& contexte, Periode jours);
+// The typed ones alone.
+double heuresRetenuesSansDate(const ContexteEvaluation& contexte);
 // What the days of the payslip that they take are more, or less, than these hours at his average
 // day: an absence of a day of twelve hours is one day.
 double ecartDesJoursRetenus(ContexteEvaluation& contexte);

@@ -359,8 +359,7 @@ void remarkFewerHours(const BulletinCalcule& bulletin, const HeuresEnMoins& sema
     if (semaines.heures <= negligible || semaines.jours.empty() || type == TypeSalaire::Horaire ||
         type == TypeSalaire::Aucun)
         return;
-    const DayNumber debut = bulletin.periode.debut; // with those that were typed without a date
-    const double manquantes = semaines.heures - heuresRetenues(contexte, {debut, debut}) -
+    const double manquantes = semaines.heures - heuresRetenuesSansDate(contexte) -
                               CALCCST_LitValeurCumul(contexte, Cumul::ReposPris);
     if (manquantes <= negligible)
         return;
