@@ -443,6 +443,47 @@ TEST_F(KeptSalary, IsTheSameOverTheEndOfAMonthWheneverItIsLearnt)
     expectSame("202", "200", "ended earlier, kept whole");
 }
 
+// Each closed month may have counted it otherwise: the open one has what is due by now, less what
+// they gave.
+TEST_F(KeptSalary, IsTheSameHoweverOftenItsStoppageIsCorrected)
+{
+    struct Told {
+        const char* nature;
+        Periode jours;
+    };
+    const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    const std::vector<Told> lives[] = {
+        {{"0110", {day(12), day(23)}}, {"0110", {day(14), day(23)}}},
+        {{"0110", {day(12), day(23)}}, {"0110", {day(5), day(23)}}},
+        {{"0110", {day(12), day(23)}}, {"0120", {day(12), day(30)}}},
+        {{"0110", {day(10), february(9)}},
+         {"0125", {day(10), february(4)}},
+         {"0125", {day(13), february(4)}}},
+        {{"0125", {day(14), day(26)}}, {"0110", {day(14), day(19)}}, {"0110", {day(8), day(19)}}},
+        {{"0125", {day(5), day(9)}}, {"0110", {day(5), february(2)}}}};
+    const auto late = [](int rank) { return QString::number(100 + 2 * rank); };
+    const auto known = [](int rank) { return QString::number(101 + 2 * rank); };
+    const int count = 2 * std::size(lives);
+    for (int rank = 0; rank < count; ++rank) {
+        for (const QString& who : {late(rank), known(rank)})
+            joins(who, rank % 2 ? whole : inPart);
+        const Told& fact = lives[rank / 2].back();
+        stops(known(rank), fact.nature, fact.jours);
+    }
+    for (std::size_t month = 0; month < 4; ++month) {
+        for (int rank = 0; rank < count; ++rank) {
+            if (const auto& life = lives[rank / 2]; month < life.size())
+                stops(late(rank), life[month].nature, life[month].jours);
+        }
+        pay();
+        EXPECT_EQ(remarksOfAll(), "") << month;
+        if (month < 3)
+            runMonths(1);
+    }
+    for (int rank = 0; rank < count; ++rank)
+        expectSame(late(rank), known(rank), "life " + std::to_string(rank / 2));
+}
+
 // His waiting days were over a week earlier than January's payslip knew.
 TEST_F(KeptSalary, CountsFromACertificateThatCameAfterTheOthers)
 {
