@@ -97,11 +97,11 @@ private:
                                  return answer;
                              }});
         onField(arret_.NE_CodeNature,
-                {.display = [this](FieldCall&) { return siNatureACorriger(); },
-                 .enter = [this](FieldCall&) { return siNatureACorriger(); },
+                {.display = [this](FieldCall&) { return siACorriger(); },
+                 .enter = [this](FieldCall&) { return siACorriger(); },
                  .validate = [this](FieldCall& call) { return saisieNature(call); }});
         const auto date = [this](Day F_ArretDeTravail::*champ, bool debut) {
-            const auto etat = [=, this](FieldCall&) { return debut ? siNonPaye() : yesIf(true); };
+            const auto etat = [=, this](FieldCall&) { return debut ? siACorriger() : yesIf(true); };
             onField(arret_.*champ,
                     {.display = etat, .enter = etat, .validate = [=, this](FieldCall& call) {
                          if (!call.changed())
@@ -187,10 +187,8 @@ private:
         reguls_->onSelection = [this] { showCommandes(); };
     }
 
-    Answer siNonPaye() const { return paye_ == 0 && !readOnly() ? Answer::Yes : Answer::Disabled; }
-
-    // That of a paid one may turn out to be another.
-    Answer siNatureACorriger() const
+    // The nature and the first day of a paid one may turn out to be others.
+    Answer siACorriger() const
     {
         return readOnly() || (paye_ != 0 && !peutEtreCorrige(lu_)) ? Answer::Disabled : Answer::Yes;
     }

@@ -2,7 +2,10 @@
 // whoever adds its item or types the benefits that come with it.
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/salary_kept_before.h"
+#include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -440,6 +443,47 @@ TEST_F(KeptSalary, IsTheSameOverTheEndOfAMonthWheneverItIsLearnt)
     expectSame("202", "200", "ended earlier, kept whole");
 }
 
+// Each closed month may have counted it otherwise: the open one has what is due by now, less what
+// they gave.
+TEST_F(KeptSalary, IsTheSameHoweverOftenItsStoppageIsCorrected)
+{
+    struct Told {
+        const char* nature;
+        Periode jours;
+    };
+    const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    const std::vector<Told> lives[] = {
+        {{"0110", {day(12), day(23)}}, {"0110", {day(14), day(23)}}},
+        {{"0110", {day(12), day(23)}}, {"0110", {day(5), day(23)}}},
+        {{"0110", {day(12), day(23)}}, {"0120", {day(12), day(30)}}},
+        {{"0110", {day(10), february(9)}},
+         {"0125", {day(10), february(4)}},
+         {"0125", {day(13), february(4)}}},
+        {{"0125", {day(14), day(26)}}, {"0110", {day(14), day(19)}}, {"0110", {day(8), day(19)}}},
+        {{"0125", {day(5), day(9)}}, {"0110", {day(5), february(2)}}}};
+    const auto late = [](int rank) { return QString::number(100 + 2 * rank); };
+    const auto known = [](int rank) { return QString::number(101 + 2 * rank); };
+    const int count = 2 * std::size(lives);
+    for (int rank = 0; rank < count; ++rank) {
+        for (const QString& who : {late(rank), known(rank)})
+            joins(who, rank % 2 ? whole : inPart);
+        const Told& fact = lives[rank / 2].back();
+        stops(known(rank), fact.nature, fact.jours);
+    }
+    for (std::size_t month = 0; month < 4; ++month) {
+        for (int rank = 0; rank < count; ++rank) {
+            if (const auto& life = lives[rank / 2]; month < life.size())
+                stops(late(rank), life[month].nature, life[month].jours);
+        }
+        pay();
+        EXPECT_EQ(remarksOfAll(), "") << month;
+        if (month < 3)
+            runMonths(1);
+    }
+    for (int rank = 0; rank < count; ++rank)
+        expectSame(late(rank), known(rank), "life " + std::to_string(rank / 2));
+}
+
 // His waiting days were over a week earlier than January's payslip knew.
 TEST_F(KeptSalary, CountsFromACertificateThatCameAfterTheOthers)
 {
@@ -673,6 +717,59 @@ TEST_F(KeptSalary, AsksForAStoppageThatAnotherProgramPaid)
     EXPECT_TRUE(asks());
     stops(him, "0110", {JourDepuisDate(3, 11, 2025), JourDepuisDate(28, 11, 2025)});
     EXPECT_FALSE(asks());
+}
+
+// What February gives back of January is no pay of its own: his next certificates, the allowances
+// of that stoppage and the indemnity of a dismissal are those of who was never away.
+TEST_F(KeptSalary, LeavesThePayOfTheMonthThatSettlesItAsItIs)
+{
+    constexpr int realBenefits = 223;
+    constexpr double salary = 2500; // as hired() has it
+    constexpr auto never = "0010", anotherKind = "0011", wasThere = "0012", lessBenefits = "0013";
+    const auto march = [](int jour) { return JourDepuisDate(jour, 3, 2026); };
+    for (const char* who : {never, anotherKind, wasThere, lessBenefits})
+        joins(who, whole);
+    stops(anotherKind, "0120", {day(12), day(25)});
+    stops(lessBenefits, "0110", {day(12), day(25)});
+    isAbsent(wasThere, "0100", {day(12), day(16)}, std::nullopt);
+    runMonths(1);
+    stops(anotherKind, "0110", {day(12), day(25)});
+    isAbsent(wasThere, "0100", {day(12), day(16)}, -35);
+    typed(realBenefits, 100)(lessBenefits);
+    runMonths(1);
+    std::map<QString, double> due;
+    for (const char* who : {never, anotherKind, wasThere, lessBenefits}) {
+        SCOPED_TRACE(who);
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationMaladie maladie(dossier);
+        maladie.corrige({.dernierJour = march(8)});
+        maladie.proposePeriodes();
+        maladie.compute(true);
+        EXPECT_EQ(maladie.image.FM_.AM_.back().MontantSoumis, salary);
+        EXPECT_EQ(maladie.image.FM_.AM_.back().SalBrutRetabli, salary);
+        AttestationAccident accident(dossier);
+        accident.corrige({.dernierJour = march(8)});
+        accident.proposeReference();
+        accident.compute(true);
+        EXPECT_EQ(accident.paie(), salary);
+        EXPECT_EQ(accident.image.AAT_.AAT_TabPerRefNAcc_[0].MtBrut, 0);
+        ContexteEvaluation contexte(owner());
+        due[who] =
+            indemnitesJournalieres(contexte, CauseDArret::Maladie, march(9), {march(12), march(22)})
+                .value_or(0);
+        EXPECT_EQ(due[who], due[never]);
+    }
+    runMonths(2); // the last three months begin with February
+    for (const auto& [who, benefits] : due)
+        leavesOn(JourDepuisDate(31, 5, 2026), "LIC")(who);
+    calculateAll();
+    for (const auto& [who, benefits] : due) {
+        select(who);
+        ContexteEvaluation contexte(owner());
+        EXPECT_NEAR(indemniteDeLaLoi(contexte).montant, salary * 77 / 48, 0.01)
+            << who.toStdString();
+    }
 }
 
 // A company may have given the items numbers of its own.

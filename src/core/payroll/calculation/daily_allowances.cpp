@@ -83,8 +83,12 @@ public:
         const auto isOfThatMonth = [=](const F_HAFF& bulletin) {
             return bulletin.HA_DebutPaiement >= premier;
         };
-        const double paye = paie_.cumul(Cumul::Brut, jours, isOfThatMonth) -
-                            primesDUnePeriode(contexte_, paie_, jours);
+        double paye = paie_.cumul(Cumul::Brut, jours, isOfThatMonth) -
+                      primesDUnePeriode(contexte_, paie_, jours);
+        for (const BulletinPaye& bulletin : paie_.bulletins()) {
+            if (contient(jours, bulletin.affectation.HA_Date))
+                paye -= renduPourAvant(*contexte_.donnees, bulletin);
+        }
         // A later raise changes nothing in the months that no payslip here tells of.
         const ContratDuJour contrat = contratDuJour(contexte_, std::max(jours.fin, connu_));
         if (contexte_.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)

@@ -122,7 +122,8 @@ struct JoursMaintenus {
     ArretConnu arret;
     Periode jours;
     double part = 0;
-    bool enPartie = false; // he works some hours of each day
+    bool enPartie = false;   // he works some hours of each day
+    bool uneSemaine = false; // or more, with those of other payslips
     std::map<DayNumber, JourMaintenu> parJour = {};
 
     int nombre() const { return daysBetween(jours.debut, jours.fin) + 1; }
@@ -197,9 +198,9 @@ DroitAuMaintien droitAuMaintien(ContexteEvaluation& contexte, const std::vector<
 }
 
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
+                                           const std::vector<ArretConnu>& arrets,
                                            const std::vector<F_GHRSAL>& evenements, Periode periode)
 {
-    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
     // A birth may follow an illness, as one stoppage.
     const bool illForAWeek =
         valueOrZero(contexte, "H_MAL_ORD") >
@@ -215,6 +216,9 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
         if (droit.due == 0 || debut > fin || (!illForAWeek && isForABirth(contexte, arret)) ||
             travailleEnPartie(contexte, premier))
             continue;
+        const DayNumber connue = arret.jours.fin == 0 ? droit.fin : arret.jours.fin;
+        const bool uneSemaine =
+            daysBetween(addDays(premier, wait), std::min(connue, droit.fin)) + 1 >= aWeek;
         const HeuresPrevues prevues(contexte, {debut, fin});
         const auto absences = retenuParJour(contexte, evenements, {debut, fin});
         JoursMaintenus* jours = nullptr;
@@ -225,7 +229,8 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
                                     : Loi::partMaintenueEnsuite;
             const bool enPartie = (jours && jours->enPartie) || travailleEnPartie(contexte, jour);
             if (!jours || jours->part != part || jours->enPartie != enPartie)
-                jours = &maintenus.emplace_back(arret, Periode{jour, jour}, part, enPartie);
+                jours =
+                    &maintenus.emplace_back(arret, Periode{jour, jour}, part, enPartie, uneSemaine);
             jours->jours.fin = jour;
             if (jour == debut || jour == DonneDebutDeMois(jour))
                 ventes = ventesParHeure(contexte, jour);
@@ -376,7 +381,8 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
     if (retenues <= 0 && evenements.empty())
         return {};
-    std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, evenements, periode);
+    std::vector<JoursMaintenus> maintenus =
+        joursMaintenus(contexte, arretsConnus(contexte.fichiers), evenements, periode);
     const std::optional<double> perdu = valueOf(contexte, "MAINT_PERD");
     const PrixDesHeures prix(contexte, evenements, perdu && retenues > 0 ? *perdu / retenues : 0);
     if (perdu)
@@ -388,6 +394,7 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
     for (const JoursMaintenus& each : maintenus) {
         maintien.jours += each.nombre();
         maintien.enPartie |= each.enPartie;
+        maintien.uneSemaine |= each.uneSemaine;
         maintien.desLePremierJour |= attenteDe(*contexte.donnees, each.arret.motif) == 0;
         for (const auto& [jour, maintenu] : each.parJour) {
             salaire += maintenu.heures * prix(jour) + maintenu.majorations;
@@ -406,7 +413,8 @@ std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte,
                                             double prixMoyen)
 {
     std::vector<JoursMaintenus> maintenus =
-        joursMaintenus(contexte, evenements, {PremierJour, contexte.finPeriode});
+        joursMaintenus(contexte, arretsDAlors(contexte, evenements), evenements,
+                       {PremierJour, contexte.finPeriode});
     const PrixDesHeures prix(contexte, evenements, prixMoyen);
     removePaidByAllowances(contexte, maintenus, prix);
     std::map<DayNumber, double> parJour;
@@ -486,8 +494,9 @@ double salaireEntier(ContexteEvaluation& contexte)
 bool resteEntier(ContexteEvaluation& contexte)
 {
     if (isTypedBeyondTheLoss(contexte) || !hasLine(contexte, Rubrique::IndemnitesBrutes) ||
-        valueOrZero(contexte, "H_MALADIE") <= 0 ||
-        salaireDejaMaintenu(contexte).combien != Maintenu::EnEntier)
+        !(maintienRendu(contexte).enEntier ||
+          (valueOrZero(contexte, "H_MALADIE") > 0 &&
+           salaireDejaMaintenu(contexte).combien == Maintenu::EnEntier)))
         return false;
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
     const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
@@ -514,7 +523,7 @@ double maintienDeLaLoi(ContexteEvaluation& contexte)
     if (!enPartie)
         return -rendu;
     const MaintienLegal du = maintienDuBulletin(contexte);
-    return (du.complement() > 0 ? du.salaire : 0) - rendu;
+    return (du.estDu() ? du.salaire : 0) - rendu;
 }
 
 double maintienPropose(ContexteEvaluation& contexte)
@@ -561,12 +570,13 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
         if (!contexte.donnees->BSEL_D_LitConstante("MAINT_DU")) // that plan proposes all of it
             return 0;
         const MaintienLegal du = maintienDuBulletin(contexte);
-        return (du.complement() > 0 ? du.indemnites.value_or(0) : 0) - rendues();
+        return (du.estDu() ? du.indemnites.value_or(0) : 0) - rendues();
     }
     if (!tape.isTyped() || tape.value() == 0)
         return 0;
-    const std::vector<JoursMaintenus> maintenus = joursMaintenus(
-        contexte, arretsDuBulletin(contexte), {contexte.debutPeriode, contexte.finPeriode});
+    const std::vector<JoursMaintenus> maintenus =
+        joursMaintenus(contexte, arretsConnus(contexte.fichiers), arretsDuBulletin(contexte),
+                       {contexte.debutPeriode, contexte.finPeriode});
     int jours = 0;
     for (const JoursMaintenus& each : maintenus)
         jours += each.nombre();
@@ -575,7 +585,7 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     if (!maintenus.empty()) {
         // Who keeps more than the law asks for keeps it for all these days.
         const MaintienLegal du = maintienDuBulletin(contexte);
-        const bool isTheLaws = du.complement() > 0 && tape.value() <= du.salaire;
+        const bool isTheLaws = du.estDu() && tape.value() <= du.salaire;
         return (isTheLaws ? du.indemnites : indemnitesDe(contexte, maintenus)).value_or(0) -
                rendues();
     }

@@ -27,6 +27,7 @@ struct MaintienLegal {
     std::optional<double> indemnites; // of which the daily allowances pay that much, if it's known
     bool enPartie = false; // he works some hours of these days: their allowances aren't counted
     bool desLePremierJour = false; // of the stoppage, as after an accident at work
+    bool uneSemaine = false;       // it is due for a week at least, on this payslip or on others
 
     double primesParEuro = 0; // monthly bonuses, which their own line keeps as the salary is
 
@@ -36,6 +37,8 @@ struct MaintienLegal {
         const double dues = salaire + (salaire - majorations) * primesParEuro;
         return (dues - indemnites.value_or(0)) / (1 + primesParEuro);
     }
+    // A payslip may have no more than a weekend of a long stoppage.
+    bool estDu() const { return arret != 0 && (uneSemaine || complement() > 0); }
 };
 
 // What the law has the employer pay of each day that these events withheld for stoppages, whose

@@ -5,6 +5,7 @@
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/other_gains.h"
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -281,8 +282,16 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
         return mois == 0 ? 0 : total / mois;
     };
     const double total = paie.cumul(Cumul::Brut, last(months));
-    const double recent = paie.cumul(Cumul::BrutConges, last(lastMonths));
-    const double once = std::max(0.0, paie.cumul(Cumul::Brut, last(lastMonths)) - recent);
+    const auto ofLastMonths = [&](int cumul) {
+        double sum = paie.cumul(cumul, last(lastMonths));
+        for (const BulletinPaye& bulletin : paie.bulletins()) {
+            if (contient(last(lastMonths), bulletin.affectation.HA_Date))
+                sum -= renduPourAvant(*contexte.donnees, bulletin, cumul);
+        }
+        return sum;
+    };
+    const double recent = ofLastMonths(Cumul::BrutConges);
+    const double once = std::max(0.0, ofLastMonths(Cumul::Brut) - recent);
     const double salaire = salaireDUnMois(contexte, paie);
     const auto leave = [&](int count) { return salaireReconstitue(contexte, paie, last(count)); };
     const double reference =

@@ -2,10 +2,12 @@
 
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
@@ -95,6 +97,23 @@ AutresGains arrondis(AutresGains gains)
 }
 
 } // namespace
+
+double renduPourAvant(DonneesDePaie& donnees, const BulletinPaye& bulletin, int cumul)
+{
+    if (isRepris(bulletin.affectation))
+        return 0;
+    double total = 0;
+    bool givesBack = false;
+    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees("RG_ABSENCE")) {
+        const LignePayee* ligne = bulletin.ligne(somme.CRB_CodeRubrique);
+        const F_RUB* rubrique = ligne ? donnees.rubrique(ligne->rubrique) : nullptr;
+        const int sens = rubrique ? sensDuCumul(*rubrique, cumul) : 0;
+        const double montant = ligne ? valeurDe(*ligne, Element::MontantSalarial) : 0;
+        total += sens * montant;
+        givesBack |= sens < 0 && montant < 0;
+    }
+    return givesBack ? std::max(0.0, ArrondiDecimales(2, total)) : 0;
+}
 
 AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
 {

@@ -4,6 +4,7 @@
 // R323-8 and R433-6 of the social security code).
 #pragma once
 
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 
 #include <functional>
@@ -11,6 +12,7 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
 struct F_RENSSAL;
 
@@ -25,6 +27,11 @@ struct AutresGains {
 // sign.
 void pourChaqueGain(ContexteEvaluation& contexte, const BulletinPaye& bulletin, int element,
                     const std::function<void(const LignePayee& ligne, int sens)>& visit);
+
+// What that payslip's gross pay, or another of its totals, has of the months before: absences that
+// were none after all, and allowances that he didn't get. It is no pay of its own month.
+double renduPourAvant(DonneesDePaie& donnees, const BulletinPaye& bulletin,
+                      int cumul = Cumul::Brut);
 
 // What absences took of them from that payslip.
 AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinPaye& bulletin);

@@ -46,32 +46,30 @@ double totalDe(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletins,
     return sum;
 }
 
-// A day of a stoppage, as a closed payslip withheld it.
+// A day of a stoppage, as the last closed payslip that withheld it had it.
 struct JourRetenu {
     F_GHRSAL evenement;
     double heures = 0;
-    double reste = 0;     // of them, those that no payslip gave back
-    double rendue = 0;    // the part of the day that the open one gives back
-    bool reprise = false; // and withholds again
+    double reste = 0;                   // of them, those that no payslip gave back
+    double salaire = 0, indemnites = 0; // that it kept for them
+    bool entier = false;                // all of his salary
+    bool rendu = false;                 // the whole day
 };
 
 using JoursRetenus = std::map<DayNumber, JourRetenu>;
 
-JoursRetenus joursRetenusParJour(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& retenus)
+bool isGivenBack(const F_GHRSAL& e)
 {
-    JoursRetenus jours;
-    for (const F_GHRSAL& e : retenus) {
-        for (const auto& [jour, absence] :
-             retenuParJour(contexte, {e}, {e.EV_PeriodeDebut, e.EV_PeriodeFin}))
-            jours.try_emplace(jour, e, absence.heures, absence.heures);
-    }
-    return jours;
+    return valeurEvenement(e) < 0;
 }
 
-// Its hours are those of the last days up to its own that are left of its stoppage. Days of rest
-// among them go with them.
-void rend(const F_GHRSAL& rendu, bool ici, JoursRetenus& jours)
+// What was kept for the days that it gives back. Its hours are those of the last days up to its own
+// that are left of its stoppage. Days of rest among them go with them. A salary that was kept whole
+// stays so for the days that `repris` has again.
+MaintienRendu rend(const F_GHRSAL& rendu, JoursRetenus& jours,
+                   const std::function<bool(DayNumber jour)>& repris = {})
 {
+    MaintienRendu garde;
     const bool anyNature = arretRegularise(rendu) != 0;
     const Periode siens = joursComptes(rendu);
     double heures = -valeurEvenement(rendu);
@@ -80,30 +78,24 @@ void rend(const F_GHRSAL& rendu, bool ici, JoursRetenus& jours)
         restantes += contient(siens, jour) ? retenu.reste : 0;
     const bool areAll = heures > restantes - negligible;
     for (auto& [jour, retenu] : jours | std::views::reverse) {
-        if (jour > siens.fin ||
+        if (jour > siens.fin || retenu.rendu ||
             !(anyNature || retenu.evenement.NE_CodeNature == rendu.NE_CodeNature))
             continue;
         const bool named = (!anyNature || areAll) && contient(siens, jour);
         if (heures < negligible && !named)
-            return;
-        const double part = std::min(retenu.reste, heures);
-        if (ici)
-            retenu.rendue += retenu.heures > 0 ? part / retenu.heures : 1;
-        retenu.reste -= part;
-        heures -= part;
+            break;
+        const double his = std::min(retenu.reste, heures);
+        const double part = retenu.heures > 0 ? his / retenu.heures : 1;
+        retenu.reste -= his;
+        retenu.rendu = retenu.reste < negligible;
+        heures -= his;
+        garde.enEntier |= retenu.entier;
+        garde.indemnites += retenu.indemnites * part;
+        if (!(retenu.entier && repris && repris(jour)))
+            garde.salaire += retenu.salaire * part;
     }
+    return garde;
 }
-
-struct Part {
-    double rendue = 0, entiere = 0;
-
-    void add(double valeur, double part)
-    {
-        rendue += valeur * part;
-        entiere += valeur;
-    }
-    double value() const { return entiere > 0 ? rendue / entiere : 0; }
-};
 
 double prixMoyen(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletin)
 {
@@ -112,44 +104,73 @@ double prixMoyen(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletin)
                       : 1;
 }
 
-// Of what that payslip kept, the share of these days: the law keeps nothing for the first ones, and
-// not the same part for all the others.
-MaintienRendu renduDe(ContexteEvaluation& contexte, const BulletinPaye& paye,
-                      const JoursRetenus& jours, const std::vector<F_GHRSAL>& retenus)
+// Shares what that payslip kept among the days that it withheld: the law keeps nothing for the
+// first ones, and not the same part for all the others. Its lines have less what it took back
+// itself.
+void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
+           const std::vector<F_GHRSAL>& siens, JoursRetenus& jours)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const std::span<const BulletinPaye> bulletin(&paye, 1);
-    const auto ofThatPayslip = [&](const F_GHRSAL& e) {
-        return contient({paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement},
-                        e.EV_DateValidite);
+    // It may give back hours that it withholds itself.
+    const auto isItsOwn = [&](const F_GHRSAL& rendu) {
+        return arretRegularise(rendu) == 0 && std::ranges::any_of(siens, [&](const F_GHRSAL& e) {
+                   return !isGivenBack(e) &&
+                          contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, rendu.EV_PeriodeDebut);
+               });
     };
-    std::vector<F_GHRSAL> siens = retenus;
-    std::erase_if(siens, std::not_fn(ofThatPayslip));
-    if (siens.empty())
-        return {};
-    const bool isWhole = salaireMaintenu(donnees, bulletin) == Maintenu::EnEntier;
-    const auto maintenues = isWhole
-                                ? std::map<DayNumber, double>()
-                                : maintienParJour(contexte, siens, prixMoyen(donnees, bulletin));
-    Part salaire, indemnites;
-    bool staysWhole = false;
-    for (const auto& [jour, retenu] : jours) {
-        if (!ofThatPayslip(retenu.evenement))
+    MaintienRendu repris;
+    for (const F_GHRSAL& e : siens | std::views::filter(isGivenBack)) {
+        if (isItsOwn(e))
             continue;
-        const auto maintenue = maintenues.find(jour);
-        staysWhole |= isWhole && retenu.reprise;
-        if (maintenues.empty())
-            salaire.add(retenu.heures, isWhole && retenu.reprise ? 0 : retenu.rendue);
-        else if (maintenue != maintenues.end())
-            salaire.add(maintenue->second, retenu.rendue);
-        if (maintenues.empty() || maintenue != maintenues.end())
-            indemnites.add(1, retenu.rendue);
+        const MaintienRendu sien = rend(e, jours);
+        repris.salaire += sien.salaire;
+        repris.indemnites += sien.indemnites;
+        repris.enEntier |= sien.enEntier;
     }
-    return {total(bulletin, rubriqueDuMaintien(donnees)->RU_Rubrique, Element::MontantSalarial) *
-                salaire.value(),
-            total(bulletin, Rubrique::IndemnitesBrutesEnPartie, Element::MontantSalarial) *
-                indemnites.value(),
-            staysWhole};
+    const double indemnites =
+        total(bulletin, Rubrique::IndemnitesBrutesEnPartie, Element::MontantSalarial);
+    const double salaire =
+        total(bulletin, rubriqueDuMaintien(donnees)->RU_Rubrique, Element::MontantSalarial);
+    const bool isWhole = salaireMaintenu(donnees, bulletin) == Maintenu::EnEntier ||
+                         (repris.enEntier && indemnites == 0);
+    auto maintenues = isWhole ? std::map<DayNumber, double>()
+                              : maintienParJour(contexte, siens, prixMoyen(donnees, bulletin));
+    if (std::ranges::all_of(std::views::values(maintenues), [](double due) { return due == 0; }))
+        maintenues.clear();
+    JoursRetenus ici;
+    double parts = 0, nombre = 0;
+    for (const F_GHRSAL& e : siens) {
+        if (isGivenBack(e))
+            continue;
+        for (const auto& [jour, absence] :
+             retenuParJour(contexte, {e}, {e.EV_PeriodeDebut, e.EV_PeriodeFin})) {
+            const auto deja = jours.find(jour);
+            // The end of a stoppage whose days are all paid comes as an event of its own.
+            if (valeurEvenement(e) == 0 && deja != jours.end() && !deja->second.rendu)
+                continue;
+            const auto maintenue = maintenues.find(jour);
+            const bool isKept = maintenues.empty() || maintenue != maintenues.end();
+            const double part = maintenues.empty() ? absence.heures
+                                : isKept           ? maintenue->second
+                                                   : 0;
+            ici[jour] = {e, absence.heures, absence.heures, part, isKept ? 1.0 : 0.0, isWhole};
+            parts += part;
+            nombre += isKept;
+        }
+    }
+    for (const F_GHRSAL& e : siens | std::views::filter(isGivenBack)) {
+        if (!isItsOwn(e))
+            continue;
+        const MaintienRendu sien = rend(e, ici);
+        parts -= sien.salaire;
+        nombre -= sien.indemnites;
+    }
+    for (auto& [jour, retenu] : ici) {
+        retenu.salaire *= parts < negligible ? 0 : (salaire + repris.salaire) / parts;
+        retenu.indemnites *= nombre < negligible ? 0 : (indemnites + repris.indemnites) / nombre;
+        jours[jour] = retenu;
+    }
 }
 
 // The stoppages that closed payslips withheld, and what they gave back of them.
@@ -290,15 +311,6 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
     return {};
 }
 
-namespace {
-
-bool isGivenBack(const F_GHRSAL& e)
-{
-    return valeurEvenement(e) < 0;
-}
-
-} // namespace
-
 bool aUnArretReclasse(ContexteEvaluation& contexte)
 {
     if (!aDesArrets(contexte))
@@ -341,29 +353,27 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
     const std::vector<F_GHRSAL> ici = arretsDuBulletin(contexte);
     if (std::ranges::none_of(ici, isGivenBack))
         return {};
-    std::vector<F_GHRSAL> retenus = arretsDejaPayes(contexte);
-    const auto rendus = std::ranges::stable_partition(retenus, std::not_fn(isGivenBack));
-    const std::vector<F_GHRSAL> avant(rendus.begin(), rendus.end());
-    retenus.erase(rendus.begin(), rendus.end());
-    JoursRetenus jours = joursRetenusParJour(contexte, retenus);
-    for (const F_GHRSAL& e : avant)
-        rend(e, false, jours);
-    for (const F_GHRSAL& e : ici | std::views::filter(isGivenBack))
-        rend(e, true, jours);
-    for (auto& [jour, retenu] : jours) {
-        retenu.reprise =
-            retenu.rendue > 0 && std::ranges::any_of(ici, [&](const F_GHRSAL& e) {
-                return !isGivenBack(e) && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour);
-            });
-    }
-
+    const std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {PremierJour, contexte.finPeriode});
-    MaintienRendu rendu;
+    JoursRetenus jours;
     for (const BulletinPaye& paye : paie.bulletins()) {
-        if (salaireMaintenu(*contexte.donnees, {&paye, 1}) == Maintenu::Non)
-            continue;
-        const MaintienRendu sien = renduDe(contexte, paye, jours, retenus);
+        std::vector<F_GHRSAL> siens = evenements;
+        std::erase_if(siens, [&](const F_GHRSAL& e) {
+            return !contient({paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement},
+                             e.EV_DateValidite);
+        });
+        if (!siens.empty())
+            garde(contexte, paye, siens, jours);
+    }
+    const auto isRetold = [&](DayNumber jour) {
+        return std::ranges::any_of(ici, [&](const F_GHRSAL& e) {
+            return !isGivenBack(e) && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour);
+        });
+    };
+    MaintienRendu rendu;
+    for (const F_GHRSAL& e : ici | std::views::filter(isGivenBack)) {
+        const MaintienRendu sien = rend(e, jours, isRetold);
         rendu.salaire += sien.salaire;
         rendu.indemnites += sien.indemnites;
         rendu.enEntier |= sien.enEntier;

@@ -65,7 +65,7 @@ double salairePerdu(ContexteEvaluation& contexte, const PaieDesDocuments& paie,
                     const BulletinDeDocument& bulletin)
 {
     constexpr ZoneDeDocument withoutAbsences{.element = 22}, leaveNotTaken{.element = 4};
-    double paid = 0;
+    double paid = -paie.renduPourAvant(bulletin);
     for (const int element : {16, 17, 18})
         paid += paie.somme(ofAccident(element), bulletin);
     const double lost = paie.somme(withoutAbsences, bulletin) + paie.somme(congesPayes, bulletin) +

@@ -277,9 +277,10 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
                                       const BulletinDeDocument& bulletin, DayNumber debut)
 {
     constexpr int fromTheMonthBefore = 2; // whose last days a payslip may pay
-    return MoisEcart(bulletin.HA_DebutPaiement, debut) <= fromTheMonthBefore
-               ? paie.brut(zone, bulletin)
-               : std::nullopt;
+    const auto brut = MoisEcart(bulletin.HA_DebutPaiement, debut) <= fromTheMonthBefore
+                          ? paie.brut(zone, bulletin)
+                          : std::nullopt;
+    return brut ? std::optional(*brut - paie.renduPourAvant(bulletin)) : std::nullopt;
 }
 
 std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste)

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/tables/categories.h"
+#include "core/payroll/calculation/other_gains.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/pay_state.h"
@@ -199,6 +200,11 @@ std::optional<double> PaieDesDocuments::brut(const ZoneDeDocument& zone,
         return known;
     const bool isAlone = MoisEcart(bulletin.HA_DebutPaiement, bulletin.HA_Date) == 1;
     return onlyCumuls && isAlone ? std::optional(cumule) : std::nullopt;
+}
+
+double PaieDesDocuments::renduPourAvant(const BulletinDeDocument& bulletin) const
+{
+    return ravo::renduPourAvant(*ContexteEvaluation(dossier_).donnees, *bulletin.paye);
 }
 
 double PaieDesDocuments::rappels(const ZoneDeDocument& zone, int periodicite,

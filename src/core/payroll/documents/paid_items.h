@@ -58,6 +58,8 @@ public:
     // first only the cumuls were imported.
     std::optional<double> brut(const ZoneDeDocument& zone,
                                const BulletinDeDocument& bulletin) const;
+    // What of it belongs to the months before.
+    double renduPourAvant(const BulletinDeDocument& bulletin) const;
     // Whether an item of the company feeds that zone: nothing else but its payslips tells it then.
     // Of one periodicity, or of any.
     bool donne(const ZoneDeDocument& zone, int periodicite = 0) const;

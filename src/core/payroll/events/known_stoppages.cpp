@@ -131,6 +131,28 @@ std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail*
     return absencesConnues(salarie, Absences::Arrets, sauf);
 }
 
+std::vector<ArretConnu> arretsDAlors(ContexteEvaluation& contexte,
+                                     const std::vector<F_GHRSAL>& evenements)
+{
+    std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    const auto fiche = contexte.donnees->file<F_ArretDeTravail>();
+    for (const F_GHRSAL& e : evenements) {
+        const bool isKnown = std::ranges::any_of(arrets, [&](const ArretConnu& arret) {
+            const auto [debut, fin] = arret.jours;
+            return contient({debut, fin == 0 ? DateSansFin : fin}, e.EV_PeriodeDebut);
+        });
+        if (valeurEvenement(e) < 0 || isKnown)
+            continue;
+        PrepareCleArretDeTravailId(*fiche, e.EV_NumeroDeLaFicheDOrigine);
+        const bool isHis =
+            e.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret && found(SCHERCHER(fiche, 2));
+        arrets.push_back({isHis ? Periode{fiche->ARR_DateDeDebut, fiche->ARR_DateDeFin}
+                                : Periode{e.EV_PeriodeDebut, e.EV_PeriodeFin},
+                          motifDeLArret(*contexte.donnees, e)});
+    }
+    return arrets;
+}
+
 std::vector<ArretConnu> arretsEtCongesSansSolde(FileOwner& salarie)
 {
     return absencesConnues(salarie, Absences::EtCongesSansSolde);

@@ -30,6 +30,11 @@ struct ArretConnu {
 // with no day of work between prolongs it: both are one, for the last reason. `sauf` is left out.
 std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf = nullptr);
 
+// The same, with those that closed payslips withheld by these events and that turned out to be
+// others since.
+std::vector<ArretConnu> arretsDAlors(ContexteEvaluation& contexte,
+                                     const std::vector<F_GHRSAL>& evenements);
+
 // The same, with the leave without pay that took whole days.
 std::vector<ArretConnu> arretsEtCongesSansSolde(FileOwner& salarie);
 

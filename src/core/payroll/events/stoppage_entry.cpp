@@ -160,12 +160,12 @@ CompteArret compteDeLArret(ContexteEvaluation& contexte, const F_ArretDeTravail&
 }
 
 // Closed payslips withheld days up to `paye`. Since then it has turned out to be of another nature,
-// or that he came back earlier.
+// that it began on another day, or that he came back earlier.
 bool isAnother(const F_ArretDeTravail& lu, const F_ArretDeTravail& arret, DayNumber paye)
 {
-    const bool endedEarlier =
-        arret.ARR_DateDeDebut == lu.ARR_DateDeDebut && arret.ARR_DateDeFin < paye;
-    return paye != 0 && (arret.NE_CodeNature != lu.NE_CodeNature || endedEarlier) &&
+    return paye != 0 &&
+           (arret.NE_CodeNature != lu.NE_CodeNature ||
+            arret.ARR_DateDeDebut != lu.ARR_DateDeDebut || arret.ARR_DateDeFin < paye) &&
            !(arret.ARR_Statut & StatutArret::Annule) && peutEtreCorrige(lu);
 }
 

@@ -137,8 +137,8 @@ void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin)
     const bool isReclassified = aUnArretReclasse(contexte);
     if (isReclassified) {
         const MaintienLegal du = maintienLegal(contexte, bulletin.periode);
-        salaire += du.complement() > 0 ? du.salaire : 0;
-        indemnites += du.complement() > 0 ? du.indemnites.value_or(0) : 0;
+        salaire += du.estDu() ? du.salaire : 0;
+        indemnites += du.estDu() ? du.indemnites.value_or(0) : 0;
     }
     if (salaire == 0)
         return;

@@ -168,9 +168,6 @@ TEST_F(Stoppages, WhatAPayslipHasTakenIsOnlyPutRightByARegularisation)
     runMonths(1);
 
     EXPECT_FALSE(erase(arret));
-    arret.ARR_DateDeDebut = date(25, 1);
-    EXPECT_FALSE(store(arret));
-    arret.ARR_DateDeDebut = date(26, 1);
     arret.ARR_DateDeFin = date(6, 2);
     EXPECT_TRUE(store(arret));
     EXPECT_EQ(arret.ARR_Statut, StatutArret::EnPaie);
