@@ -1,6 +1,5 @@
 #include "core/payroll/events/changed_contract.h"
 
-#include "core/datamodel/company/company.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/tables/categories.h"
@@ -24,6 +23,8 @@
 
 namespace ravo {
 namespace {
+
+constexpr double rounding = 0.01;
 
 struct AncienContrat {
     Periode jours;
@@ -98,15 +99,11 @@ double partDesJours(ContexteEvaluation& contexte, const HeuresPrevues& prevues, 
                             (daysBetween(tous.debut, tous.fin) + 1);
 }
 
-// Of the open payslip. A trial of a month that is closed already has the values that this month
-// came to.
 std::vector<AncienContrat> anciensContratsDuBulletin(ContexteEvaluation& contexte)
 {
     const Periode jours = joursDuBulletin(contexte);
-    if (jours.debut == 0 || jours.fin <= jours.debut ||
-        jours.fin < SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
-        return {};
-    return anciensContrats(contexte, jours);
+    return jours.debut == 0 || jours.fin <= jours.debut ? std::vector<AncienContrat>()
+                                                        : anciensContrats(contexte, jours);
 }
 
 // What each contract of the payslip has of it, in their order.
@@ -220,9 +217,8 @@ double sousLeContrat(ContexteEvaluation& contexte, const ContratDuJour& contrat,
     return value;
 }
 
-ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
+ContratDuJour contratPaye(ContexteEvaluation& contexte, DayNumber jour)
 {
-    constexpr double rounding = 0.01;
     const ContratDuJour paye = contratDuJour(contexte, jour);
     const Periode jours{std::max(paye.jours.debut, DonneDebutDeMois(jour)),
                         std::min(paye.jours.fin, DonneFinDeMois(jour))};
@@ -253,6 +249,68 @@ ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
     HST_RestaureALaDate(contexte.fichiers, fiche, addDays(jour, -1),
                         EnsembleHistoriques().set(TypeHistorique::Salaire), &valeurs);
     return agreed(derniers, valeurs);
+}
+
+namespace {
+
+// Of a day that is paid, the salary before the last change that came by then, and the one since.
+struct Augmentation {
+    double avant = 0;
+    double apres = 0;
+};
+std::optional<Augmentation> augmentationAu(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    // A history has the last day of the former salary, or the first of a month for all its days.
+    const DayNumber veille = jour == DonneDebutDeMois(jour) ? jour : addDays(jour, -1);
+    const DayNumber date = dernierChangement(contexte, veille);
+    const RecordFile historique =
+        HST_PrepareCle(contexte.fichiers, TypeHistorique::Salaire, fiche.SA_Matricule, date);
+    if (date < fiche.FP_Societe_.DateDEmbauche || !historique || !found(SCHERCHER(historique, 1)))
+        return std::nullopt;
+    const F_HST_SALAIRE ancien = historique.as<F_HST_SALAIRE>();
+    ValeursSalaire apres = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire;
+    F_RENSSAL alors = fiche;
+    HST_RestaureALaDate(contexte.fichiers, alors, veille,
+                        EnsembleHistoriques().set(TypeHistorique::Salaire), &apres);
+    const auto valueOf = [&](const Operand& operande) {
+        return CALCCST_CalculUneConstante(contexte, operande);
+    };
+    if (ancien.AR_Salaire_.Type != fiche.FP_Salaire_.Type ||
+        alors.FP_Salaire_.Type != fiche.FP_Salaire_.Type ||
+        std::abs(valueOf(ancien.AR_HoraireBase) - valueOf(apres.HoraireBase)) > rounding)
+        return std::nullopt;
+    return fiche.FP_Salaire_.Type == TypeSalaire::Horaire
+               ? Augmentation{valueOf(ancien.AR_SalaireHoraire), valueOf(apres.SalaireHoraire)}
+               : Augmentation{valueOf(ancien.AR_SalaireBase), valueOf(apres.SalaireBase)};
+}
+
+} // namespace
+
+ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
+{
+    ContratDuJour contrat = contratPaye(contexte, jour);
+    const auto& paie = contexte.fiche->FP_Salaire_;
+    if (jour > paie.DateDeCloture)
+        return contrat;
+    double& salaire = paie.Type == TypeSalaire::Horaire ? contrat.tauxHoraire : contrat.salaire;
+    const F_CUMSAL* actuel = CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumulDuSalaire(paie.Type));
+    const auto isPaid = [paye = salaire](double valeur) {
+        constexpr double ofAnHour = 0.001;
+        return std::abs(paye - valeur) < ofAnHour;
+    };
+    if (salaire <= 0 || !actuel || actuel->VB_.ElementCum.isCode() ||
+        isPaid(actuel->VB_.ElementCum.value()))
+        return contrat;
+    // A payslip that paid the former salary was closed before this one was known. Any other salary
+    // was typed for it.
+    const std::optional<Augmentation> augmentation = augmentationAu(contexte, jour);
+    if (!augmentation || !isPaid(augmentation->avant) || augmentation->apres <= 0)
+        return contrat;
+    if (paie.Type != TypeSalaire::Horaire)
+        contrat.tauxHoraire *= augmentation->apres / salaire;
+    salaire = augmentation->apres;
+    return contrat;
 }
 
 double horaireATempsPartiel(ContexteEvaluation& contexte, Periode jours)
@@ -290,7 +348,7 @@ double tauxHoraireDu(ContexteEvaluation& contexte, DayNumber jour)
     if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
         return convenu.tauxHoraire;
     if (jour <= contexte.fiche->FP_Salaire_.DateDeCloture && convenu.jours == paye.jours)
-        return paye.tauxHoraire;
+        return convenu.tauxHoraire;
     return sousLeContrat(contexte, convenu,
                          [&] { return CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire); });
 }
