@@ -253,15 +253,14 @@ ContratDuJour contratPaye(ContexteEvaluation& contexte, DayNumber jour)
 
 namespace {
 
-// Of a day that is paid, the salary before the last change that came by then, and the one since.
-struct Augmentation {
-    double avant = 0;
-    double apres = 0;
+// Of a day that is paid, the contract before the last change that came by then, and the one since.
+struct Avenant {
+    ContratDuJour avant, apres;
 };
-std::optional<Augmentation> augmentationAu(ContexteEvaluation& contexte, DayNumber jour)
+std::optional<Avenant> avenantAu(ContexteEvaluation& contexte, DayNumber jour)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
-    // A history has the last day of the former salary, or the first of a month for all its days.
+    // A history has the last day of the former values, or the first of a month for all its days.
     const DayNumber veille = jour == DonneDebutDeMois(jour) ? jour : addDays(jour, -1);
     const DayNumber date = dernierChangement(contexte, veille);
     const RecordFile historique =
@@ -273,44 +272,91 @@ std::optional<Augmentation> augmentationAu(ContexteEvaluation& contexte, DayNumb
     F_RENSSAL alors = fiche;
     HST_RestaureALaDate(contexte.fichiers, alors, veille,
                         EnsembleHistoriques().set(TypeHistorique::Salaire), &apres);
-    const auto valueOf = [&](const Operand& operande) {
-        return CALCCST_CalculUneConstante(contexte, operande);
-    };
     if (ancien.AR_Salaire_.Type != fiche.FP_Salaire_.Type ||
-        alors.FP_Salaire_.Type != fiche.FP_Salaire_.Type ||
-        std::abs(valueOf(ancien.AR_HoraireBase) - valueOf(apres.HoraireBase)) > rounding)
+        alors.FP_Salaire_.Type != fiche.FP_Salaire_.Type)
         return std::nullopt;
-    return fiche.FP_Salaire_.Type == TypeSalaire::Horaire
-               ? Augmentation{valueOf(ancien.AR_SalaireHoraire), valueOf(apres.SalaireHoraire)}
-               : Augmentation{valueOf(ancien.AR_SalaireBase), valueOf(apres.SalaireBase)};
+    const auto contrat = [&](const Operand& heures, const Operand& salaire, const Operand& taux) {
+        const auto valueOf = [&](const Operand& operande) {
+            return CALCCST_CalculUneConstante(contexte, operande);
+        };
+        return ContratDuJour{{}, valueOf(heures), valueOf(salaire), valueOf(taux)};
+    };
+    return Avenant{contrat(ancien.AR_HoraireBase, ancien.AR_SalaireBase, ancien.AR_SalaireHoraire),
+                   contrat(apres.HoraireBase, apres.SalaireBase, apres.SalaireHoraire)};
 }
 
 } // namespace
 
 ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
 {
-    ContratDuJour contrat = contratPaye(contexte, jour);
+    const ContratDuJour paye = contratPaye(contexte, jour);
     const auto& paie = contexte.fiche->FP_Salaire_;
     if (jour > paie.DateDeCloture)
-        return contrat;
-    double& salaire = paie.Type == TypeSalaire::Horaire ? contrat.tauxHoraire : contrat.salaire;
-    const F_CUMSAL* actuel = CSAL_X_Lire_Cum_sal(*contexte.cumuls, cumulDuSalaire(paie.Type));
-    const auto isPaid = [paye = salaire](double valeur) {
-        constexpr double ofAnHour = 0.001;
-        return std::abs(paye - valeur) < ofAnHour;
+        return paye;
+    const bool isByTheHour = paie.Type == TypeSalaire::Horaire;
+    const auto salaireDe = [=](const ContratDuJour& contrat) {
+        return isByTheHour ? contrat.tauxHoraire : contrat.salaire;
     };
-    if (salaire <= 0 || !actuel || actuel->VB_.ElementCum.isCode() ||
-        isPaid(actuel->VB_.ElementCum.value()))
-        return contrat;
-    // A payslip that paid the former salary was closed before this one was known. Any other salary
-    // was typed for it.
-    const std::optional<Augmentation> augmentation = augmentationAu(contexte, jour);
-    if (!augmentation || !isPaid(augmentation->avant) || augmentation->apres <= 0)
-        return contrat;
-    if (paie.Type != TypeSalaire::Horaire)
-        contrat.tauxHoraire *= augmentation->apres / salaire;
-    salaire = augmentation->apres;
-    return contrat;
+    const auto isPaid = [&](double heures, double salaire) {
+        constexpr double ofAnHour = 0.001;
+        return std::abs(paye.heures - heures) < rounding &&
+               std::abs(salaireDe(paye) - salaire) < ofAnHour;
+    };
+    const auto actuel = [&](int numero) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+        return cumul ? CALCCST_CalculUneConstante(contexte, cumul->VB_.ElementCum) : 0;
+    };
+    if (salaireDe(paye) <= 0 ||
+        isPaid(actuel(Cumul::HoraireContrat), actuel(cumulDuSalaire(paie.Type))))
+        return paye;
+    // A payslip that paid the former contract was closed before this one was known. Any other
+    // salary was typed for it.
+    const std::optional<Avenant> avenant = avenantAu(contexte, jour);
+    if (!avenant || !isPaid(avenant->avant.heures, salaireDe(avenant->avant)) ||
+        salaireDe(avenant->apres) <= 0 || avenant->apres.heures <= 0)
+        return paye;
+    ContratDuJour convenu = avenant->apres;
+    convenu.jours = paye.jours;
+    if (!isByTheHour)
+        convenu.tauxHoraire =
+            paye.tauxHoraire * convenu.salaire / paye.salaire * paye.heures / convenu.heures;
+    return convenu;
+}
+
+double salaireConvenu(ContexteEvaluation& contexte, Periode jours)
+{
+    const std::vector<AncienContrat> anciens = anciensContrats(contexte, jours);
+    const DayNumber ouvert = addDays(contexte.fiche->FP_Salaire_.DateDeCloture, 1);
+    const HeuresPrevues prevues(contexte, {jours.debut, std::max(jours.fin, ouvert)});
+    const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    const double heures = contratConvenu(contexte, jours.fin).heures;
+    const bool sameHours = std::ranges::all_of(anciens, [&](const AncienContrat& ancien) {
+        return contratConvenu(contexte, ancien.jours.fin).heures == heures;
+    });
+    // Days that are paid keep the planning that they had: that of other hours came after them.
+    const bool lasts = contratConvenu(contexte, ouvert).heures == heures;
+    const auto selonLePlan = [&](DayNumber jourDuContrat, Periode siens) {
+        const DayNumber plan = lasts && jourDuContrat == jours.fin ? ouvert : jourDuContrat;
+        double sum = 0;
+        for (const DayNumber jour : joursDe(siens))
+            sum += heuresDuPrix(prevues.selonLePlanDu(plan, jour));
+        return sum;
+    };
+    const auto salaireDe = [&](Periode siens) {
+        const ContratDuJour contrat = contratConvenu(contexte, siens.fin);
+        if (isByTheHour)
+            return contrat.tauxHoraire *
+                   partDesJours(contexte, prevues, jours, siens, Part::DesHeures);
+        const double toutes = sameHours ? 0 : selonLePlan(siens.fin, jours);
+        return contrat.salaire *
+               (toutes > 0 ? selonLePlan(siens.fin, siens) / toutes
+                           : partDesJours(contexte, prevues, jours, siens, Part::DuContrat));
+    };
+    double salaire = salaireDe(
+        {anciens.empty() ? jours.debut : addDays(anciens.front().jours.fin, 1), jours.fin});
+    for (const AncienContrat& ancien : anciens)
+        salaire += salaireDe(ancien.jours);
+    return salaire;
 }
 
 double horaireATempsPartiel(ContexteEvaluation& contexte, Periode jours)
@@ -347,7 +393,8 @@ double tauxHoraireDu(ContexteEvaluation& contexte, DayNumber jour)
     const ContratDuJour convenu = contratConvenu(contexte, jour);
     if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
         return convenu.tauxHoraire;
-    if (jour <= contexte.fiche->FP_Salaire_.DateDeCloture && convenu.jours == paye.jours)
+    if (jour <= contexte.fiche->FP_Salaire_.DateDeCloture && convenu.jours == paye.jours &&
+        convenu.heures == paye.heures)
         return convenu.tauxHoraire;
     return sousLeContrat(contexte, convenu,
                          [&] { return CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire); });
