@@ -234,7 +234,8 @@ TEST_P(LateRaise, GivesWhatIsLearntLateThePriceOfItsDay)
         const int raised = order.from == 1 ? 2200 : 2000;
         for (const auto& [matricule, salaire] : {std::pair(inTime, raised), {late, 2000}}) {
             hirePaid(matricule, salaire);
-            hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
+            if (!order.raiseFirst) // the others may be raised from their first day
+                hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
             hoursAre(fact.hours, salaire)(matricule);
             select(matricule);
             fiche().FP_Conges_.ResteAPrendre = 20;
