@@ -1,6 +1,5 @@
 #include "core/payroll/events/changed_contract.h"
 
-#include "core/datamodel/company/company.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/tables/categories.h"
@@ -24,6 +23,8 @@
 
 namespace ravo {
 namespace {
+
+constexpr double rounding = 0.01;
 
 struct AncienContrat {
     Periode jours;
@@ -98,15 +99,11 @@ double partDesJours(ContexteEvaluation& contexte, const HeuresPrevues& prevues, 
                             (daysBetween(tous.debut, tous.fin) + 1);
 }
 
-// Of the open payslip. A trial of a month that is closed already has the values that this month
-// came to.
 std::vector<AncienContrat> anciensContratsDuBulletin(ContexteEvaluation& contexte)
 {
     const Periode jours = joursDuBulletin(contexte);
-    if (jours.debut == 0 || jours.fin <= jours.debut ||
-        jours.fin < SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
-        return {};
-    return anciensContrats(contexte, jours);
+    return jours.debut == 0 || jours.fin <= jours.debut ? std::vector<AncienContrat>()
+                                                        : anciensContrats(contexte, jours);
 }
 
 // What each contract of the payslip has of it, in their order.
@@ -220,9 +217,8 @@ double sousLeContrat(ContexteEvaluation& contexte, const ContratDuJour& contrat,
     return value;
 }
 
-ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
+ContratDuJour contratPaye(ContexteEvaluation& contexte, DayNumber jour)
 {
-    constexpr double rounding = 0.01;
     const ContratDuJour paye = contratDuJour(contexte, jour);
     const Periode jours{std::max(paye.jours.debut, DonneDebutDeMois(jour)),
                         std::min(paye.jours.fin, DonneFinDeMois(jour))};
@@ -253,6 +249,114 @@ ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
     HST_RestaureALaDate(contexte.fichiers, fiche, addDays(jour, -1),
                         EnsembleHistoriques().set(TypeHistorique::Salaire), &valeurs);
     return agreed(derniers, valeurs);
+}
+
+namespace {
+
+// Of a day that is paid, the contract before the last change that came by then, and the one since.
+struct Avenant {
+    ContratDuJour avant, apres;
+};
+std::optional<Avenant> avenantAu(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    // A history has the last day of the former values, or the first of a month for all its days.
+    const DayNumber veille = jour == DonneDebutDeMois(jour) ? jour : addDays(jour, -1);
+    const DayNumber date = dernierChangement(contexte, veille);
+    const RecordFile historique =
+        HST_PrepareCle(contexte.fichiers, TypeHistorique::Salaire, fiche.SA_Matricule, date);
+    if (date < fiche.FP_Societe_.DateDEmbauche || !historique || !found(SCHERCHER(historique, 1)))
+        return std::nullopt;
+    const F_HST_SALAIRE ancien = historique.as<F_HST_SALAIRE>();
+    ValeursSalaire apres = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire;
+    F_RENSSAL alors = fiche;
+    HST_RestaureALaDate(contexte.fichiers, alors, veille,
+                        EnsembleHistoriques().set(TypeHistorique::Salaire), &apres);
+    if (ancien.AR_Salaire_.Type != fiche.FP_Salaire_.Type ||
+        alors.FP_Salaire_.Type != fiche.FP_Salaire_.Type)
+        return std::nullopt;
+    const auto contrat = [&](const Operand& heures, const Operand& salaire, const Operand& taux) {
+        const auto valueOf = [&](const Operand& operande) {
+            return CALCCST_CalculUneConstante(contexte, operande);
+        };
+        return ContratDuJour{{}, valueOf(heures), valueOf(salaire), valueOf(taux)};
+    };
+    return Avenant{contrat(ancien.AR_HoraireBase, ancien.AR_SalaireBase, ancien.AR_SalaireHoraire),
+                   contrat(apres.HoraireBase, apres.SalaireBase, apres.SalaireHoraire)};
+}
+
+} // namespace
+
+ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const ContratDuJour paye = contratPaye(contexte, jour);
+    const auto& paie = contexte.fiche->FP_Salaire_;
+    if (jour > paie.DateDeCloture)
+        return paye;
+    const bool isByTheHour = paie.Type == TypeSalaire::Horaire;
+    const auto salaireDe = [=](const ContratDuJour& contrat) {
+        return isByTheHour ? contrat.tauxHoraire : contrat.salaire;
+    };
+    const auto isPaid = [&](double heures, double salaire) {
+        constexpr double ofAnHour = 0.001;
+        return std::abs(paye.heures - heures) < rounding &&
+               std::abs(salaireDe(paye) - salaire) < ofAnHour;
+    };
+    const auto actuel = [&](int numero) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+        return cumul ? CALCCST_CalculUneConstante(contexte, cumul->VB_.ElementCum) : 0;
+    };
+    if (salaireDe(paye) <= 0 ||
+        isPaid(actuel(Cumul::HoraireContrat), actuel(cumulDuSalaire(paie.Type))))
+        return paye;
+    // A payslip that paid the former contract was closed before this one was known. Any other
+    // salary was typed for it.
+    const std::optional<Avenant> avenant = avenantAu(contexte, jour);
+    if (!avenant || !isPaid(avenant->avant.heures, salaireDe(avenant->avant)) ||
+        salaireDe(avenant->apres) <= 0 || avenant->apres.heures <= 0)
+        return paye;
+    ContratDuJour convenu = avenant->apres;
+    convenu.jours = paye.jours;
+    if (!isByTheHour)
+        convenu.tauxHoraire =
+            paye.tauxHoraire * convenu.salaire / paye.salaire * paye.heures / convenu.heures;
+    return convenu;
+}
+
+double salaireConvenu(ContexteEvaluation& contexte, Periode jours)
+{
+    const std::vector<AncienContrat> anciens = anciensContrats(contexte, jours);
+    const DayNumber ouvert = addDays(contexte.fiche->FP_Salaire_.DateDeCloture, 1);
+    const HeuresPrevues prevues(contexte, {jours.debut, std::max(jours.fin, ouvert)});
+    const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    const double heures = contratConvenu(contexte, jours.fin).heures;
+    const bool sameHours = std::ranges::all_of(anciens, [&](const AncienContrat& ancien) {
+        return contratConvenu(contexte, ancien.jours.fin).heures == heures;
+    });
+    // Days that are paid keep the planning that they had: that of other hours came after them.
+    const bool lasts = contratConvenu(contexte, ouvert).heures == heures;
+    const auto selonLePlan = [&](DayNumber jourDuContrat, Periode siens) {
+        const DayNumber plan = lasts && jourDuContrat == jours.fin ? ouvert : jourDuContrat;
+        double sum = 0;
+        for (const DayNumber jour : joursDe(siens))
+            sum += heuresDuPrix(prevues.selonLePlanDu(plan, jour));
+        return sum;
+    };
+    const auto salaireDe = [&](Periode siens) {
+        const ContratDuJour contrat = contratConvenu(contexte, siens.fin);
+        if (isByTheHour)
+            return contrat.tauxHoraire *
+                   partDesJours(contexte, prevues, jours, siens, Part::DesHeures);
+        const double toutes = sameHours ? 0 : selonLePlan(siens.fin, jours);
+        return contrat.salaire *
+               (toutes > 0 ? selonLePlan(siens.fin, siens) / toutes
+                           : partDesJours(contexte, prevues, jours, siens, Part::DuContrat));
+    };
+    double salaire = salaireDe(
+        {anciens.empty() ? jours.debut : addDays(anciens.front().jours.fin, 1), jours.fin});
+    for (const AncienContrat& ancien : anciens)
+        salaire += salaireDe(ancien.jours);
+    return salaire;
 }
 
 double horaireATempsPartiel(ContexteEvaluation& contexte, Periode jours)
@@ -289,8 +393,9 @@ double tauxHoraireDu(ContexteEvaluation& contexte, DayNumber jour)
     const ContratDuJour convenu = contratConvenu(contexte, jour);
     if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
         return convenu.tauxHoraire;
-    if (jour <= contexte.fiche->FP_Salaire_.DateDeCloture && convenu.jours == paye.jours)
-        return paye.tauxHoraire;
+    if (jour <= contexte.fiche->FP_Salaire_.DateDeCloture && convenu.jours == paye.jours &&
+        convenu.heures == paye.heures)
+        return convenu.tauxHoraire;
     return sousLeContrat(contexte, convenu,
                          [&] { return CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire); });
 }

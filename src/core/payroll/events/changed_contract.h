@@ -23,8 +23,12 @@ std::vector<double> partsDuBulletin(ContexteEvaluation& contexte);
 double sousLeContrat(ContexteEvaluation& contexte, const ContratDuJour& contrat,
                      const std::function<double()>& valeur);
 
-// What was agreed with him for that day: that of its payslip, unless it changed within it.
+// What his payslip knew of that day: its contract, or one of them if it changed within it.
+ContratDuJour contratPaye(ContexteEvaluation& contexte, DayNumber jour);
+// What was agreed with him for that day, as it is known now: a raise may have been learnt since.
 ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour);
+// What a payslip of these days, which are paid, would have had for its salary.
+double salaireConvenu(ContexteEvaluation& contexte, Periode jours);
 // The monthly hours of his part-time contracts on these days, on average; those of any contract if
 // he had none: only they allow extra hours.
 double horaireATempsPartiel(ContexteEvaluation& contexte, Periode jours);

@@ -2,6 +2,8 @@
 
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/trial_calculation.h"
@@ -11,9 +13,12 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/given_values.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/reopened_leave.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
 
 #include <span>
 
@@ -32,8 +37,9 @@ class BulletinRefait {
 public:
     // `enPlus`: what the raise adds to the gross pay of those before, on which leave is paid.
     BulletinRefait(const F_SAL& salarie, std::span<const F_HAFF> avant,
-                   std::span<const F_HAFF> depuis, BrutsParJour& enPlus)
-        : salarie_(salarie), avant_(avant), depuis_(depuis), enPlus_(enPlus)
+                   std::span<const F_HAFF> depuis, BrutsParJour& enPlus, DayNumber premierJour)
+        : salarie_(salarie), avant_(avant), depuis_(depuis), enPlus_(enPlus),
+          premierJour_(premierJour)
     {
         HistoriqueDePaie paie;
         const F_HAFF& bulletin = depuis.front();
@@ -44,8 +50,8 @@ public:
         }
     }
 
-    // What it would have paid more with another salary; nothing when what is known doesn't give
-    // what it paid.
+    // What it would have paid more with another salary from `premierJour` on; nothing when what is
+    // known doesn't give what it paid.
     std::optional<double> ecart(const std::function<double(double)>& augmente)
     {
         if (!calcule({}))
@@ -99,6 +105,8 @@ private:
     {
         const auto donnees = donneesDePaie(essai_);
         SalarieEnPaie salarie(essai_, *donnees);
+        if (!retrouveLeContrat())
+            return false;
         CongesRouverts conges(salarie);
         for (const F_HAFF& bulletin : depuis_ | std::views::reverse) {
             std::vector<LigneCloturee> lignes = lignesDuBulletin(*donnees, bulletin, true);
@@ -131,23 +139,90 @@ private:
         return salarie.emptyPeriode(true) && salarie.BCLO_G_InitialiseCumuls();
     }
 
+    // Those that ended on that day or later.
+    bool pourChaqueSalaireDepuis(DayNumber date,
+                                 const std::function<bool(const File<F_HST_SALAIRE>&)>& visit)
+    {
+        const RecordFile historique =
+            HST_PrepareCle(essai_, TypeHistorique::Salaire, salarie_.SA_Matricule, date);
+        const File<F_HST_SALAIRE> ancien = historique.as<F_HST_SALAIRE>();
+        std::vector<RecordNumber> lignes;
+        for (SCHERCHER(historique, 1);
+             historique.recordNumber() != 0 && ancien->SA_Matricule == salarie_.SA_Matricule;
+             SAVANCER(historique, 1))
+            lignes.push_back(historique.recordNumber());
+        return std::ranges::all_of(lignes, [&](RecordNumber ligne) {
+            return found(readRecord(historique, ligne)) && visit(ancien);
+        });
+    }
+
+    // The last one that it had. A change within its days that it didn't know never was.
+    bool retrouveLeContrat()
+    {
+        ContexteEvaluation contexte(essai_);
+        const Periode jours{depuis_.front().HA_DebutPaiement, depuis_.front().HA_FinPaiement};
+        contrat_ = contratPaye(contexte, jours.fin);
+        const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+        const bool isMean = differ(contrat_.heures, paye(Cumul::HoraireContrat)) ||
+                            differ(isByTheHour ? contrat_.tauxHoraire : contrat_.salaire,
+                                   paye(cumulDuSalaire(contexte.fiche->FP_Salaire_.Type)));
+        return isMean ||
+               pourChaqueSalaireDepuis(jours.debut, [&](const File<F_HST_SALAIRE>& ancien) {
+                   return ancien->AR_Date >= jours.fin ||
+                          ancien->AR_Date == DonneDebutDeMois(ancien->AR_Date) ||
+                          written(SDETRUIRE(ancien));
+               });
+    }
+
     bool saisit(const std::function<double(double)>& augmente)
     {
         ContexteEvaluation contexte(essai_);
         const int salaire = cumulDuSalaire(contexte.fiche->FP_Salaire_.Type);
-        for (const int numero : {salaire, int(Cumul::HoraireContrat)}) {
-            const double avant = paye(numero);
-            F_CUMSAL* cumul = avant == 0 ? nullptr : cumulAModifier(contexte, numero);
+        const double actuel =
+            salaire == Cumul::SalaireHoraire ? contrat_.tauxHoraire : contrat_.salaire;
+        for (const auto& [numero, valeur] :
+             {std::pair(salaire, actuel), {int(Cumul::HoraireContrat), contrat_.heures}}) {
+            F_CUMSAL* cumul = valeur == 0 ? nullptr : cumulAModifier(contexte, numero);
             if (!cumul)
                 return false;
-            const bool raised = numero == salaire && augmente;
-            cumul->VB_.ElementCum = Operand::ofValue(raised ? augmente(avant) : avant);
+            cumul->VB_.ElementCum = Operand::ofValue(valeur);
+        }
+        if (augmente) {
+            if (!dateLAugmentation(contexte, augmente))
+                return false;
+            cumulAModifier(contexte, salaire)->VB_.ElementCum = Operand::ofValue(augmente(actuel));
         }
         return std::ranges::all_of(saisies_, [&](const auto& saisie) {
             const auto& [place, valeur] = saisie;
             return saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
                                 true) == IssueDeValeur::Enregistree;
         });
+    }
+
+    // As if it had been known on its day: late hours and absences have the price of theirs.
+    bool dateLAugmentation(ContexteEvaluation& contexte,
+                           const std::function<double(double)>& augmente)
+    {
+        const F_RENSSAL& fiche = *contexte.fiche;
+        DescriptionChangement changement{
+            .types = EnsembleHistoriques().set(TypeHistorique::Salaire),
+            .date = addDays(premierJour_, -1),
+            .salaire = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire};
+        F_RENSSAL alors = fiche;
+        HST_RestaureALaDate(essai_, alors, changement.date, changement.types, &changement.salaire);
+        const auto raise = [&](Operand& salaire) {
+            if (!salaire.isCode() && salaire.value() != 0)
+                salaire = Operand::ofValue(augmente(salaire.value()));
+        };
+        return pourChaqueSalaireDepuis(changement.date,
+                                       [&](const File<F_HST_SALAIRE>& ancien) {
+                                           if (ancien->AR_Date == changement.date)
+                                               return written(SDETRUIRE(ancien));
+                                           raise(ancien->AR_SalaireBase);
+                                           raise(ancien->AR_SalaireHoraire);
+                                           return written(SMODIFIER(ancien));
+                                       }) &&
+               HST_EcritHistoriques(essai_, alors, changement);
     }
 
     // The history doesn't say what was typed: it is what the rules don't give.
@@ -262,7 +337,9 @@ private:
     const std::span<const F_HAFF> avant_;
     const std::span<const F_HAFF> depuis_;
     BrutsParJour& enPlus_;
+    const DayNumber premierJour_;
     BulletinPaye paye_;
+    ContratDuJour contrat_;
     std::map<PlaceDeValeur, double> saisies_;
     bool chercheLeDixieme_ = false;
     std::optional<double> dixieme_; // of a day of leave of the year before
@@ -283,10 +360,8 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis,
         if (bulletin.HA_FinPaiement < depuis)
             continue;
         const std::span<const F_HAFF> tous(bulletins);
-        BulletinRefait refait(salarie, tous.first(rang), tous.subspan(rang), enPlus);
-        const auto ecart =
-            bulletin.HA_DebutPaiement < depuis ? std::nullopt : refait.ecart(augmente);
-        if (ecart) {
+        BulletinRefait refait(salarie, tous.first(rang), tous.subspan(rang), enPlus, depuis);
+        if (const auto ecart = refait.ecart(augmente)) {
             rappel.brut += *ecart;
             rappel.indemnites += refait.indemnites();
         } else

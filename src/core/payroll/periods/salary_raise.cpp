@@ -166,7 +166,7 @@ double AugmentationDesSalaires::beforeThisMonth(GenreSalaire genre) const
         0) {
         ContexteEvaluation contexte(fichiers_, nullptr, donnees_);
         const ContratDuJour dernier =
-            contratConvenu(contexte, salarie_.fiche.FP_Salaire_.DateDeCloture);
+            contratPaye(contexte, salarie_.fiche.FP_Salaire_.DateDeCloture);
         const double paye = genre == GenreSalaire::Horaire ? dernier.tauxHoraire : dernier.salaire;
         const double avant = dernier.heures;
         const F_CUMSAL* contrat = CSAL_X_Lire_Cum_sal(salarie_.cumuls, Cumul::HoraireContrat);

@@ -11,6 +11,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -196,10 +197,8 @@ double owedSince(const BulletinCalcule& bulletin, DayNumber depuis, double avant
         if (isRepris(paye.affectation) || jours.fin < depuis || cumulDe(paye, salaire) != avant ||
             cumulDe(paye, Cumul::Brut) == 0) // away for the whole month
             continue;
-        const double part = jours.debut >= depuis
-                                ? 1
-                                : HeuresPrevues(contexte, jours).part({depuis, jours.fin}, jours);
-        owed += cumulDe(paye, Cumul::SalairePeriode) * (apres / avant - 1) * part;
+        const double convenu = jours.debut >= depuis ? apres : salaireConvenu(contexte, jours);
+        owed += cumulDe(paye, Cumul::SalairePeriode) * (convenu / avant - 1);
     }
     return owed;
 }

@@ -2,6 +2,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/runtime/amounts.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
@@ -177,6 +178,73 @@ TEST_F(ChangedInJune, HoursThatAreLearntLateHaveThePriceOfTheirMonth)
     forEach([&](const auto&, const QString& numero, const auto&) {
         EXPECT_GT(paid[numero + "intime"], 0);
         EXPECT_NEAR(paid[numero + "late"], paid[numero + "intime"], 0.001) << numero.toStdString();
+    });
+}
+
+// The remark names what the closed payslip would have paid more. What else is learnt of its days
+// has their contract.
+TEST_F(ChangedInJune, AChangeThatIsLearntLateIsPaidAsThatOfItsDay)
+{
+    const struct {
+        Contrat avant, apres;
+        int jour;
+    } lives[] = {{{104, 1310}, {151.67, 1920}, 16},
+                 {{151.67, 2000}, {151.67, 2300}, 10},
+                 {{151.67, 2000}, {151.67, 2300}, 1},
+                 {{151.67, 2000}, {121.33, 1600}, 16},
+                 {{121.33, 1600}, {130, 1800}, 24}};
+    const struct {
+        const char* nature;
+        int premier, dernier;
+        std::optional<double> nombre = {};
+    } facts[] = {{nullptr, 0, 0},       {"0100", 25, 26},    {"0100", 3, 4},
+                 {"0110", 8, 26},       {"0200", 22, 26},    {"0200", 2, 5},
+                 {"0150", 25, 25, 4.0}, {"0300", 5, 5, 3.0}, {"0300", 26, 26, 3.0}};
+    const auto forEach = [&](const auto& tell) {
+        int numero = 100;
+        for (const auto& life : lives) {
+            for (const auto& fact : facts)
+                tell(life, fact, QString::number(++numero));
+        }
+    };
+    const auto gross = [&](const QString& matricule) {
+        return totalsOf(matricule, Cumul::Brut).Annee;
+    };
+    forEach([&](const auto& life, const auto&, const QString& numero) {
+        for (const char* way : {"intime", "late"}) {
+            hirePaid(numero + way, life.avant.salaire);
+            hireDateIs(JourDepuisDate(1, 3, 2022))(numero + way);
+            hoursAre(life.avant.heures, life.avant.salaire)(numero + way);
+            select(numero + way);
+            fiche().FP_Conges_.ResteAPrendre = 20;
+            save();
+        }
+    });
+    runMonths(1);
+    forEach([&](const auto& life, const auto&, const QString& numero) {
+        amendedOn(june(life.jour), life.apres)(numero + "intime");
+    });
+    runMonths(1);
+    forEach([&](const auto& life, const auto&, const QString& numero) {
+        amendedOn(june(life.jour), life.apres)(numero + "late");
+    });
+    const std::string remarks = remarksOfAll().toStdString();
+    forEach([&](const auto&, const auto& fact, const QString& numero) {
+        const double due = gross(numero + "intime") - gross(numero + "late");
+        EXPECT_THAT(remarks, HasSubstr("tapez " + formatAmount(due).toStdString() + " sur"));
+        typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, due)(numero + "late");
+        for (const char* way : {"intime", "late"}) {
+            if (fact.nature)
+                isAbsent(numero + way, fact.nature, {june(fact.premier), june(fact.dernier)},
+                         fact.nombre);
+        }
+    });
+    runMonths(1);
+    forEach([&](const auto& life, const auto& fact, const QString& numero) {
+        constexpr double rounding = 0.03;
+        EXPECT_NEAR(gross(numero + "late"), gross(numero + "intime"), rounding)
+            << life.avant.heures << " to " << life.apres.heures << " hours on " << life.jour << ", "
+            << (fact.nature ? fact.nature : "nothing") << " from " << fact.premier;
     });
 }
 

@@ -1,0 +1,290 @@
+// Each life is lived twice: with the raise from the first day, and with its news some months later.
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/payslips/closed_payslips.h"
+#include "core/payroll/periods/salary_raise.h"
+#include "core/runtime/calendar.h"
+#include "support/payroll/hands.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+class LateRaise : public ::testing::TestWithParam<int>, public MonthCompany {
+protected:
+    LateRaise() : MonthCompany(2026, GetParam()) {}
+
+    double grossOf(const QString& matricule)
+    {
+        select(matricule);
+        DonneesDePaie donnees;
+        double sum = 0;
+        for (const F_HAFF& bulletin : bulletinsClotures(donnees, fiche().SA_No_Salarie))
+            sum += cumulDuBulletin(donnees, bulletin, Cumul::Brut);
+        return sum;
+    }
+
+    RecordedInteraction user;
+};
+
+// The second two are of different years.
+INSTANTIATE_TEST_SUITE_P(Months, LateRaise, ::testing::Values(1, 4, 12));
+
+TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
+{
+    const auto on = [](int jour) { return addDays(JourDepuisDate(1, GetParam(), 2026), jour - 1); };
+    const auto away = [](const char* nature, Periode jours) -> Geste {
+        return [=](const QString& matricule) { isAbsent(matricule, nature, jours, {}); };
+    };
+    const auto has = [this](std::initializer_list<int> items) -> Geste {
+        return [=, this, lines = std::vector(items)](const QString& matricule) {
+            select(matricule);
+            for (const int item : lines)
+                line(item);
+            save();
+        };
+    };
+    const Periode ill{on(12), on(37)};
+    const struct {
+        const char* name;
+        std::vector<Geste> facts;
+        bool byTheHour = false;
+    } lives[] = {
+        {"ordinary months", {}},
+        {"overtime", {typed(90, 8), typed(91, 3)}},
+        {"overtime beside sales", {typed(90, 8), typed(190, Element::MontantSalarial, 300)}},
+        {"Sundays and nights", {typed(306, Element::Nombre, 7), typed(308, Element::Nombre, 12.5)}},
+        {"bonuses", {typed(310, Element::MontantSalarial, 150), typed(300, Element::Base, 80)}},
+        {"an unpaid absence", {away("0100", {on(13), on(15)})}},
+        {"leave", {away("0200", {on(19), on(23)})}},
+        {"leave at the price of a better year",
+         {edited([](SaisieSalarie& saisie) {
+              saisie.fiche.FP_Conges_.CumulsBrutPrecedent = 29000;
+              saisie.fiche.FP_Conges_.AcquisPrecedent = 30;
+          }),
+          away("0200", {on(19), on(23)})}},
+        {"an illness over the month's end", {away("0110", ill)}},
+        {"the same with his pay",
+         {has({420, 430, 8200}), typed(430, Element::MontantSalarial, 400), away("0110", ill)}},
+        {"two payslips in a month",
+         {[&](const QString& matricule) { closesAloneOn(matricule, on(15)); }}},
+        {"by the hour", {typed(Cumul::HeuresPeriode, 120)}, true},
+        {"by the hour, with overtime", {typed(Cumul::HeuresPeriode, 160), typed(90, 4)}, true},
+    };
+    int numero = 10;
+    for (const auto& life : lives) {
+        for (const double salaire : {2200, 2000}) {
+            const QString matricule = QString::number(++numero);
+            hirePaid(matricule, salaire);
+            fiche().FP_Conges_.ResteAPrendre = 20;
+            if (life.byTheHour) {
+                fiche().FP_Salaire_.Type = TypeSalaire::Horaire;
+                enterCumul(Cumul::SalaireHoraire, salaire / 100);
+            }
+            save();
+            for (const Geste& fact : life.facts)
+                fact(matricule);
+        }
+    }
+    // What was typed for his salary, or paid for hours without work, isn't known to follow it.
+    const std::pair<QString, Geste> unknown[] = {
+        {"98", typed(100, Element::MontantSalarial, 2100)},
+        {"99", typed(551, Element::Nombre, 7)},
+    };
+    for (const auto& [matricule, fact] : unknown) {
+        hirePaid(matricule, 2000);
+        fact(matricule);
+    }
+    const std::pair<QString, double> leavers[] = {{"95", 2200}, {"96", 2000}};
+    for (const auto& [matricule, salaire] : leavers) {
+        hirePaid(matricule, salaire);
+        leavesOn(on(45))(matricule);
+    }
+    const auto hasLeave = [](double gross) {
+        return edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Conges_.ResteAPrendre = 12;
+            saisie.fiche.FP_Conges_.AcquisPrecedent = 30;
+            saisie.fiche.FP_Conges_.CumulsBrutPrecedent = gross;
+        });
+    };
+    const std::pair<const char*, std::vector<Geste>> departures[] = {
+        {"leave of the year before", {hasLeave(24000)}},
+        {"leave at the price of a better year", {hasLeave(32000)}},
+        {"leave taken as well", {hasLeave(24000), away("0200", {on(33), on(37)})}},
+        {"leave taken as well, of a better year",
+         {hasLeave(32000), away("0200", {on(33), on(37)})}},
+        {"a premium", {typed(310, Element::MontantSalarial, 150)}},
+        {"an indemnity", {[&](const QString& matricule) {
+             closesAloneOn(matricule, on(15));
+             has({535})(matricule);
+             typed(535, Element::MontantSalarial, 4000)(matricule);
+         }}},
+        {"an illness", {away("0110", {on(19), on(37)})}},
+    };
+    for (const auto& [name, facts] : departures) {
+        for (const double salaire : {2200, 2000}) {
+            const QString matricule = QString::number(++numero);
+            hirePaid(matricule, salaire);
+            for (const Geste& fact : facts)
+                fact(matricule);
+            leavesOn(on(45))(matricule);
+        }
+    }
+    runMonths(2);
+    calculateAndPrint();
+    const QStringList closed = closedPayslips();
+    const RegleAugmentation tenPercent{
+        .taux = Operand::ofValue(10), .arrondi = ArrondiAugmentation::Aucun, .avecRappel = true};
+    AugmentationDesSalaires lot(owner(), tenPercent, {.simulation = false, .dateEffet = on(1)});
+    numero = 10;
+    for (const auto& life : lives) {
+        const double inTime = grossOf(QString::number(++numero));
+        const double late = grossOf(QString::number(++numero));
+        const Augmentation result =
+            lot.augmente(life.byTheHour ? GenreSalaire::Horaire : GenreSalaire::Mensuel);
+        EXPECT_EQ(result.issue, Augmentation::Augmente) << life.name;
+        EXPECT_TRUE(result.rappel.inconnus.empty()) << life.name;
+        EXPECT_NEAR(result.rappel.brut, inTime - late, 0.005) << life.name;
+    }
+    for (const auto& [matricule, fact] : unknown) {
+        select(matricule);
+        const RappelDeSalaire rappel = lot.augmente(GenreSalaire::Mensuel).rappel;
+        EXPECT_EQ(rappel.inconnus, (std::vector<Periode>{{on(1), DonneFinDeMois(on(1))}}));
+        EXPECT_EQ(rappel.brut, 200);
+    }
+    for (const auto& [name, facts] : departures) {
+        const double inTime = grossOf(QString::number(++numero));
+        const double late = grossOf(QString::number(++numero));
+        const Augmentation due = lot.augmente(GenreSalaire::Mensuel);
+        EXPECT_TRUE(due.rappel.inconnus.empty()) << name;
+        constexpr double rounding = 0.015; // only amounts tell the price of a day of leave
+        EXPECT_NEAR(due.rappel.brut, inTime - late, rounding) << name;
+        EXPECT_EQ(due.rappel.indemnites, name == std::string("an indemnity") ? 4000 : 0);
+    }
+    const double inTime = grossOf(leavers[0].first), late = grossOf(leavers[1].first);
+    const Augmentation leaver = lot.augmente(GenreSalaire::Mensuel);
+    EXPECT_EQ(leaver.issue, Augmentation::Parti);
+    EXPECT_NEAR(leaver.rappel.brut, inTime - late, 0.005);
+    ASSERT_TRUE(lot.commit());
+    EXPECT_EQ(closedPayslips(), closed);
+    EXPECT_EQ(stateOf("12"), EtatPaie::ACalculer);
+    ASSERT_TRUE(calculate());
+    EXPECT_EQ(value(110), 400);
+    EXPECT_EQ(value(100), 2200);
+}
+
+// A fact of the first month is learnt late as well, before the raise or after it.
+TEST_P(LateRaise, GivesWhatIsLearntLateThePriceOfItsDay)
+{
+    const auto on = [](int jour) { return addDays(JourDepuisDate(1, GetParam(), 2026), jour - 1); };
+    const auto away = [=](const char* nature, int premier, int dernier,
+                          std::optional<double> nombre = {}) -> Geste {
+        return [=](const QString& matricule) {
+            isAbsent(matricule, nature, {on(premier), on(dernier)}, nombre);
+        };
+    };
+    constexpr int saturday = 17;
+    const DayNumber sunday = DonneDimancheDeLaSemaine(on(saturday));
+    const struct {
+        const char* name;
+        Geste fact;
+        Geste before = {}; // in time
+        double hours = 151.67;
+    } facts[] = {
+        {"an illness", away("0110", 12, 23)},
+        {"an unpaid absence", away("0100", 13, 14)},
+        {"an absence that didn't happen", away("0100", 13, 13, -7), away("0100", 13, 13)},
+        {"leave", away("0200", 12, 16)},
+        {"overtime", away("0300", 14, 14, 3)},
+        {"overtime taken back", away("0300", 14, 14, -3), away("0300", 14, 14, 3)},
+        {"a part-timer's hours", away("0320", 14, 14, 3), {}, 104},
+        {"a Sunday", clocked({{sunday, 8 * 60, 15 * 60}})},
+        {"a night", clocked({{on(14), 20 * 60, 4 * 60}})},
+    };
+    const struct {
+        const char* name;
+        int fact, raise; // the months in which they are learnt
+        bool raiseFirst = false;
+        int from = 1; // the first day of the new salary
+    } orders[] = {{"the fact, then the raise", 2, 2},
+                  {"the raise, then the fact", 2, 2, true},
+                  {"the fact, and the raise a month later", 2, 3},
+                  {"the raise, and the fact a month later", 3, 2},
+                  {"the fact in time, and a raise in mid-month", 1, 2, false, 16},
+                  {"the fact, and a raise in mid-month", 2, 2, false, 16},
+                  {"the fact, and a month later a raise in mid-month", 2, 3, false, 16},
+                  {"a raise in mid-month, and the fact a month later", 3, 2, false, 16}};
+    const auto forEach = [&](const auto& tell) {
+        int numero = 100;
+        for (const auto& order : orders) {
+            for (const auto& fact : facts) {
+                tell(order, fact, QString::number(numero), QString::number(numero + 1));
+                numero += 2;
+            }
+        }
+    };
+    for (const char* premium : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
+        constantIs(premium, 25);
+    for (const char* isCounted : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
+        constantIs(isCounted, 1);
+    forEach([&](const auto& order, const auto& fact, const QString& inTime, const QString& late) {
+        const int raised = order.from == 1 ? 2200 : 2000;
+        for (const auto& [matricule, salaire] : {std::pair(inTime, raised), {late, 2000}}) {
+            hirePaid(matricule, salaire);
+            if (!order.raiseFirst) // the others may be raised from their first day
+                hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
+            hoursAre(fact.hours, salaire)(matricule);
+            select(matricule);
+            fiche().FP_Conges_.ResteAPrendre = 20;
+            save();
+            if (fact.before)
+                fact.before(matricule);
+        }
+        if (order.from != 1)
+            edited([&](SaisieSalarie& saisie) {
+                saisie.fiche.FP_Affectation_.DateEntree = on(order.from);
+                saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2200, Operand::Entered);
+            })(inTime);
+    });
+    for (int month = 1; month <= 3; ++month) {
+        const auto happens = [&](bool raiseFirst) {
+            forEach([&](const auto& order, const auto& fact, const QString& inTime,
+                        const QString& late) {
+                if (order.fact == month && order.raiseFirst == raiseFirst) {
+                    fact.fact(inTime);
+                    fact.fact(late);
+                }
+            });
+        };
+        happens(false);
+        for (const int from : {1, 16}) {
+            const RegleAugmentation tenPercent{.taux = Operand::ofValue(10),
+                                               .arrondi = ArrondiAugmentation::Aucun,
+                                               .avecRappel = true};
+            const DayNumber date = from == 1 ? on(1) : on(from - 1);
+            AugmentationDesSalaires lot(owner(), tenPercent,
+                                        {.simulation = false, .dateEffet = date});
+            forEach([&](const auto& order, const auto& fact, const QString&, const QString& late) {
+                if (order.raise != month || order.from != from)
+                    return;
+                select(late);
+                EXPECT_TRUE(lot.augmente(GenreSalaire::Mensuel).rappel.inconnus.empty())
+                    << order.name << ": " << fact.name;
+            });
+            ASSERT_TRUE(lot.commit());
+        }
+        happens(true);
+        runMonths(1);
+    }
+    runMonths(1);
+    forEach([&](const auto& order, const auto& fact, const QString& inTime, const QString& late) {
+        constexpr double rounding = 0.03;
+        EXPECT_NEAR(grossOf(late), grossOf(inTime), rounding) << order.name << ": " << fact.name;
+    });
+}
+
+} // namespace
+} // namespace ravo::test
