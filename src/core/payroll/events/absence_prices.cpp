@@ -23,6 +23,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 
 namespace ravo {
 namespace {
@@ -441,8 +442,15 @@ double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double p
         return 0;
     double pris = 0, rendus = 0, payes = 0;
     std::vector<F_GHRSAL> conges = congesDuBulletin(contexte);
+    // Days may be given back and taken again, when a leave is corrected more than once.
+    std::map<DayNumber, double> parMois;
+    const auto duMois = [&](const F_GHRSAL& conge) -> double& {
+        return parMois[DonneDebutDeMois(conge.EV_PeriodeDebut)];
+    };
+    for (const F_GHRSAL& conge : conges)
+        duMois(conge) += valeurEvenement(conge);
     const auto siens = std::ranges::stable_partition(
-        conges, [](const F_GHRSAL& conge) { return valeurEvenement(conge) >= 0; });
+        conges, [&](const F_GHRSAL& conge) { return duMois(conge) >= 0; });
     const std::vector<F_GHRSAL> donnes(siens.begin(), siens.end());
     conges.erase(siens.begin(), siens.end());
     for (const F_GHRSAL& conge : conges)
