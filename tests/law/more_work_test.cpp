@@ -1,6 +1,6 @@
 // Whoever works one more hour, or is paid for one more absence, is never paid less: weeks are drawn
-// with call-outs, training, rest and public holidays, and paid with and without one of these. By
-// hand:
+// with call-outs, training, rest, absences, leave and public holidays, and paid with and without
+// one of the first. He may have worked a part of a day on which he is absent. By hand:
 //     RAVO_SEED=7 test_law       draws others
 //     RAVO_LIVES=100 test_law    draws so many
 #include "law/dice.h"
@@ -28,9 +28,27 @@ struct Week {
     bool late = false;
 };
 
-bool isCallOut(const Fact& fact)
+bool isClocked(const Fact& fact)
 {
     return fact.nature == clocked;
+}
+
+bool holds(const Fact& fact, DayNumber day)
+{
+    return fact.days.debut <= day && day <= fact.days.fin;
+}
+
+// Of which nothing else is worked.
+bool isAwayAllDay(const Shifts& shifts, DayNumber day)
+{
+    return std::ranges::any_of(shifts.facts, [=](const Fact& fact) {
+        return (fact.nature == unpaid || fact.nature == ill) && !fact.hours && holds(fact, day);
+    });
+}
+
+bool isPartOf(Shift shift, Shift planned)
+{
+    return planned != off && (shift.start == planned.start || shift.end == planned.end);
 }
 
 class DrawnWeek {
@@ -62,16 +80,33 @@ private:
             Fact fact{.days = {day, day}};
             fact.nature = isPaid ? dice_.oneOf({clocked, clocked, overtime, training, paidRest})
                                  : dice_.oneOf({clocked, clocked, overtime, training, paidRest,
-                                                unpaid, onLeave});
-            if (isCallOut(fact))
-                fact.shift = callOut(planned);
+                                                unpaid, ill, onLeave, onLeave});
+            const bool isLong =
+                fact.nature == unpaid || fact.nature == ill || fact.nature == onLeave;
+            if (isClocked(fact))
+                fact.shift = isPaid && planned != off && isAwayAllDay(week_.shifts, day) &&
+                                     std::ranges::none_of(week_.shifts.facts, isClocked)
+                                 ? partOf(planned)
+                                 : callOut(planned);
             else if (fact.nature == overtime)
                 fact.hours = dice_.between(1, 2);
-            else if (planned != off && fact.nature != onLeave)
+            else if (isLong && dice_.percent(50))
+                fact.days.fin = addDays(day, dice_.between(1, 5));
+            else if (planned != off && fact.nature != onLeave && fact.nature != ill)
                 fact.hours = fact.nature != training && dice_.percent(50) ? 2 : planned.hours();
             if (isPossible(fact, planned))
                 return fact;
         }
+    }
+
+    // He goes home, or comes, within the day.
+    Shift partOf(Shift planned)
+    {
+        constexpr int hour = 60;
+        const int worked = hour * dice_.between(1, int(planned.hours()) - 1);
+        return dice_.percent(50)
+                   ? Shift{planned.start, (planned.start + worked) % MinutesInADay}
+                   : Shift{(planned.end - worked + MinutesInADay) % MinutesInADay, planned.end};
     }
 
     // Outside his planned hours.
@@ -87,13 +122,13 @@ private:
 
     bool isPossible(const Fact& fact, Shift planned) const
     {
-        const bool isWork = isCallOut(fact) || fact.nature == overtime;
+        const bool isWork = isClocked(fact) || fact.nature == overtime;
         const bool isFullTime = posts[week_.shifts.agreed.front().post].hours > 150;
         return (isWork || planned != off) &&
                (fact.nature != overtime || (isFullTime && planned != off)) &&
                std::ranges::none_of(week_.shifts.facts, [&](const Fact& other) {
-                   return other.days.debut == fact.days.debut &&
-                          isCallOut(other) == isCallOut(fact);
+                   return other.days.debut <= fact.days.fin && fact.days.debut <= other.days.fin &&
+                          isClocked(other) == isClocked(fact);
                });
     }
 
@@ -113,9 +148,14 @@ double leastPay(const Week& week)
     if (week.more.nature == overtime)
         return *week.more.hours * hour * (1 + premium);
     const DayNumber day = week.more.days.debut;
+    // An hour of absence has the price of the month's hours.
+    constexpr double longMonth = 0.85;
+    if (isClocked(week.more) && isPartOf(week.more.shift, plannedOn(week.shifts, day)))
+        return isAwayAllDay(week.shifts, day) ? longMonth * week.more.shift.hours() * hour
+                                              : -salary; // there he works less
     const bool isOff = plannedOn(week.shifts, day) == off &&
                        posts[post].week[daysBetween(DonneLundiDeLaSemaine(day), day)] != off;
-    return isCallOut(week.more) && !isOff ? week.more.shift.hours() * hour : 0;
+    return isClocked(week.more) && !isOff ? week.more.shift.hours() * hour : 0;
 }
 
 struct Fall {
@@ -137,7 +177,9 @@ std::vector<Fall> falls(const std::vector<Week>& weeks)
     std::vector<Fall> found;
     for (std::size_t rank = 0; rank < weeks.size(); ++rank) {
         const PaidShifts &before = paid[2 * rank], &after = paid[2 * rank + 1];
-        const double due = leastPay(weeks[rank]), more = after.gross - before.gross;
+        // A day off that he works is none of his leave any more.
+        const double due = leastPay(weeks[rank]),
+                     more = after.gross - after.leave - before.gross + before.leave;
         if (more >= due * 0.99 - ofRounding)
             continue;
         QStringList items;

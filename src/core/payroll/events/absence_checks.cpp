@@ -20,6 +20,7 @@
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -278,24 +279,21 @@ void doubtSharedDays(Examen& examen, std::size_t rang)
     }
 }
 
-// Only one of both is true. Who works a part of each day is absent for the others.
+// Only one of both is true. Who works a part of a day is absent for the others.
 void doubtClockedDays(Examen& examen, const Absence& absence)
 {
     ContexteEvaluation& contexte = examen.contexte;
     std::map<DayNumber, double> pointees; // with what corrects them
-    std::vector<F_GHRSAL> travail = evenementsDeLaPeriode(
-        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, absence.jours());
-    std::erase_if(travail, [](const F_GHRSAL& e) {
-        return isCancelled(e) || e.NE_CodeNature != parametresTemps().NatureHTrav;
-    });
-    for (const F_GHRSAL& e : travail) {
-        if (e.EV_FlagsControl.test(EtatEvenement::Importe))
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                               absence.jours())) {
+        if (e.NE_CodeNature == parametresTemps().NatureHTrav && !estUneIntervention(e) &&
+            (e.EV_FlagsControl.test(EtatEvenement::Importe) ||
+             (absence.laisseLesHeuresFaites() && !estCommePrevu(e))))
             pointees[e.EV_PeriodeDebut] = 0;
     }
-    for (const F_GHRSAL& e : travail) {
-        if (const auto jour = pointees.find(e.EV_PeriodeDebut); jour != pointees.end())
-            jour->second += valeurEvenement(e);
-    }
+    for (auto& [jour, heures] : pointees)
+        heures = heuresNoteesDansLaJournee(contexte, jour);
     const ShortString<4>& nature = absence.evenement().NE_CodeNature;
     QStringList dates;
     double ensemble = 0;
@@ -305,7 +303,10 @@ void doubtClockedDays(Examen& examen, const Absence& absence)
                                 ? absence.partDuJour(jour) *
                                       jourRetenu(examen.absences, nature, jour).partRestante()
                                 : 0;
-        if (heures <= NegligibleAbsence || part <= 1 - NegligibleAbsence)
+        const bool isNamed = absence.laisseLesHeuresFaites()
+                                 ? heures > heuresDAbsence(contexte, jour) - NegligibleAbsence
+                                 : part > 1 - NegligibleAbsence;
+        if (heures <= NegligibleAbsence || !isNamed)
             continue;
         dates << FormateDate(jour);
         ensemble += heures;

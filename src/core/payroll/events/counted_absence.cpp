@@ -11,6 +11,7 @@
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
+#include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/fund_leave.h"
@@ -19,11 +20,13 @@
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 
 #include <QScopedValueRollback>
 #include <cmath>
+#include <ranges>
 #include <set>
 
 namespace ravo {
@@ -88,8 +91,13 @@ double Absence::partDuJour(DayNumber jour) const
     const double heures = heuresDe(jours());
     if (heures != 0 && heuresDuJour(jour) == 0)
         return 0;
-    if (!isLeave())
-        return std::min(nombre_ / std::max(heures, place()), 1.0);
+    if (!isLeave()) {
+        double faites = 0;
+        for (const double duJour : std::views::values(heuresFaites()))
+            faites += duJour;
+        const double part = std::min((nombre_ + faites) / std::max(heures, place()), 1.0);
+        return faites == 0 ? part : part * heuresPrises(jour) / heuresDuJour(jour);
+    }
     if ((jour == evenement_.EV_PeriodeDebut && evenement_.EV_ApresMidi) ||
         (jour == evenement_.EV_PeriodeFin && evenement_.EV_Matin))
         return 0.5;
@@ -105,16 +113,20 @@ double Absence::nombreDuJour(DayNumber jour) const
         return 0;
     if (isLeave())
         return std::copysign(partDuJour(jour), nombre_);
-    const double heures = heuresDe(jours());
+    double heures = heuresDe(jours());
     if (heures == 0)
         return nombre_ / daysOf(evenement_);
-    if (aDeuxHoraires())
+    if (heuresFaites().empty() && aDeuxHoraires())
         return nombre_ * prevues().part({jour, jour}, jours());
+    for (const double faites : std::views::values(heuresFaites()))
+        heures -= faites;
+    if (heures <= 0)
+        return 0;
     // A departure that is learnt later leaves its hours to fewer days, which hold no more.
     const DayNumber depart = contexte_.fiche->FP_Societe_.DateDepart;
     const bool isCut = depart != 0 && depart < jours().fin;
     const double part = nombre_ / heures;
-    return heuresDuJour(jour) * (isCut ? std::clamp(part, -1.0, 1.0) : part);
+    return heuresPrises(jour) * (isCut ? std::clamp(part, -1.0, 1.0) : part);
 }
 
 bool Absence::aDeuxHoraires() const
@@ -237,6 +249,43 @@ double Absence::heuresDuJour(DayNumber jour) const
                 std::max({heures, prevues().jourModele(jour).pleinTemps, heuresSaisies(jour)});
     }
     return known->second;
+}
+
+const std::map<DayNumber, double>& Absence::heuresFaites() const
+{
+    if (faites_)
+        return *faites_;
+    faites_.emplace();
+    if (!laisseLesHeuresFaites())
+        return *faites_;
+    const DayNumber connuesLe = isPaidEvent(contexte_, evenement_)
+                                    ? DonneFinDeMois(evenement_.EV_DateValidite)
+                                    : DateSansFin;
+    double reste = 0;
+    for (const DayNumber jour : joursDe(jours())) {
+        const double heures = heuresDuJour(jour);
+        const double faites =
+            heures > 0 ? std::min(heures, heuresFaitesDansLaJournee(contexte_, jour, connuesLe))
+                       : 0;
+        if (faites > 0)
+            faites_->emplace(jour, faites);
+        reste += heures - faites;
+    }
+    if (nombre_ > reste + NegligibleAbsence)
+        faites_->clear();
+    return *faites_;
+}
+
+bool Absence::laisseLesHeuresFaites() const
+{
+    return evenement_.CT_Nombre.isCode() &&
+           ravo::laisseLesHeuresFaites(*contexte_.donnees, nature_);
+}
+
+double Absence::heuresPrises(DayNumber jour) const
+{
+    const auto faites = heuresFaites().find(jour);
+    return heuresDuJour(jour) - (faites == heuresFaites().end() ? 0 : faites->second);
 }
 
 double Absence::heuresDe(Periode jours) const

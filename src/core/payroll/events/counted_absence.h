@@ -47,6 +47,10 @@ public:
     bool isTooLarge() const;
     // Of that day, 1 being all of it. There is nothing to be absent from on a day off.
     double partDuJour(DayNumber jour) const;
+    // Without a number of its own it leaves the hours that he worked on its days, unless a payslip
+    // took them before they were known.
+    const std::map<DayNumber, double>& heuresFaites() const;
+    bool laisseLesHeuresFaites() const;
     // What it takes of that day, or gives back when it is negative.
     double nombreDuJour(DayNumber jour) const;
     // The same of these days, with the days off that a leave takes along with them.
@@ -69,6 +73,8 @@ private:
     // Those that were planned, or what was typed for that day if it is more. Without a planning, a
     // part-timer may have worked a whole day. Leave takes no public holiday.
     double heuresDuJour(DayNumber jour) const;
+    // Those that it takes of them: the others were worked.
+    double heuresPrises(DayNumber jour) const;
     double heuresDe(Periode jours) const;
 
     ContexteEvaluation& contexte_;
@@ -77,6 +83,7 @@ private:
     const double nombre_;
     mutable std::optional<HeuresPrevues> prevues_;
     mutable std::map<DayNumber, double> heures_;
+    mutable std::optional<std::map<DayNumber, double>> faites_;
     mutable std::optional<bool> deuxHoraires_;
 };
 

@@ -16,6 +16,8 @@
 #include "core/runtime/time_units.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 namespace ravo {
 
@@ -167,13 +169,57 @@ DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
     return addDays(CALCCST_AjouteJours(contexte, FonctionDate::PlusJoursOuvres, jour, 1), -1);
 }
 
+namespace {
+
+// Those of which some hours were typed or clocked.
+std::set<DayNumber> joursFaits(ContexteEvaluation& contexte, Periode jours)
+{
+    std::map<DayNumber, double> heures;
+    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                   contexte.salarie->SA_No_Salarie, jours)) {
+        if (e.NE_CodeNature == parametresTemps().NatureHTrav && !estCommePrevu(e) &&
+            e.EV_PeriodeDebut >= jours.debut)
+            heures[e.EV_PeriodeDebut] += valeurEvenement(e);
+    }
+    std::set<DayNumber> faits;
+    for (const auto& [jour, duJour] : heures) {
+        if (duJour > 0)
+            faits.insert(jour);
+    }
+    return faits;
+}
+
+// He may have worked on one of his days off before that day, and was back then.
+DayNumber repriseAvant(ContexteEvaluation& contexte, const F_GHRSAL& absence, DayNumber reprise)
+{
+    DayNumber repos = reprise;
+    const HeuresPrevues prevues(contexte, {absence.EV_PeriodeDebut, reprise});
+    while (repos > absence.EV_PeriodeDebut &&
+           prevues(addDays(repos, -1), HeuresPrevues::MemeFermee) <= 0)
+        repos = addDays(repos, -1);
+    const std::set<DayNumber> faits =
+        repos == reprise ? std::set<DayNumber>() : joursFaits(contexte, {repos, reprise});
+    const bool goesOn = !faits.empty() &&
+                        std::ranges::any_of(evenementsDeLaPeriode(
+                                                contexte.donnees->file<F_GHRSAL>(),
+                                                contexte.salarie->SA_No_Salarie, {repos, reprise}),
+                                            [&](const F_GHRSAL& e) {
+                                                return e.NE_CodeNature == absence.NE_CodeNature &&
+                                                       e.EV_PeriodeDebut > absence.EV_PeriodeFin;
+                                            });
+    return faits.empty() || goesOn ? reprise : *faits.begin();
+}
+
+} // namespace
+
 DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 {
     // A fixed-term contract ends on its term, until something else is known.
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber depart = fiche.FP_Societe_.DateDepart != 0 ? fiche.FP_Societe_.DateDepart
                                                                : fiche.FP_Contrat_.DateFint;
-    const DayNumber reprise = prochainJourTravaille(contexte, addDays(absence.EV_PeriodeFin, 1));
+    const DayNumber reprise = repriseAvant(
+        contexte, absence, prochainJourTravaille(contexte, addDays(absence.EV_PeriodeFin, 1)));
     return depart != 0 && absence.EV_PeriodeFin <= depart ? std::min(reprise, addDays(depart, 1))
                                                           : reprise;
 }
@@ -218,6 +264,7 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode, bool dejaPaye)
     const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, semaines);
     const HeuresPrevues prevues(contexte, semaines);
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    const std::set<DayNumber> faits = joursFaits(contexte, periode);
     std::optional<bool> decoupee; // hardly anybody has a week without hours
     bool veilleSienne = prevues(veille, HeuresPrevues::CommeLesAutresJours) > 0;
     bool suitUneFete = false;
@@ -230,7 +277,7 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode, bool dejaPaye)
         const bool sien = travaille || prevues(jour, HeuresPrevues::CommeLesAutresJours) > 0;
         suitUneFete = !travaille && (suitUneFete || (sien && !veilleSienne));
         veilleSienne = sien;
-        if (suitUneFete)
+        if (suitUneFete || (!sien && faits.contains(jour)))
             continue;
         if (estSansHeures(prevues, jour)) {
             if (!decoupee)

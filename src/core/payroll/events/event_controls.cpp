@@ -134,6 +134,13 @@ private:
         std::vector<F_GHRSAL> evenements =
             evenementsFinissant(ChoisitFichierControle(), contexte_.salarie->SA_No_Salarie,
                                 {firstWindow_, periode_.fin});
+        const Periode jours{firstWindow_, periode_.fin};
+        if (controlsEvents())
+            absences_ =
+                absencesParJour(contexte_,
+                                evenementsDeLaPeriode(contexte_.donnees->file<F_GHRSAL>(),
+                                                      contexte_.salarie->SA_No_Salarie, jours),
+                                jours);
         for (const F_GHRSAL& e : deSesSejours(contexte_, evenements)) {
             const bool inPeriod = e.EV_PeriodeFin >= periode_.debut;
             const F_GHR* nature = contexte_.donnees->nature(e.NE_CodeNature);
@@ -147,10 +154,22 @@ private:
         return earliest;
     }
 
+    // Planned hours are worked, but for those that he was away.
+    double sansSesAbsences(const F_GHRSAL& evenement, DayNumber jour, double valeur) const
+    {
+        const auto absence = absences_.find(jour);
+        if (absence == absences_.end() || !estCommePrevu(evenement) ||
+            evenement.NE_CodeNature != parametresTemps().NatureHTrav)
+            return valeur;
+        const auto& [heures, conge] = absence->second;
+        return std::max(0.0, valeur * (1 - std::clamp(conge, 0.0, 1.0)) - std::max(0.0, heures));
+    }
+
     void totalEvent(const F_GHR& nature, const F_GHRSAL& evenement, bool byDay)
     {
         for (const DayNumber jour : joursDe({evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin})) {
-            const double valeur = valeurDuJour(*contexte_.donnees, evenement, jour);
+            const double valeur =
+                sansSesAbsences(evenement, jour, valeurDuJour(*contexte_.donnees, evenement, jour));
             AjouteCumulsControle(nature, DebutSemaineControle(jour), CleControle::Semaine, valeur);
             if (!byDay)
                 continue;
@@ -321,6 +340,7 @@ private:
     const DayNumber firstWeek_;
     const DayNumber firstWindow_;
     const DayNumber endOfWeeks_; // the day after the last whole week
+    std::map<DayNumber, AbsenceDuJour> absences_;
     TotauxControle totals_;
     bool someNotControlled_ = false;
 };

@@ -31,6 +31,7 @@
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
+#include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -230,16 +231,6 @@ double nuitsFeriees(ContexteEvaluation& contexte, const SemaineTapee& semaine)
     return heures;
 }
 
-// The hours worked have those of his leave: an illness that was told beside it takes none of them.
-double partEnConge(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
-{
-    const Periode jours{jour, jour};
-    const auto absences =
-        absencesParJour(contexte, evenementsConnus(contexte, jours, connus), jours, connus);
-    const auto absence = absences.find(jour);
-    return absence == absences.end() ? 0 : std::clamp(absence->second.conge, 0.0, 1.0);
-}
-
 // What is paid as work takes no pay: training, hours that he is owed though nobody needed him, or
 // all that the day of an accident lacks.
 double heuresPayeesCommeTravail(ContexteEvaluation& contexte, DayNumber jour, double manque,
@@ -293,9 +284,12 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
                 : 0;
         if (absent + payees > 0) {
             const double dansLHoraire = faites - heuresHorsDeSesHoraires(contexte, semaine, jour);
-            retenues +=
-                std::clamp(open * (1 - partEnConge(contexte, jour, semaine.connus)) - dansLHoraire,
-                           0.0, absent + payees);
+            const double manque =
+                open * (1 - partEnConge(contexte, jour, semaine.connus)) - dansLHoraire;
+            retenues += std::clamp(manque, 0.0, absent + payees);
+            if (absent > manque + NegligibleHours)
+                retenues += std::min(absent - std::max(0.0, manque),
+                                     heuresRetenuesATort(contexte, jour, semaine.connus));
         }
         // Hours that were taken back since leave nothing of the day. Of a public holiday, he had
         // off what he didn't work.

@@ -15,6 +15,7 @@
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
@@ -28,7 +29,7 @@
 namespace ravo {
 namespace {
 
-constexpr int HourDecimals = 2;
+constexpr int HourDecimals = 2, unweighted = 0;
 
 // --- The bands of a day
 
@@ -417,33 +418,44 @@ double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, Post
                         [&](DayNumber jour, Bande bande) { return poids.sansFete(jour, bande); });
 }
 
-} // namespace
-
-double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
+// `sansLesFaites`: an absence leaves the hours that he worked on its days.
+double heuresDeLEvenement(ContexteEvaluation& contexte, int ponderation, bool sansLesFaites)
 {
-    constexpr int unweighted = 0;
     const F_GHRSAL* evenement = contexte.evenements.evenement;
     F_PARFOR_GHR_TCOEF table;
     if (!evenement || !Get_PARFOR(ponderation, table))
         return 0;
+    const F_GHR* nature = contexte.donnees->nature(evenement->NE_CodeNature);
+    sansLesFaites &=
+        ponderation == unweighted && nature && laisseLesHeuresFaites(*contexte.donnees, *nature);
     const Periode jours{evenement->EV_PeriodeDebut, evenement->EV_PeriodeFin};
     const Ponderation poids(contexte, table, jours, Ponderation::Etalees);
     const HeuresPrevues prevues(contexte, jours);
     const bool heuresDeTravail = ponderation != unweighted && !isAbsence(contexte, *evenement);
     const bool sansFetes = estChomee(*contexte.donnees, *evenement);
-    double hours = 0, ofMonth = 0;
+    double hours = 0, ofMonth = 0, worked = 0;
     DayNumber first = jours.debut;
     for (const DayNumber jour : joursDe(jours)) {
-        if (!sansFetes || !prevues.estFerieChome(jour))
-            ofMonth +=
+        if (!sansFetes || !prevues.estFerieChome(jour)) {
+            const double duJour =
                 CALCCST_HeuresJour(contexte, poids, prevues, *evenement, jour, heuresDeTravail);
+            ofMonth += duJour;
+            worked += sansLesFaites ? heuresFaitesSur(contexte, jour, duJour) : 0;
+        }
         if (jour != jours.fin && jour != DonneFinDeMois(jour))
             continue;
-        hours += ofMonth != 0 ? ofMonth : heuresSansPlanning(contexte, {first, jour});
+        hours += ofMonth != 0 ? ofMonth - worked : heuresSansPlanning(contexte, {first, jour});
         first = addDays(jour, 1);
-        ofMonth = 0;
+        ofMonth = worked = 0;
     }
     return hours;
+}
+
+} // namespace
+
+double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
+{
+    return heuresDeLEvenement(contexte, ponderation, true);
 }
 
 double heuresDeSesJours(ContexteEvaluation& contexte)
@@ -456,9 +468,8 @@ double heuresDeSesJours(ContexteEvaluation& contexte)
     const F_GHR* nature = contexte.donnees->nature(entier.NE_CodeNature);
     if (nature && estPayeParLaCaisse(*contexte.donnees, *nature))
         return heuresDuConge(contexte, entier);
-    constexpr int unweighted = 0;
     const QScopedValueRollback seen(contexte.evenements.evenement, &std::as_const(entier));
-    return CALCCST_HeuresEvenement(contexte, unweighted);
+    return heuresDeLEvenement(contexte, unweighted, false);
 }
 
 double heuresPesees(ContexteEvaluation& contexte, int ponderation)

@@ -24,6 +24,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/told_absence.h"
+#include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 
@@ -192,7 +193,8 @@ std::map<DayNumber, const F_GHR*> joursEntiers(ContexteEvaluation& contexte,
             const bool whole = e.EV_PeriodeDebut != e.EV_PeriodeFin ||
                                estUnConge(*contexte.donnees, *nature) ||
                                e.EV_Valeur > heuresPrevues(contexte, jour) - NegligibleAbsence;
-            if (whole && !half && !jourRetenu(absences, e.NE_CodeNature, jour).estRendu())
+            if (whole && !half && !absence.heuresFaites().contains(jour) &&
+                !jourRetenu(absences, e.NE_CodeNature, jour).estRendu())
                 days.emplace(jour, nature);
         }
     }
@@ -317,16 +319,23 @@ double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
     double ecart = 0;
     for (const DayNumber jour : joursDe(periode)) {
         double faites = 0;
-        bool asPlanned = true;
+        std::vector<F_GHRSAL> siennes;
         for (const F_GHRSAL& e : travail) {
             if (e.EV_PeriodeDebut != jour || e.NE_CodeNature != parametresTemps().NatureHTrav ||
                 estUneIntervention(e))
                 continue;
             faites += e.EV_Valeur;
-            asPlanned &= estCommePrevu(e);
+            siennes.push_back(e);
+        }
+        const bool asPlanned = std::ranges::all_of(siennes, estCommePrevu);
+        if (const CongeDuJour conge = congeDuJour(absences, jour);
+            conge.some() && (siennes.empty() || !asPlanned)) {
+            ecart += heuresAvecConge(prevues, jour, conge, siennes) - faites;
+            continue;
         }
         const auto absence = away.find(jour);
-        if (absence != away.end() && compteCommeTravail(*contexte.donnees, *absence->second)) {
+        if (asPlanned && absence != away.end() &&
+            compteCommeTravail(*contexte.donnees, *absence->second)) {
             ecart += prevues.employe(jour) - faites;
             continue;
         }
@@ -339,6 +348,19 @@ double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
     return ecart;
 }
 
+namespace {
+
+// That a closed payslip has counted by its dates.
+bool estUnCongePaye(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    const F_GHR* nature = contexte.donnees->nature(conge.NE_CodeNature);
+    return nature && estUnConge(*contexte.donnees, *nature) && conge.CT_Nombre.isCode() &&
+           conge.EV_Valeur > 0 &&
+           conge.EV_DateValidite < premierJourOuvert(nature, *contexte.fiche);
+}
+
+} // namespace
+
 std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
 {
     constexpr int longestRest = 31; // after the last day of a leave
@@ -350,10 +372,7 @@ std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
                               {addDays(depart, -longestRest), depart});
     std::vector<CongeEnTrop> found;
     for (const F_GHRSAL& conge : evenements) {
-        const F_GHR* nature = contexte.donnees->nature(conge.NE_CodeNature);
-        if (!nature || !estUnConge(*contexte.donnees, *nature) || !conge.CT_Nombre.isCode() ||
-            conge.EV_Valeur <= 0 ||
-            conge.EV_DateValidite >= premierJourOuvert(nature, *contexte.fiche))
+        if (!estUnCongePaye(contexte, conge))
             continue;
         F_GHRSAL jusquAuDepart = conge;
         jusquAuDepart.EV_PeriodeFin = depart;
@@ -366,6 +385,35 @@ std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
         }
         if (enTrop > NegligibleAbsence)
             found.push_back({{conge.EV_PeriodeDebut, conge.EV_PeriodeFin}, enTrop});
+    }
+    return found;
+}
+
+std::vector<CongeRepris> congesComptesApresSaReprise(ContexteEvaluation& contexte)
+{
+    constexpr int longestRest = 31; // after the last day of a leave
+    const Periode appris = joursApprisTard(contexte);
+    if (appris.debut == 0)
+        return {};
+    const std::vector<F_GHRSAL> evenements =
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {addDays(appris.debut, -longestRest), appris.fin});
+    std::vector<CongeRepris> found;
+    for (const F_GHRSAL& conge : evenements) {
+        if (!estUnCongePaye(contexte, conge))
+            continue;
+        const DayNumber reprise = jourDeReprise(contexte, conge);
+        if (!contient(appris, reprise) || heuresPrevues(contexte, reprise) > 0)
+            continue;
+        double enTrop = conge.EV_Valeur - valeurPour(contexte, conge, conge.CT_Nombre);
+        for (const F_GHRSAL& rendu : evenements) {
+            if (rendu.NE_CodeNature == conge.NE_CodeNature && valeurEvenement(rendu) < 0 &&
+                rendu.EV_PeriodeDebut >= conge.EV_PeriodeDebut &&
+                rendu.EV_PeriodeDebut <= std::max(reprise, conge.EV_PeriodeFin.get()))
+                enTrop += valeurEvenement(rendu);
+        }
+        if (enTrop > NegligibleAbsence)
+            found.push_back({{conge.EV_PeriodeDebut, conge.EV_PeriodeFin}, reprise, enTrop});
     }
     return found;
 }

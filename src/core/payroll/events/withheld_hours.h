@@ -89,6 +89,15 @@ struct CongeEnTrop {
 // day than his last.
 std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte);
 
+// The same of the days off after a leave, when it is learnt late that he worked on one: he was back
+// then.
+struct CongeRepris {
+    Periode jours;
+    DayNumber reprise;
+    double nombre;
+};
+std::vector<CongeRepris> congesComptesApresSaReprise(ContexteEvaluation& contexte);
+
 struct TravailEnAbsence {
     Periode jours;
     double heures;

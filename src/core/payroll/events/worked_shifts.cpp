@@ -95,20 +95,21 @@ public:
             if (e.EV_PeriodeDebut == jour)
                 postes.push_back(posteDe(e, jour));
         }
-        if (absent.conge >= 1)
-            return;
-
+        // Nobody knows when hours without times were: a whole day of leave has them.
+        const bool enConge = absent.conge >= 1;
         std::vector<Poste> siens;
         bool connu = false, commePrevu = true;
         for (const F_GHRSAL& e : travail_) {
             if (!contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
                 continue;
             connu = true;
+            if (enConge && (estCommePrevu(e) || !hasTimes(e)))
+                continue;
             commePrevu &= estCommePrevu(e);
             if (!corrigeLesPointages(siens, e, jour))
                 siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
         }
-        if (!connu && !seulsPointages_ && !semainePointee(travail_, prevues_, jour))
+        if (!connu && !enConge && !seulsPointages_ && !semainePointee(travail_, prevues_, jour))
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
         // What was typed or clocked leaves hours of absence out by itself, but not a whole day of
         // it.

@@ -44,6 +44,13 @@ void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin)
                      formatAmount(nombre));
 }
 
+void remarkLeaveAfterHisReturn(const BulletinCalcule& bulletin)
+{
+    for (const auto& [jours, reprise, nombre] : congesComptesApresSaReprise(bulletin.contexte))
+        bulletin.say(u"CALCRT", FormateDate(reprise), FormateDate(jours.debut),
+                     FormateDate(jours.fin), formatAmount(nombre));
+}
+
 // He is paid on, and has neither the indemnity nor his leave.
 void remarkEndedContract(const BulletinCalcule& bulletin)
 {

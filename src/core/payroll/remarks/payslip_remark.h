@@ -56,6 +56,7 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin);
 
 // Departures: departure_remarks.cpp
 void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin);
+void remarkLeaveAfterHisReturn(const BulletinCalcule& bulletin);
 void remarkEndedContract(const BulletinCalcule& bulletin);
 void remarkMissingIndemnity(const BulletinCalcule& bulletin);
 void remarkDeparture(const BulletinCalcule& bulletin);

@@ -482,6 +482,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkPartOfAPeriod,
                               remarkDaysToSettle,
                               remarkLeaveAfterDeparture,
+                              remarkLeaveAfterHisReturn,
                               remarkEndedContract,
                               remarkAbsenceNotWithheld,
                               remarkBenefitsOfTheStoppages,

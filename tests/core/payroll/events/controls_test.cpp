@@ -156,6 +156,31 @@ TEST_F(Controls, WorkOnADayOfAbsenceIsNamed)
                 ElementsAre("2 ", theEnd));
 }
 
+// A week as planned, of which he is on leave on one day and ill on another.
+TEST_F(Controls, PlannedHoursOfADayAwayAreNoWork)
+{
+    changeNature("1000", [](F_GHR& nature) { nature.NE_CtrlAAjouter.set(heures); });
+    control(ParametresControle::Jour, heures, 6);
+    ASSERT_TRUE(editTemps(owner(), [](ContexteEvaluation& contexte) {
+        GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
+        grille.load(contexte, jan(5));
+        grille.takePlanning(contexte, 0);
+        return grille.save(contexte);
+    }));
+    const auto named = [this] {
+        run({.impactDirect = true});
+        return reportOf({.mode = ModeEvenements::ControleEvenements,
+                         .controles = &controles,
+                         .toutesNatures = true})
+            .filter("> 6,00")
+            .size();
+    };
+    EXPECT_EQ(named(), 5);
+    addEvent("0200", {jan(6), jan(6)}, 1);
+    addEvent("0110", {jan(7), jan(7)}, 7);
+    EXPECT_EQ(named(), 3);
+}
+
 TEST_F(Controls, ATimeSheetIsItsPlanningUnlessEveryNatureIsAsked)
 {
     control(ParametresControle::Jour, heures, 8);

@@ -175,7 +175,8 @@ TEST_F(CorrectedWorkbook, NamesPlannedDaysThatNobodyClocked)
                 HasSubstr("comme prévu (du 19/01/2026 au 23/01/2026)"));
 }
 
-// He was called back from leave, or went home ill at noon: one of both is to be put right.
+// He was called back from leave: one of both is to be put right. Who went home ill at noon is paid
+// his morning, also when it is learnt late.
 TEST_F(CorrectedWorkbook, NamesHoursClockedOnADayOfAbsence)
 {
     const auto clock = [](const char* person, const char* day) {
@@ -185,12 +186,14 @@ TEST_F(CorrectedWorkbook, NamesHoursClockedOnADayOfAbsence)
     };
     absences({"0001;0200;12/01/2026;17/01/2026;", "0002;0110;14/01/2026;18/01/2026;",
               "0003;0100;14/01/2026;14/01/2026;3"});
-    EXPECT_THAT(clock("0001", "16/01/2026"), HasSubstr("pointé 4,00 h le 16/01/2026"));
-    EXPECT_THAT(clock("0003", "14/01/2026"), Not(HasSubstr("pointé"))) << "a part of the day";
-    clock("0002", "14/01/2026");
-    EXPECT_EQ(remarksOfAll().count("il a pointé", Qt::CaseInsensitive), 2);
+    EXPECT_THAT(clock("0001", "16/01/2026"), HasSubstr("4,00 h pointées ou tapées le 16/01/2026"));
+    EXPECT_THAT(clock("0003", "14/01/2026"), Not(HasSubstr("h pointées"))) << "a part of the day";
+    EXPECT_THAT(clock("0002", "14/01/2026"), Not(HasSubstr("h pointées")));
+    EXPECT_EQ(remarksOfAll().count("h pointées"), 1);
     runMonths(1);
-    EXPECT_THAT(clock("0001", "15/01/2026"), HasSubstr("pointé 8,00 h le 15/01/2026, 16/01/2026"));
+    EXPECT_THAT(clock("0002", "15/01/2026"), Not(HasSubstr("h pointées")));
+    EXPECT_THAT(clock("0001", "15/01/2026"),
+                HasSubstr("8,00 h pointées ou tapées le 15/01/2026, 16/01/2026"));
 }
 
 // One person is on call each day: who is taken out of the list takes his day with him. Hours that

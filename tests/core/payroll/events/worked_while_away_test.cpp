@@ -1,0 +1,152 @@
+// What is worked on a day of absence is due. In January 2026 the 12th is a Monday; the contract has
+// 35 hours from Monday to Friday, and no planning says when.
+#include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/runtime/calendar.h"
+#include "support/payroll/hands.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+constexpr char unpaid[] = "0100", ill[] = "0110", leave[] = "0200";
+
+DayNumber jan(int day)
+{
+    return JourDepuisDate(day, 1, 2026);
+}
+
+Geste clocks(int day, int start, int end)
+{
+    return clocked({{jan(day), 60 * start, 60 * end}});
+}
+
+Geste clocksADay(int day)
+{
+    return clocked({{jan(day), 9 * 60, 12 * 60}, {jan(day), 14 * 60, 18 * 60}});
+}
+
+// In Heures de la semaine.
+Geste works(int day, double hours)
+{
+    return [=](const QString& matricule) {
+        onTime(matricule, [=](ContexteEvaluation& contexte) {
+            constexpr int hoursWorked = 1;
+            GrilleHebdomadaire week(GrilleHebdomadaire::Reelle);
+            week.load(contexte, jan(day));
+            week.enter(contexte, hoursWorked, daysBetween(week.semaine().debut, jan(day)), hours);
+            return week.save(contexte);
+        });
+    };
+}
+
+Geste isAway(const char* nature, int first, int last, bool untilNoon = false)
+{
+    return [=](const QString& matricule) {
+        isAbsent(matricule, nature, {jan(first), jan(last)}, std::nullopt, untilNoon);
+    };
+}
+
+struct Case {
+    const char* name;
+    std::vector<Geste> told;
+    int item;
+    double number;
+};
+
+TEST_F(MonthTest, HoursWorkedOnADayOfAbsenceAreDue)
+{
+    constexpr int overtime = 200, withheld = 400, withheldIll = 410, daysOfLeave = 500;
+    const std::vector<Case> cases{
+        {"ill at noon", {clocks(14, 9, 13), isAway(ill, 14, 16)}, withheldIll, 17},
+        {"learnt the other way round", {isAway(ill, 14, 16), clocks(14, 9, 13)}, withheldIll, 17},
+        {"back two days early",
+         {isAway(unpaid, 12, 16), clocksADay(15), clocksADay(16)},
+         withheld,
+         21},
+        {"a day typed before he was known to be ill",
+         {works(14, 7), isAway(ill, 14, 16)},
+         withheldIll,
+         21},
+        {"and a part of it", {works(14, 3), isAway(ill, 14, 16)}, withheldIll, 18},
+        {"called in the night", {isAway(unpaid, 14, 14), clocks(14, 2, 5)}, withheld, 7},
+        {"called on a day off in his leave",
+         {isAway(leave, 12, 17), clocks(17, 14, 17)},
+         overtime,
+         3},
+        {"called in the night of a day of leave",
+         {isAway(leave, 14, 14), clocks(14, 2, 5)},
+         overtime,
+         3},
+        {"a day of leave that was clocked too",
+         {isAway(leave, 14, 14), clocksADay(14)},
+         overtime,
+         0},
+        {"an afternoon after a morning of leave",
+         {isAway(leave, 14, 14, true), clocks(14, 14, 18)},
+         overtime,
+         0},
+        // That half of a day may have had 4.2 of its 7 hours.
+        {"longer than an afternoon",
+         {isAway(leave, 14, 14, true), clocks(14, 14, 20)},
+         overtime,
+         1.8},
+        {"back on a Saturday", {isAway(leave, 12, 16), clocks(17, 9, 12)}, daysOfLeave, 5},
+        {"a Saturday between two weeks",
+         {isAway(leave, 12, 23), clocks(17, 9, 12)},
+         daysOfLeave,
+         11},
+        {"told until then", {isAway(leave, 12, 17), clocks(17, 9, 12)}, daysOfLeave, 5},
+    };
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); // which has Sundays
+    for (std::size_t rank = 0; rank < cases.size(); ++rank)
+        hirePaid(QString::number(rank + 1), 2100);
+    for (std::size_t rank = 0; rank < cases.size(); ++rank) {
+        for (const Geste& tell : cases[rank].told)
+            tell(QString::number(rank + 1));
+    }
+    calculateAll();
+    for (std::size_t rank = 0; rank < cases.size(); ++rank) {
+        select(QString::number(rank + 1));
+        EXPECT_NEAR(value(cases[rank].item, Element::Nombre), cases[rank].number, 0.005)
+            << cases[rank].name;
+    }
+    const QString remarks = remarksOfAll();
+    EXPECT_FALSE(remarks.contains("de moins que son planning"));
+    EXPECT_EQ(remarks.count("h pointées ou tapées"), 3) << remarks.toStdString();
+}
+
+// The sheet of January comes in February, once for a day that he had gone home, and once again.
+TEST_F(MonthTest, HoursWorkedOnAPaidDayOfAbsenceAreGivenBackOnce)
+{
+    constexpr int besides = 107;
+    for (const char* matricule : {"1", "2"}) {
+        hirePaid(matricule, 2100);
+        isAway(ill, 14, 16)(matricule);
+    }
+    runMonths(1);
+    for (const double due : {4, 0}) {
+        clocks(14, 9, 13)("1");
+        calculateAll();
+        select("1");
+        EXPECT_NEAR(value(besides, Element::Nombre), due, 0.005);
+        select("2");
+        EXPECT_EQ(value(besides, Element::Nombre), 0);
+        runMonths(1);
+    }
+}
+
+TEST_F(MonthTest, ALeaveThatWasPaidBeyondHisReturnIsNamedUntilItIsGivenBack)
+{
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); // which has Sundays
+    hirePaid("1", 2100);
+    isAway(leave, 12, 16)("1");
+    runMonths(1);
+    clocks(17, 9, 12)("1"); // a Saturday
+    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("rendez-lui 1,00 jour"));
+    isAbsent("1", leave, {jan(12), jan(16)}, -1);
+    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::Not(::testing::HasSubstr("rendez-lui")));
+}
+
+} // namespace
+} // namespace ravo::test
