@@ -17,6 +17,7 @@
 #include "support/ui/grid_cells.h"
 
 #include <QDir>
+#include <QPushButton>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 
@@ -107,6 +108,29 @@ protected:
         ASSERT_TRUE(written(SMODIFIER(file)));
     }
 };
+
+// They share their screens.
+TEST_F(Payments, OfSalariesAndOfAdvancesSayWhichTheyAre)
+{
+    for (const auto& [command, title] : {std::pair("Virements", "Virements des salaires"),
+                                         {"Virements des acomptes", "Virements des acomptes"},
+                                         {"Chèques des acomptes", "Chèques des acomptes"},
+                                         {"État des acomptes", "État des acomptes"},
+                                         {"Journal comptable", "Journal comptable"}}) {
+        user.command(command);
+        EXPECT_EQ(user.screen().title(), title);
+        close();
+    }
+}
+
+TEST_F(Payments, TheListIsPrintedByReturnWhenItReplacesTheFile)
+{
+    user.command("Virements");
+    user.choose("Produire", "Liste");
+    const auto* print = user.field("Imprimer").findChild<QPushButton*>();
+    ASSERT_TRUE(print);
+    EXPECT_TRUE(print->isDefault());
+}
 
 // By transfer from two accounts, a cheque and cash.
 TEST_F(Payments, TheClosedMonthTickedByMistakeLeavesTheOpenOne)

@@ -1,12 +1,16 @@
 #include "toolkit/launcher/report_screen.h"
 
 #include "core/runtime/interaction.h"
+#include "core/session/function_list.h"
 #include "toolkit/launcher/company_runs.h"
 #include "toolkit/launcher/exclusion_lists.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/command_states.h"
+
+#include <algorithm>
+#include <map>
 
 namespace ravo {
 
@@ -16,6 +20,24 @@ namespace {
 
 constexpr int rightsPerCommand = 100;
 constexpr int gestionnaireDeLEcran = 1;
+
+// How many commands open a screen of options.
+std::map<int, int>& usesOfScreens()
+{
+    static std::map<int, int> uses;
+    return uses;
+}
+
+// Salaries and advances are paid on one screen: its title says which the user is in.
+QString titleOf(const TObjetEditionGA& report, const QString& ofTheScreen)
+{
+    const DescriptionEdition* description = descriptionEdition(report.genre);
+    if (!description || usesOfScreens()[description->ecran] < 2)
+        return ofTheScreen;
+    const auto function =
+        std::ranges::find(functionList(), description->fonction, &Fonction::number);
+    return function == functionList().end() ? ofTheScreen : function->label();
+}
 
 // A base, so that the report is made before the screen's context and ends after it.
 struct ReportHolder {
@@ -55,7 +77,7 @@ public:
     {
         ContexteEdition::init();
         if (report->titre.isEmpty())
-            report->titre = ecran().title();
+            report->titre = titleOf(*report, ecran().title());
         WINSTD_FixeTitreEcranActif(report->titre);
         // Here it is not the review of the employees, which the base may have taken away.
         MENU_RetireCommande(false, Commande::ExclureRubriques);
@@ -129,6 +151,7 @@ void registerReport(MainCommand command, DescriptionEdition description)
     if (!hasScreenSample(description.ecran))
         declareScreenSample(description.ecran, command.run);
     description.fonction = command.numero * rightsPerCommand;
+    ++usesOfScreens()[description.ecran];
     registerCommand(std::move(command));
     saveEdition(std::move(description));
 }

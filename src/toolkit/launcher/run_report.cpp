@@ -12,6 +12,7 @@ namespace {
 
 constexpr int groupeCompteRendu = 209;
 constexpr int mostNamesInABox = 8;
+constexpr int conclusionGoesOn = 13; // its next lines, which no rule parts from the first
 // That of a calculation's journal, which the page has room for.
 constexpr int longestLine = 132;
 // What a line of a result has room for, beside the name.
@@ -96,8 +97,11 @@ bool CompteRendu::paragraphe(int bloc, const QString& texte)
 {
     bool printed = true;
     for (const QString& part : texte.split('\n')) {
-        for (const QString& each : enLignes(part, longestLine, "  "))
-            printed &= ligne({bloc}, each);
+        int next = bloc;
+        for (const QString& each : enLignes(part, longestLine, "  ")) {
+            printed &= ligne({next}, each);
+            next = bloc == BlocCompteRendu::Conclusion ? conclusionGoesOn : bloc;
+        }
     }
     return printed;
 }

@@ -45,6 +45,14 @@ TEditChamps* buttonNaming(const QKeySequence& key, const std::vector<TEditChamps
     return found == onPage.end() ? nullptr : *found;
 }
 
+void showDefault(const auto& fields, const TEditChamps* byDefault)
+{
+    for (TEditChamps* field : fields) {
+        if (isButton(*field))
+            field->setDefaultLook(field == byDefault);
+    }
+}
+
 } // namespace
 
 bool TMyMDIChild::focusable(const TEditChamps& field) const
@@ -79,12 +87,7 @@ void TMyMDIChild::setFocusedField(TEditChamps* field)
     }
     if (field)
         body_->scrollTo(*field);
-
-    const TEditChamps* byDefault = defaultButton();
-    for (TEditChamps* button : fields()) {
-        if (isButton(*button))
-            button->setDefaultLook(button == byDefault);
-    }
+    showDefault(fields(), defaultButton());
 }
 
 void TMyMDIChild::settle()
@@ -92,6 +95,8 @@ void TMyMDIChild::settle()
     if (std::exchange(focusLost_, false) && focused_ && !focusable(*focused_) &&
         !enterNext(focused_, true))
         setFocusedField(nullptr);
+    // A choice may have put another button in its place.
+    showDefault(fields(), defaultButton());
 }
 
 void TMyMDIChild::ActivePremierChamp()

@@ -196,10 +196,11 @@ void drawSingleLine(QPainter& painter, const FormObject& object, const Typeface&
     Typeface::Run run = face.layOut(text);
     const double narrowing =
         run.width > box.width() ? std::max(box.width() / run.width, NarrowestText) : 1;
-    const double size =
-        std::clamp(box.width() / std::max(run.width * narrowing, 1.0), SmallestText, 1.0);
+    double size = std::clamp(box.width() / std::max(run.width * narrowing, 1.0), SmallestText, 1.0);
     if (run.width * narrowing * size > box.width() + 1) {
-        // Cut where it shows: a number that silently lost digits would read as another number.
+        // Cut where it shows: a number that silently lost digits would read as another number. What
+        // is left can be read at its full size.
+        size = 1;
         const double room = box.width() / (narrowing * size) - face.layOut("…").width;
         const auto cut =
             std::ranges::find_if(run.positions, [&](QPointF at) { return at.x() > room; });
