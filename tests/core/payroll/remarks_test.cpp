@@ -24,6 +24,7 @@
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/loans/advances.h"
 #include "core/payroll/remarks/company_remarks.h"
 #include "core/platform/paths.h"
@@ -833,6 +834,38 @@ TEST_F(PayslipRemarks, TheOvertimeOfAWeekNeedsNoRunOfItsOwn)
         EXPECT_EQ(remarksOfAll(), "");
         select(him);
         EXPECT_EQ(value(200, Element::Nombre) + value(210, Element::Nombre), paid) << hoursADay;
+    }
+}
+
+// Each has the clauses that a day off needs in data/plan/natures.txt, also once its month is paid.
+TEST_F(PayslipRemarks, AnUnpaidDayCostsTheSameWhateverItsKind)
+{
+    DonneesDePaie donnees;
+    std::vector<std::string> kinds;
+    for (const F_GHR& nature : donnees.natures()) {
+        const bool isLeave = nature.NE_ImprimableBulletin;
+        if (nature.NE_TypeNombre == TypeNature::Absences && !isLeave &&
+            !estPayeeCommeTravail(donnees, nature) &&
+            !nature.NE_BaseDeCalcul.test(OptionNature::DansLaGrille))
+            kinds.push_back(nature.NE_Code.text().toStdString());
+    }
+    constexpr double salary = 2500;
+    ASSERT_GT(kinds.size(), 1u);
+    for (const std::string& kind : kinds)
+        hired(day(1), std::nullopt, salary)(kind.c_str());
+    for (const int jour : {12, 13}) {
+        for (const std::string& kind : kinds)
+            absent(kind.c_str(), jour, 7)(kind.c_str());
+        calculateAll();
+        std::optional<std::pair<double, double>> usual;
+        for (const std::string& kind : kinds) {
+            select(kind.c_str());
+            const std::pair pay{cumul(Cumul::Brut), cumul(Cumul::PlafondSalarie)};
+            EXPECT_LT(pay.first, salary);
+            EXPECT_EQ(pay, usual.value_or(pay)) << "nature " << kind << ", January " << jour;
+            usual = usual.value_or(pay);
+        }
+        runMonths(1);
     }
 }
 

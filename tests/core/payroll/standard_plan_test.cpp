@@ -1849,7 +1849,8 @@ TEST_F(StandardPlan, WhatADepartureSettledIsNotPaidAgain)
         EXPECT_NEAR(patronal, parts.second, 0.03) << matricule;
     }
     select("BONUS");
-    EXPECT_EQ(cumul(Cumul::CotisationsSalariales), 83.36);
+    const double lawful = LawfulYear({}).pay(400, {.part = 0, .of = 13}).employee;
+    EXPECT_NEAR(cumul(Cumul::CotisationsSalariales), lawful, 0.001);
 
     // Nobody knew in December that he was leaving.
     edit("LEAVE", [](SaisieSalarie& saisie) {

@@ -31,6 +31,7 @@
 #include "toolkit/windows/command_states.h"
 
 #include <QAbstractItemView>
+#include <QRegularExpression>
 #include <QTreeWidget>
 
 #include <set>
@@ -132,12 +133,15 @@ TEST_F(Items, ANewContributionCreatesItsRateAndReachesOnlyTheEmployeesOfItsModel
     addToModel(ModeleCadre);
     EXPECT_EQ(user.rows().size(), 1);
     user.command("Enregistrer");
-    EXPECT_THAT(user.boxText(), Says("le plafond PLAF_COTIS"));
+    // That of most contributions, which a new one of the plan may change
+    const QString ceiling =
+        QRegularExpression("le plafond (PLAF\\w+)").match(user.boxText()).captured(1);
+    EXPECT_FALSE(ceiling.isEmpty()) << user.boxText().toStdString();
     user.click("Oui");
     expectMessage(467, "Oui");
 
     EXPECT_EQ(item(6500)->RU_NoDOrdre, 5'650'000);
-    EXPECT_EQ(item(6500)->RU_plafond.code().text().trimmed(), "PLAF_COTIS");
+    EXPECT_EQ(item(6500)->RU_plafond.code().text().trimmed(), ceiling);
     F_RUB created = *item(6500);
     for (const Element printed : {Element::Base, Element::TauxSalarial, Element::MontantSalarial})
         EXPECT_TRUE(operandeDeRubrique(created, printed).flags & IndicateurElement::Totalise);

@@ -6,6 +6,8 @@
 #include "core/payroll/entry/open_payslip.h"
 #include "core/runtime/amounts.h"
 
+#include <stdexcept>
+
 namespace ravo::test {
 
 namespace {
@@ -22,8 +24,11 @@ File<F_RUB> storedItem(int code)
 
 PayrollCompany::PayrollCompany(int annee, int mois) : OpenCompany(annee, mois)
 {
-    EXPECT_EQ(ChargePlanStandard().erreur, QString());
-    EXPECT_EQ(ChargeModelesStandard().erreur, QString());
+    // Without it nothing that follows would make sense.
+    for (const ResultatPlan& plan : {ChargePlanStandard(), ChargeModelesStandard()}) {
+        if (!plan)
+            throw std::runtime_error("data/plan/" + plan.erreur.toStdString());
+    }
 }
 
 int PayrollCompany::hirePaid(const QString& matricule, double salaire, int modele)
