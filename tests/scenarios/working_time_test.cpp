@@ -993,11 +993,13 @@ TEST_F(WorkingTime, AnotherPlanningNamesTheWeeksThatStayHisOwnAndTheOneThatItSta
     user.click("OK");
     user.command("Enregistrer");
     leave();
-    const auto changePlanning = [this](const QString& planning) {
+    const auto changePlanning = [this](const QString& planning, const QString& since = {}) {
         user.command("Planning des salariés");
         user.selectRow("0006");
         user.command("Changer de planning modèle");
         user.fill("Planning modèle", planning);
+        if (!since.isEmpty())
+            user.fill("À partir du", since);
         const QString said = finish("OK");
         leave();
         return said;
@@ -1005,7 +1007,11 @@ TEST_F(WorkingTime, AnotherPlanningNamesTheWeeksThatStayHisOwnAndTheOneThatItSta
     EXPECT_THAT(changePlanning("Du mercredi au dimanche"),
                 AllOf(Says("garde 4 semaines d'un autre modèle, du 02/02/2026 au 22/03/2026"),
                       Says("Du 26/01/2026 au 01/02/2026, ses deux plannings font ensemble 42,00")));
-    EXPECT_THAT(changePlanning("35 heures sur 5 jours"), Not(Says("ses deux plannings")));
+    EXPECT_THAT(changePlanning("35 heures sur 5 jours"),
+                AllOf(Not(Says("ses deux plannings")), Not(Says("déjà payés"))));
+    EXPECT_THAT(changePlanning("Du mercredi au dimanche", "19/01/2026"),
+                Says("Du 19/01/2026 au 31/01/2026, ses jours déjà payés gardent"));
+    changePlanning("35 heures sur 5 jours");
 
     user.command("Liste des salariés");
     user.selectRow("0006");

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/whole_minutes.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
@@ -545,7 +546,21 @@ QStringList gardeDeSonAncienPlanning(const F_RENSSAL& fiche, DayNumber depuis)
         remarques << programText(u"SALPLA");
     if (const QString semaines = semainesGardees(fiche, depuis); !semaines.isEmpty())
         remarques << semaines;
+    if (const QString payes = gardeSesJoursPayes(fiche, depuis); !payes.isEmpty())
+        remarques << payes;
     return remarques;
+}
+
+QString gardeSesJoursPayes(const F_RENSSAL& fiche, DayNumber depuis)
+{
+    if (depuis == 0 || depuis == SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+        return {};
+    const Periode payes{
+        std::max({depuis, fiche.FP_Societe_.DateDEmbauche.get(), premierJourRegleIci(fiche)}),
+        dernierJourPaye(fiche)};
+    return payes.fin < payes.debut
+               ? QString()
+               : programText(u"SALDEJ").arg(FormateDate(payes.debut), FormateDate(payes.fin));
 }
 
 } // namespace ravo

@@ -46,7 +46,10 @@ void GHR_GenereEtValoriseTemps(ContexteEvaluation& contexte, const DemandeGenera
 
 // What keeps its hours when he is given another planning, a sentence for each: his generated days,
 // until the planning is generated, and the weeks that are his own, whatever planning he follows.
-// Those of a rotation that he has left would go on in silence.
+// Those of a rotation that he has left would go on in silence, and so would the days from that one
+// on that are paid.
 QStringList gardeDeSonAncienPlanning(const F_RENSSAL& fiche, DayNumber depuis = 0);
+// The last of these alone. Nothing for a day that no closed payslip has, or for the pay month.
+QString gardeSesJoursPayes(const F_RENSSAL& fiche, DayNumber depuis);
 
 } // namespace ravo

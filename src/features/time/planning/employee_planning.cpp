@@ -161,10 +161,13 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
     const auto choix = std::make_shared<ContexteStandard>();
     choix->bind("salaries", noms);
     choix->bind("depuis", depuis);
+    // A day that is paid already is told too: its remark says how to settle it.
     choix->onValidate(depuis, [mois](FieldCall& call) {
+        constexpr int aYear = 12;
         const auto jour = DayNumber(call.value.integer());
-        return jour >= mois ? Answer::Yes
-                            : refuseAvec(call, programText(jour == 0 ? u"TPSDAT" : u"TPSTOT"));
+        return jour >= AjouteMois(mois, -aYear)
+                   ? Answer::Yes
+                   : refuseAvec(call, programText(jour == 0 ? u"TPSDAT" : u"TPSANC"));
     });
     choix->bind("planning", code);
     bindTexts(*choix, groupeTextes,
@@ -194,7 +197,7 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
         QStringList remarques = gardeDeSonAncienPlanning(fiche, depuis);
         if (const auto donne = readTableTemps(TableTemps::Plannings, code))
             remarques << autresHeuresQueSonContrat(contexte, *donne)
-                      << semaineDesDeuxPlannings(contexte, depuis);
+                      << semaineDesDeuxPlannings(contexte, std::max<DayNumber>(depuis, mois));
         remarques.removeAll(QString());
         for (const QString& remarque : remarques)
             contexte.report(remarque);

@@ -25,6 +25,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/record_pages.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/payroll/training/missed_sessions.h"
 #include "core/printing/import/line_import.h"
@@ -258,6 +259,8 @@ bool ImportSalaries::write()
         journal_.echec = true;
         return false;
     }
+    if (const QString payes = gardeSesJoursPayes(saisie_.fiche, planning); !payes.isEmpty())
+        journal_.note(LigneImportation::Avertissement, payes);
     ecrits_.insert(saisie_.fiche.SA_Matricule);
     // Each season counts for the next ones.
     const bool isSeason = saisie_.fiche.FP_Contrat_.Nature.text().trimmed() == "SAISON";
