@@ -730,6 +730,33 @@ TEST_F(UsualCases, LeaveThatIsGivenBackIsTakenOffTheNextPayslip)
     EXPECT_EQ(cumul(Cumul::CongesPris), -3);
 }
 
+// A payslip may give some back and take others: each have their own price, whatever he earns now.
+TEST_F(UsualCases, LeaveThatIsGivenBackBesideOtherLeaveHasThePriceThatWasPaidForIt)
+{
+    const char *both = "1", *taken = "2";
+    for (const char* who : {both, taken})
+        hirePaid(who, 2000);
+    select(both);
+    addEvent("0200", {day(12, 1), day(14, 1)}, 3);
+    ASSERT_TRUE(calculate());
+    const double paid = value(510);
+    EXPECT_GT(paid, 0);
+    runMonths(1);
+    for (const char* who : {both, taken}) {
+        salaryIs(2600)(who);
+        isAbsent(who, "0200", {day(9, 2), day(16, 2)}, 7);
+    }
+    select(both);
+    addEvent("0200", {day(12, 1), day(14, 1)}, -3,
+             [](F_GHRSAL& rendu) { rendu.EV_DateValidite = day(28, 2); });
+    calculateAll();
+    select(taken);
+    const double ofSeven = value(510);
+    select(both);
+    EXPECT_NEAR(value(510), ofSeven - paid, 0.02);
+    EXPECT_NEAR(value(500), 7 * 100 - 3 * 2000 / 26., 0.02);
+}
+
 // The certificate of an absence that was withheld may come after the closing.
 TEST_F(UsualCases, AnIllnessThatReplacesAnUnpaidAbsenceCostsWhatThatOneDid)
 {

@@ -4,6 +4,8 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/salary_values.h"
@@ -17,8 +19,11 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 #include <functional>
+#include <map>
 
 namespace ravo {
 namespace {
@@ -363,12 +368,13 @@ double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumb
     return valeurEvenement(conge) < 0 ? -ecart : ecart;
 }
 
-} // namespace
-
-double ecartDesConges(ContexteEvaluation& contexte)
+std::vector<F_GHRSAL> congesDuBulletin(ContexteEvaluation& contexte)
 {
-    const std::vector<F_GHRSAL> conges =
-        absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge);
+    return absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge);
+}
+
+double ecartDesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& conges)
+{
     if (conges.empty())
         return 0;
     const bool change = changeDeContrat(contexte, joursDuBulletin(contexte));
@@ -386,14 +392,91 @@ double ecartDesConges(ContexteEvaluation& contexte)
     return ecart;
 }
 
+// What a day of these costs, as a payslip would have it that gives back none.
+double prixDesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& conges,
+                     double jours)
+{
+    const double ecart = ecartDesConges(contexte, conges);
+    const F_CST* duSalaire = contexte.donnees->BSEL_D_LitConstante("CP_RET_ECA");
+    const double tous = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
+    const auto selonLesContrats = contexte.selonLesContrats;
+    const QScopedValueRollback known(contexte.evaluees, {});
+    const QScopedValueRollback<decltype(contexte.selonLesContrats)> alone(
+        contexte.selonLesContrats, [&](const F_CST& constante) {
+            return &constante == duSalaire ? std::optional(ecart)
+                   : selonLesContrats      ? selonLesContrats(constante)
+                                           : std::nullopt;
+        });
+    CALCCST_EcritValeurCumul(contexte, Cumul::CongesPris, jours);
+    const double prix =
+        CALCCST_CalculUneConstante(contexte, operandeDeRubrique(*contexte.rubrique, Element::Base));
+    CALCCST_EcritValeurCumul(contexte, Cumul::CongesPris, tous);
+    return prix;
+}
+
+// What the payslips of their month paid for each day; nothing when these aren't known here.
+std::optional<double> prixPaye(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
+{
+    const Periode mois{DonneDebutDeMois(rendu.EV_PeriodeDebut),
+                       DonneFinDeMois(rendu.EV_PeriodeDebut)};
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, mois);
+    const auto sum = [&](Element element) {
+        return paie.rubrique(contexte.rubrique->RU_Rubrique, int(element), mois);
+    };
+    const double jours = sum(Element::Nombre);
+    return jours > 0 ? std::optional(sum(Element::MontantSalarial) / jours) : std::nullopt;
+}
+
+} // namespace
+
+double ecartDesConges(ContexteEvaluation& contexte)
+{
+    return ecartDesConges(contexte, congesDuBulletin(contexte));
+}
+
+double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double prix)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (jours == 0 || (depart != 0 && depart <= contexte.finPeriode))
+        return 0;
+    double pris = 0, rendus = 0, payes = 0;
+    std::vector<F_GHRSAL> conges = congesDuBulletin(contexte);
+    // Days may be given back and taken again, when a leave is corrected more than once.
+    std::map<DayNumber, double> parMois;
+    const auto duMois = [&](const F_GHRSAL& conge) -> double& {
+        return parMois[DonneDebutDeMois(conge.EV_PeriodeDebut)];
+    };
+    for (const F_GHRSAL& conge : conges)
+        duMois(conge) += valeurEvenement(conge);
+    const auto siens = std::ranges::stable_partition(
+        conges, [&](const F_GHRSAL& conge) { return duMois(conge) >= 0; });
+    const std::vector<F_GHRSAL> donnes(siens.begin(), siens.end());
+    conges.erase(siens.begin(), siens.end());
+    for (const F_GHRSAL& conge : conges)
+        pris += valeurEvenement(conge);
+    if (pris < negligible || donnes.empty())
+        return 0;
+    for (const F_GHRSAL& conge : donnes) {
+        const double valeur = valeurEvenement(conge);
+        const auto paye = prixPaye(contexte, conge);
+        if (!paye)
+            return 0;
+        rendus -= valeur;
+        payes -= valeur * *paye;
+    }
+    if (std::abs(pris - rendus - jours) > negligible) // somebody typed them
+        return 0;
+    return pris * prixDesConges(contexte, conges, pris) - payes - jours * prix;
+}
+
 DayNumber moisDesCongesAppris(ContexteEvaluation& contexte)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     if (depart != 0 && depart <= contexte.finPeriode) // what he leaves untaken has its last months
         return 0;
     DayNumber dernier = 0;
-    for (const F_GHRSAL& conge :
-         absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge)) {
+    for (const F_GHRSAL& conge : congesDuBulletin(contexte)) {
         if (valeurEvenement(conge) > 0)
             dernier = std::max(dernier, conge.EV_PeriodeFin.get());
     }

@@ -49,6 +49,9 @@ double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul);
 // more than that of the payslip: the sum over these days. They may be of earlier months, or of
 // another contract.
 double ecartDesConges(ContexteEvaluation& contexte);
+// A payslip may take leave and give back days that an earlier one paid: these go back at what was
+// paid for them, and not at the price of the others. What that adds to its `jours` at `prix` each.
+double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double prix);
 // The first day of the month of the leave that the payslip pays, once all of it was learnt late;
 // otherwise 0.
 DayNumber moisDesCongesAppris(ContexteEvaluation& contexte);

@@ -227,6 +227,8 @@ std::optional<double> prixSansJour(ContexteEvaluation& contexte, Heures heures,
 double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
                     double prix)
 {
+    if (nombre.trimmedBytes() == "CP_PRIS")
+        return ecartDesCongesRendus(contexte, heures, prix);
     const auto* connu =
         std::ranges::find_if(nombres, [code = nombre.trimmedBytes()](const NombreDHeures& each) {
             return each.constante == code;
