@@ -22,9 +22,9 @@ DayNumber day(int jour, int mois)
     return JourDepuisDate(jour, mois, 2026);
 }
 
-void has(std::initializer_list<int> items)
+void has(std::initializer_list<int> items, const QString& matricule = him)
 {
-    enterPayslip(him, [=](BulletinEnSaisie& b) {
+    enterPayslip(matricule, [=](BulletinEnSaisie& b) {
         for (const int item : items)
             EXPECT_TRUE(b.addRubrique(itemOf(item)));
     });
@@ -90,6 +90,45 @@ TEST_F(Illness, TheRealAllowancesAreTypedAMonthLaterAsTheyAre)
     EXPECT_NEAR(paid(allowances), 10 * 42.74 + 1100 - 27 * 42.74, 0.001);
     runMonths(1);
     EXPECT_EQ(paid(allowances), 0);
+}
+
+// A company whose agreement keeps the whole salary adds its lines when it likes.
+TEST_F(Illness, TheLinesOfAWholeSalaryKeepItFromTheFirstStoppageOn)
+{
+    const QString before = "0002";
+    for (const QString& who : {QString(him), before})
+        hired(JourDepuisDate(1, 9, 2023), 5, 2600)(who);
+    has({kept, allowances, net}, before);
+    runMonths(1);
+    for (const QString& who : {QString(him), before})
+        isAbsent(who, "0110", {day(12, 10), day(25, 10)}, std::nullopt);
+    has({kept, allowances, net});
+    const double now = paid(kept);
+    EXPECT_NEAR(now, 2600 * 10 / 22.0, 0.01);
+    select(before);
+    EXPECT_EQ(value(kept), now);
+}
+
+// A day of unpaid leave takes nothing from them, also when that month had overtime (article R433-6
+// of the social security code).
+TEST_F(Illness, AMonthWithADayAwayCountsWithItsOvertime)
+{
+    constexpr int overtime = 200;
+    const QString away = "0002";
+    for (const QString& who : {QString(him), away}) {
+        hired(JourDepuisDate(1, 9, 2023), 5, 2600)(who);
+        typed(overtime, Element::Nombre, 16)(who);
+    }
+    isAbsent(away, "0100", {day(15, 9), day(15, 9)}, std::nullopt);
+    runMonths(1);
+    for (const QString& who : {QString(him), away}) {
+        isAbsent(who, "0120", {day(2, 10), day(25, 10)}, std::nullopt);
+        has({kept, allowances, net}, who);
+    }
+    const double his = paid(allowances);
+    EXPECT_GT(his, 24 * 51.28);
+    select(away);
+    EXPECT_NEAR(value(allowances), his, 0.001);
 }
 
 // The months before the first payslip are those of its contract, whatever he earns later.

@@ -489,15 +489,19 @@ double salaireEntier(ContexteEvaluation& contexte)
     return valueOrZero(contexte, "MAINT_PERD") + autresGainsPerdus(contexte);
 }
 
-// His salary was kept whole so far, and the law asks for a part of it on each day of the payslip,
-// or he is on leave for a birth, whose end is known. Later on somebody has to say what is due.
+// His salary was kept whole so far, or he had the lines of a whole one before he was ever ill, and
+// the law asks for a part of it on each day of the payslip, or he is on leave for a birth, whose
+// end is known. Later on somebody has to say what is due.
 bool resteEntier(ContexteEvaluation& contexte)
 {
-    if (isTypedBeyondTheLoss(contexte) || !hasLine(contexte, Rubrique::IndemnitesBrutes) ||
-        !(maintienRendu(contexte).enEntier ||
-          (valueOrZero(contexte, "H_MALADIE") > 0 &&
-           salaireDejaMaintenu(contexte).combien == Maintenu::EnEntier)))
+    if (isTypedBeyondTheLoss(contexte) || !hasLine(contexte, Rubrique::IndemnitesBrutes))
         return false;
+    if (!maintienRendu(contexte).enEntier) {
+        const SalaireDejaMaintenu avant = salaireDejaMaintenu(contexte);
+        if (valueOrZero(contexte, "H_MALADIE") <= 0 ||
+            (avant.combien != Maintenu::EnEntier && !avant.premierArret))
+            return false;
+    }
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
     const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
     const auto retenus =

@@ -46,12 +46,13 @@ double partDuMois(ContexteEvaluation& contexte, const Periode& jours)
 } // namespace
 
 void pourChaqueGain(ContexteEvaluation& contexte, const BulletinPaye& bulletin, int element,
-                    const std::function<void(const LignePayee& ligne, int sens)>& visit)
+                    const std::function<void(const LignePayee& ligne, int sens)>& visit,
+                    Declaration ensemble)
 {
     for (const LignePayee& ligne : bulletin.lignes) {
         const F_RUB* rubrique =
             ligne.cotisation ? nullptr : contexte.donnees->rubrique(ligne.rubrique);
-        const int sens = rubrique ? sensDeclare(*rubrique, Declaration::Divers2, element) : 0;
+        const int sens = rubrique ? sensDeclare(*rubrique, ensemble, element) : 0;
         if (sens != 0)
             visit(ligne, sens);
     }

@@ -4,6 +4,7 @@
 // R323-8 and R433-6 of the social security code).
 #pragma once
 
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 
@@ -23,10 +24,10 @@ struct AutresGains {
     double total() const { return avantages + primes; }
 };
 
-// Visits the lines of that payslip whose item has this element of Declaration::Divers2, with its
-// sign.
+// Visits the lines of that payslip whose item has this element of that declaration, with its sign.
 void pourChaqueGain(ContexteEvaluation& contexte, const BulletinPaye& bulletin, int element,
-                    const std::function<void(const LignePayee& ligne, int sens)>& visit);
+                    const std::function<void(const LignePayee& ligne, int sens)>& visit,
+                    Declaration ensemble = Declaration::Divers2);
 
 // What that payslip's gross pay, or another of its totals, has of the months before: absences that
 // were none after all, and allowances that he didn't get. It is no pay of its own month.

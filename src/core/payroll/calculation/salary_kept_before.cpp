@@ -287,6 +287,7 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
     const DayNumber debut = contexte.debutPeriode;
     const std::vector<F_GHRSAL> retenus = arretsDuBulletin(contexte);
     const bool ofABirth = estUneNaissance(contexte);
+    bool isFirst = true;
     for (const ArretConnu& arret : arretsConnus(contexte.fichiers) | std::views::reverse) {
         const Periode& jours = arret.jours;
         const bool goesOn = jours.fin == 0 || jours.fin >= debut;
@@ -297,6 +298,7 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
             return {gardeEntre(contexte, {AjouteMois(debut, -1), addDays(debut, -1)})};
         if (jours.fin < AjouteMois(debut, -12))
             break;
+        isFirst = false;
         if (travailleEnPartie(contexte, jours.debut) ||
             (ofABirth && causeDeLArret(*contexte.donnees, arret.motif) != CauseDArret::Naissance))
             continue;
@@ -308,7 +310,7 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
         if (kept == Maintenu::EnPartie) // what the law asks for, which each stoppage has its own of
             break;
     }
-    return {};
+    return {.premierArret = isFirst};
 }
 
 bool aUnArretReclasse(ContexteEvaluation& contexte)

@@ -25,7 +25,8 @@ DayNumber dernierJourMaintenu(FileOwner& salarie, const BulletinPaye& paye);
 
 struct SalaireDejaMaintenu {
     Maintenu combien = Maintenu::Non;
-    DayNumber autreArret = 0; // which it was for, unless it goes on
+    DayNumber autreArret = 0;  // which it was for, unless it goes on
+    bool premierArret = false; // closed payslips had none to keep it for
 };
 
 // What was kept last month of a stoppage that the open payslip goes on with, or else of the last

@@ -208,7 +208,7 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin)
     const bool byLaw = (isAccident || bulletin.value("H_MAL_ORD") > 0) && !estOccasionnel(bulletin);
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     const bool isAsked = ligne.estActive() && !ligne.operande(Element::MontantSalarial).isEntered();
-    const auto [avant, autreArret] =
+    const auto [avant, autreArret, premierArret] =
         isAsked ? salaireDejaMaintenu(contexte) : SalaireDejaMaintenu();
     const QString intitule = rubrique->RU_Intitule.text();
     const QString perdu = formatAmount(bulletin.value("MAINT_PERD"), contexte.decimales.montant);
