@@ -348,14 +348,39 @@ std::optional<std::pair<int, int>> heureDuChangement(DonneesDePaie& donnees, con
     return std::pair(minuit + debut, minuit + fin);
 }
 
+constexpr int octobre = 10;
+
 } // namespace
 
 double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
                      int fin)
 {
-    constexpr int octobre = 10;
     const auto heure = heureDuChangement(donnees, fiche, jour, octobre);
     return heure && debut < heure->first && fin >= heure->second ? 1 : 0;
+}
+
+double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, const F_GHRSAL& partie,
+                     std::span<const F_GHRSAL> pointages)
+{
+    const DayNumber jour = partie.EV_PeriodeDebut;
+    const auto heure = heureDuChangement(donnees, fiche, jour, octobre);
+    if (!heure)
+        return 0;
+    const auto isABreak = [](int depart, int retour) {
+        constexpr int longest = 3 * 60;
+        return depart <= retour && retour - depart <= longest;
+    };
+    const int debut = debutEnMinutes(partie), fin = finEnMinutes(partie);
+    bool reprend = estFinDeNuit(partie), continueApres = false;
+    for (const F_GHRSAL& autre : pointages) {
+        if (autre.EV_PeriodeDebut != jour)
+            continue;
+        const int retour = debutEnMinutes(autre);
+        reprend |= isABreak(finEnMinutes(autre), debut);
+        continueApres |= retour >= heure->second && isABreak(fin, retour);
+    }
+    const bool before = debut < (reprend ? heure->second : heure->first);
+    return before && fin >= (continueApres ? heure->first : heure->second) ? 1 : 0;
 }
 
 double heureDeLEte(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,

@@ -57,6 +57,10 @@ bool semainePointee(std::span<const F_GHRSAL> travail, const HeuresPrevues& prev
 // in hours.
 double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
                      int fin);
+// The same for a part of a day that was clocked in several: a break lasts what its times say, where
+// it can, so one that ends at 2:00 leaves the second of these hours to the work after it.
+double heureDeLHiver(DonneesDePaie& donnees, const F_RENSSAL& fiche, const F_GHRSAL& partie,
+                     std::span<const F_GHRSAL> pointages);
 // They go from 2:00 to 3:00 on that of March: what a shift lasts less than its times say.
 double heureDeLEte(DonneesDePaie& donnees, const F_RENSSAL& fiche, DayNumber jour, int debut,
                    int fin);

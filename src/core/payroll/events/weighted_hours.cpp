@@ -358,13 +358,15 @@ Travail travailDuPoste(const Poste& poste, const Travail& modele)
     return {poste.debut, milieu - pause / 2, milieu - pause / 2 + pause, poste.fin};
 }
 
-// The hour more that the clocks give in October, when his hours have it.
+// The hour more that the clocks give in October, when his hours have it. A break may end, or begin,
+// within it.
 double heureComptee(ContexteEvaluation& contexte, const Poste& poste)
 {
-    return poste.pointees * 60 <= poste.fin - poste.debut || poste.fin == poste.debut
+    constexpr int anHour = 60;
+    return poste.pointees * anHour <= poste.fin - poste.debut || poste.fin == poste.debut
                ? 0
-               : heureDeLHiver(*contexte.donnees, *contexte.fiche, poste.jour, poste.debut,
-                               poste.fin);
+               : heureDeLHiver(*contexte.donnees, *contexte.fiche, poste.jour, poste.debut - anHour,
+                               poste.fin + anHour);
 }
 
 // `poids` says what an hour of a day counts for, by the band of that day.

@@ -1,5 +1,6 @@
 #include "core/payroll/events/worked_shifts.h"
 
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -290,21 +291,38 @@ std::vector<Poste> feriesChomes(ContexteEvaluation& contexte, Periode jours, Pos
 
 namespace {
 
+// Another program settled what came before this company's first day here, with the week that this
+// day cuts. But work of earlier weeks that is told now was paid by none.
+bool estOublieAilleurs(ContexteEvaluation& contexte, const F_GHRSAL& e, DayNumber regle)
+{
+    return regle != 0 && joursComptes(e).fin < DonneLundiDeLaSemaine(regle) &&
+           !estUneAbsence(*contexte.donnees, e);
+}
+
 Periode chercheLesJoursApprisTard(ContexteEvaluation& contexte)
 {
+    const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber ouvert = joursDuBulletin(contexte).debut;
-    const DayNumber regle = premierJourRegleIci(*contexte.fiche);
-    const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
     Periode jours;
-    if (ouvert == 0 || cloture == 0)
+    if (ouvert == 0 ||
+        (cloture == 0 && (fiche.FP_Societe_.DateDEmbauche >= ouvert || !isPremierMois())))
         return jours;
+    std::optional<DayNumber> regle;
     for (const F_GHRSAL& e :
-         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
-                           addDays(cloture, 1), contexte.finPeriode)) {
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), fiche.SA_No_Salarie,
+                           cloture == 0 ? ouvert : addDays(cloture, 1), contexte.finPeriode)) {
         const Periode comptes = joursComptes(e);
-        const Periode siens{std::max(comptes.debut, regle),
+        if (comptes.debut == 0 || comptes.debut >= ouvert || isCancelled(e) ||
+            !estOuvert(contexte, e))
+            continue;
+        if (!regle)
+            regle = premierJourRegleIci(fiche);
+        const Periode siens{estOublieAilleurs(contexte, e, *regle)
+                                ? comptes.debut
+                                : std::max(comptes.debut, *regle),
                             std::min(comptes.fin, addDays(ouvert, -1))};
-        if (siens.debut <= siens.fin && !isCancelled(e) && estOuvert(contexte, e))
+        if (siens.debut <= siens.fin)
             jours = {jours.debut == 0 ? siens.debut : std::min(jours.debut, siens.debut),
                      std::max(jours.fin, siens.fin)};
     }

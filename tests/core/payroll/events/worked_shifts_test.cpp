@@ -996,6 +996,47 @@ TEST_F(Shifts, TheNightOfWinterTimeHasAnHourMore)
     for (const auto& [jour, debut, fin] :
          {std::tuple(23, 21, 31), {24, 14, 26}, {25, 3, 11}, {25, 21, 31}})
         EXPECT_EQ(more(jour, debut, fin), 0) << jour << " from " << debut;
+
+    // In two parts, with a break: what both have together.
+    const auto ofBoth = [&](int pause, int reprise) {
+        F_GHRSAL soir, matin;
+        for (F_GHRSAL* each : {&soir, &matin})
+            each->EV_PeriodeDebut = each->EV_PeriodeFin = JourDepuisDate(24, 10, 2026);
+        soir.EV_HeureDebut = 20 * 60;
+        soir.EV_HeureFin = pause;
+        matin.EV_HeureDebut = reprise;
+        matin.EV_HeureFin = 8 * 60;
+        matin.EV_FlagsControl.set(EtatEvenement::FinDeNuit);
+        const std::vector night{soir, matin};
+        return heureDeLHiver(*contexte.donnees, fiche(), soir, night) +
+               heureDeLHiver(*contexte.donnees, fiche(), matin, night);
+    };
+    for (const auto& [pause, reprise] :
+         {std::pair(0, 60), {60, 120}, {90, 150}, {120, 120}, {120, 150}, {120, 180}, {180, 240}})
+        EXPECT_EQ(ofBoth(pause, reprise), 1) << "back at " << reprise;
+    EXPECT_EQ(ofBoth(60, 180), 0); // his break had that hour
+}
+
+// A sheet of a month that another program paid comes with the first one here: its hours are paid as
+// those of a closed month are. The week that the first day cuts was settled there.
+TEST_F(Shifts, ASundayOfBeforeTheFirstMonthHasItsPremiumAndItsMeal)
+{
+    const Horaire day{9, 16};
+    for (const int who : {91, 92, 93}) {
+        hire(who, {day, day, day, day, day}, false);
+        edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 8, 2026)); })(
+            QString::number(who));
+    }
+    select("91");
+    const Compte usual = counted();
+    const double usualMeals = constant("PAN_NOMBRE");
+    clocks(-6, {7, 14})("92"); // Sunday 25 October
+    clocks(-1, {22, 4})("93"); // Friday 30 October
+    select("92");
+    EXPECT_EQ(counted().dimanches, usual.dimanches + 7);
+    EXPECT_EQ(constant("PAN_NOMBRE"), usualMeals + 1);
+    select("93");
+    EXPECT_EQ(counted(), usual);
 }
 
 TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)

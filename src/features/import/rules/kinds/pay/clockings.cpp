@@ -109,14 +109,12 @@ bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F
 
 // What a shift lasts more or less than its times say, in the nights in which the clocks change. A
 // night that was planned keeps its usual pay.
-double changementDHeure(ContexteEvaluation& contexte, const F_GHRSAL& heures)
+double changementDHeure(ContexteEvaluation& contexte, const F_GHRSAL& heures,
+                        const std::vector<F_GHRSAL>& pointages)
 {
-    const auto hour = [&](auto& ofTheChange) {
-        return ofTheChange(*contexte.donnees, *contexte.fiche, heures.EV_PeriodeDebut,
-                           debutEnMinutes(heures), finEnMinutes(heures));
-    };
-    const double enMoins = hour(heureDeLEte);
-    return hour(heureDeLHiver) -
+    const double enMoins = heureDeLEte(*contexte.donnees, *contexte.fiche, heures.EV_PeriodeDebut,
+                                       debutEnMinutes(heures), finEnMinutes(heures));
+    return heureDeLHiver(*contexte.donnees, *contexte.fiche, heures, pointages) -
            (enMoins > 0 && estHorsDeSesHoraires(contexte, heures) ? enMoins : 0);
 }
 
@@ -235,9 +233,9 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             F_GHRSAL& heures = pointages[rang];
             const Pointage& lu = lus[std::min(rang, lus.size() - 1)];
             if (rang < lus.size() && lu.horaires)
-                heures.CT_Nombre =
-                    Operand::ofValue(heures.CT_Nombre.value() + changementDHeure(contexte, heures),
-                                     Operand::Entered);
+                heures.CT_Nombre = Operand::ofValue(
+                    heures.CT_Nombre.value() + changementDHeure(contexte, heures, pointages),
+                    Operand::Entered);
             const Journee journee{cle.first, cle.second, heures.EV_PeriodeDebut,
                                   dernierJourDuPoste(heures)};
             siennes.insert(journee);
