@@ -132,23 +132,31 @@ struct PaidMore {
 // Other working days from the middle of a week on may give it more hours than either planning has.
 // Those of a generated planning are known. Where the hours of his contract change too, each salary
 // pays those of its days, and a remark names the premium to type.
-double moreInTheWeekOfAChange(const Life& life, const Contract& contract, Month month)
+// A public holiday off is no work.
+struct MoreInAWeek {
+    double hours = 0;
+    double dearer = 0; // of them, those beyond the first eight of overtime (L3121-36)
+};
+
+MoreInAWeek moreInTheWeekOfAChange(const Life& life, const Contract& contract, Month month)
 {
     const Day first = firstDay(month),
               monday = first - (std::chrono::weekday(first) - std::chrono::Monday);
     const Terms& terms = termsOf(contract, month);
     if (!life.planned || contract.byTheHour || terms.from != month || monday < contract.hired ||
         terms.hours < legalHours || termsOf(contract, month - 1).hours != terms.hours)
-        return 0;
+        return {};
     double hours = 0, before = 0, since = 0;
     for (int rank = 0; rank < 7; ++rank) {
         const Day day = monday + days(rank);
-        hours += hoursOn(contract, day);
+        hours += isPublicHoliday(day) ? 0 : hoursOn(contract, day);
         before += hoursOn(contract, monday - days(7 - rank));
         since += hoursOn(contract, monday + days(7 + rank));
     }
-    const double usual = std::max({before, since, legalHours * 12 / 52});
-    return std::max(0.0, cents(hours - usual));
+    constexpr double legalWeek = legalHours * 12 / 52, firstOnes = 8;
+    const double usual = std::max({before, since, legalWeek});
+    const double more = std::max(0.0, cents(hours - usual));
+    return {more, std::clamp(cents(hours - legalWeek - firstOnes), 0.0, more)};
 }
 
 PaidMore paidMore(const Life& life, const Contract& contract, const Terms& terms, Month month)
@@ -170,11 +178,10 @@ PaidMore paidMore(const Life& life, const Contract& contract, const Terms& terms
             paid.pay += price * (1.25 * hours + 1.5 * stillMore);
         }
     }
-    if (const double hours = moreInTheWeekOfAChange(life, contract, month); hours > 0) {
-        paid.hours += hours;
-        paid.overtime += hours;
-        paid.pay += price * 1.25 * hours;
-    }
+    const auto [hours, dearer] = moreInTheWeekOfAChange(life, contract, month);
+    paid.hours += hours;
+    paid.overtime += hours;
+    paid.pay += price * (1.25 * hours + 0.25 * dearer);
     return paid;
 }
 

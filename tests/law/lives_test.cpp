@@ -14,6 +14,9 @@ namespace {
 
 // They differed once.
 constexpr const char* kept[] = {
+    "permanent 2026-01-01, pays 2000 for 151.67, from 5 pays 3000 for 151.67 week 0 0 7 7 7 7 7, "
+    "planned",
+    "permanent 2026-01-01, pays 2000 for 169, from 8 pays 3000 for 169 week 0 8 8 8 8 7 0, planned",
     "permanent 2026-01-01, pays 2000 for 60.67 week 0 0 0 0 0 7 7, "
     "left 2026-12-31 resignation told 13, keeps 6.5 of 49000, leave 2026-12-12 2026-12-13",
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-03-31 resignation, keeps 12 of 30000, "
