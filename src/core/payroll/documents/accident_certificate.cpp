@@ -9,6 +9,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"

@@ -98,13 +98,6 @@ double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
     return hours;
 }
 
-bool estUnTotal(const F_HAFF& bulletin)
-{
-    constexpr int longestPay = 45; // days: a first payslip may also pay the end of the month before
-    return isRepris(bulletin) &&
-           isBefore(addDays(bulletin.HA_DebutPaiement, longestPay), bulletin.HA_Date);
-}
-
 int MoisEcart(DayNumber date, DayNumber reference)
 {
     const CalendarDate a = DateDepuisJour(date);

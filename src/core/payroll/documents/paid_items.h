@@ -32,9 +32,6 @@ bool absentToutLeMois(ContexteEvaluation& contexte, const BulletinPaye& bulletin
 double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
                         const std::function<int(int numero)>& sens);
 
-// Whether another program gave the pay of several months in one sum: that of none is known.
-bool estUnTotal(const F_HAFF& bulletin);
-
 struct BulletinDeDocument : F_HAFF {
     const BulletinPaye* paye = nullptr;
 };

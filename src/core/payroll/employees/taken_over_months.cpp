@@ -15,6 +15,13 @@ bool isRepris(const F_HAFF& bulletin)
     return bulletin.HA_No_Cloture == 0;
 }
 
+bool estUnTotal(const F_HAFF& bulletin)
+{
+    constexpr int longestPay = 45; // days: a first payslip may also pay the end of the month before
+    return isRepris(bulletin) &&
+           isBefore(addDays(bulletin.HA_DebutPaiement, longestPay), bulletin.HA_Date);
+}
+
 bool hasMoisRepris()
 {
     const DayNumber premier = premierMoisPaye();

@@ -10,6 +10,8 @@ struct F_RENSSAL;
 
 // A payslip that another program closed: it has no number of a closing.
 bool isRepris(const F_HAFF& bulletin);
+// Whether that program gave the pay of several months in one sum: that of none is known.
+bool estUnTotal(const F_HAFF& bulletin);
 
 // Whether the company has brought payslips of months before its first one here. All that are on
 // file are read.

@@ -120,15 +120,16 @@ std::optional<F_HAFF> firstBulletin(const ContexteEvaluation& contexte, DayNumbe
     return std::nullopt;
 }
 
-// What the month before took back of a loan, when this payslip takes nothing.
-double echeanceOubliee(const ContexteEvaluation& contexte, DayNumber premierMois)
+// What the month before took back of a loan, when this payslip takes nothing. Several months may
+// have come in one sum.
+QString echeanceOubliee(const ContexteEvaluation& contexte, DayNumber premierMois)
 {
     const F_RUB* rubrique = contexte.donnees->rubrique(rubriqueDeRemboursementProposee());
     if (!rubrique)
-        return 0;
+        return {};
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     if (ligne && ligne.valeur(Element::MontantSalarial) != 0)
-        return 0;
+        return {};
     const int salarie = contexte.fiche->SA_No_Salarie;
     const auto lignes = contexte.donnees->file<F_HBNS>();
     const DayNumber moisPrecedent = DonneDebutDeMois(addDays(premierMois, -1));
@@ -137,10 +138,13 @@ double echeanceOubliee(const ContexteEvaluation& contexte, DayNumber premierMois
          recordsOf(lignes, 1, &F_HBNS::SA_No_Salarie, &F_HBNS::HB_Rubrique)) {
         if (!isBefore(passee.HB_Date, premierMois))
             break;
-        if (passee.HB_Montant != 0)
-            return passee.HB_Montant;
+        if (passee.HB_Montant == 0)
+            continue;
+        const auto bulletin = firstBulletin(contexte, passee.HB_Date, isRepris);
+        return programText(bulletin && estUnTotal(*bulletin) ? u"CALPRV" : u"CAL94")
+            .arg(formatAmount(passee.HB_Montant, contexte.decimales.montant));
     }
-    return 0;
+    return {};
 }
 
 // By the code of his kind of contract, as the plan asks for it.
@@ -275,8 +279,8 @@ QString passeManquant(ContexteEvaluation& contexte)
         const bool isTyped = !finitParUneIndemnite(contexte) && !premierTrimestreDesConges(apart);
         missing << programText(isTyped ? u"CAL99" : u"CAL96").arg(FormateDate(depuis));
     }
-    if (const double retenue = echeanceOubliee(contexte, mois))
-        missing << programText(u"CAL94").arg(formatAmount(retenue, contexte.decimales.montant));
+    if (const QString pret = echeanceOubliee(contexte, mois); !pret.isEmpty())
+        missing << pret;
     return missing.isEmpty() ? QString() : programText(u"CAL50").arg(missing.join(" ; "));
 }
 
