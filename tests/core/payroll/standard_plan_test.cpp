@@ -400,6 +400,17 @@ TEST_F(StandardPlan, AnApprenticeUnderHisThresholdPaysNoContributionToTheCentime
     }
 }
 
+// A new contribution that he is exempt from joins APP_TX_SS and APP_SS (data/plan/constantes.txt).
+TEST(AnApprenticeOfTheNewYear, PaysHisHealthCoverAlone)
+{
+    constexpr int health = 6200;
+    PayrollCompany company(2027, 1);
+    company.hirePaid("1", 700, ModeleApprenti);
+    company.select("1");
+    ASSERT_TRUE(company.calculate());
+    EXPECT_NEAR(company.cumul(Cumul::CotisationsSalariales), company.value(health), 0.001);
+}
+
 // Of his pay and of what the employer pays of his health cover, above 911.52: overtime is exempt
 // with the rest of it.
 TEST_F(StandardPlan, AnApprenticeOwesNoCsgOnExemptOvertime)
