@@ -339,10 +339,10 @@ JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevu
     for (const DayNumber jour : joursDe(jours)) {
         const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
         const auto absence = absences.find(jour);
-        const AbsenceDuJour absent = absence == absences.end() ? AbsenceDuJour() : absence->second;
+        const double absent = absence == absences.end() ? 0 : absence->second.heures;
         const double manque =
-            prevues.employe(jour) * (1 - std::min(1.0, absent.conge)) -
-            std::max(0.0, absent.heures) - faites - commePrevu -
+            prevues.employe(jour) * (1 - partEnConge(contexte, jour, semaine.connus)) -
+            std::max(0.0, absent) - faites - commePrevu -
             heuresDeNuitFeriees(contexte, avecLeLendemain, jour, faites + commePrevu);
         if (manque <= NegligibleHours)
             continue;

@@ -2189,8 +2189,10 @@ TEST_F(Shifts, HoursMissingFromAClockAreNamedWithTheirDayUntilTheyAreSettled)
     hire(43, {day, day, day, day, day}, false);
     hire(44, {morning, morning, morning, morning, morning}, false);
     hoursAre(86.67, 1200)("44");
+    isAbsent("43", "0200", {nov(16), nov(16)}, {}); // nothing is missing of a day of leave
     for (int jour = 16; jour <= 20; ++jour) {
-        clocks(jour, day)("43");
+        if (jour != 16)
+            clocks(jour, day)("43");
         clocks(jour, morning)("44");
     }
     runMonths(1);
