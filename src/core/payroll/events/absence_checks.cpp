@@ -367,9 +367,15 @@ void examine(Examen& examen, std::size_t rang)
         return;
     if (isAPaidHoliday(examen, absence))
         return examen.say(DouteAbsence::RienDePrevu, u"TPSAFE", absence);
-    if (isEmpty)
-        return examen.say(DouteAbsence::RienDePrevu, absence.isLeave() ? u"TPSASH" : u"TPSASN",
+    if (isEmpty) {
+        const bool isClocked =
+            heuresNoteesDansLaJournee(examen.contexte, absence.evenement().EV_PeriodeDebut) > 0;
+        return examen.say(DouteAbsence::RienDePrevu,
+                          absence.isLeave() ? u"TPSASH"
+                          : isClocked       ? u"TPSAPO"
+                                            : u"TPSASN",
                           absence);
+    }
     doubtYear(examen, absence);
     doubtNumber(examen, absence);
     doubtSharedDays(examen, rang);

@@ -136,6 +136,21 @@ TEST_F(MonthTest, HoursWorkedOnAPaidDayOfAbsenceAreGivenBackOnce)
     }
 }
 
+// The clock had him at work that day, and was wrong.
+TEST_F(MonthTest, AnAbsenceOnAPaidDayThatWasClockedSaysWhatToType)
+{
+    constexpr int withheld = 400;
+    hirePaid("1", 2100);
+    clocksADay(14)("1");
+    runMonths(1);
+    isAway(unpaid, 14, 14)("1");
+    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("d'après ses heures pointées"));
+    works(14, 0)("1");
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+    select("1");
+    EXPECT_EQ(value(withheld, Element::Nombre), 7);
+}
+
 TEST_F(MonthTest, ALeaveThatWasPaidBeyondHisReturnIsNamedUntilItIsGivenBack)
 {
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); // which has Sundays
