@@ -125,6 +125,35 @@ double heuresAvecConge(const HeuresPrevues& prevues, DayNumber jour, CongeDuJour
 
 namespace {
 
+// What corrects a day that is paid is its difference.
+double sommeDe(std::span<const F_GHRSAL> evenements)
+{
+    double heures = 0;
+    for (const F_GHRSAL& e : evenements)
+        heures += valeurEvenement(e);
+    return std::max(0.0, heures);
+}
+
+// A payslip has paid the whole day as worked, and an absence that was told later puts it right.
+bool sontCorrigees(ContexteEvaluation& contexte, DayNumber jour, std::span<const F_GHRSAL> heures)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto isEarlier = [](const F_GHRSAL& a, const F_GHRSAL& b) {
+        return a.EV_DateValidite < DonneDebutDeMois(b.EV_DateValidite);
+    };
+    const auto corrects = [&](const F_GHRSAL& e) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        return nature && laisseLesHeuresFaites(donnees, *nature) && !isCancelled(e) &&
+               e.CT_Nombre.isCode() &&
+               std::ranges::all_of(heures, [&](const F_GHRSAL& h) { return isEarlier(h, e); });
+    };
+    return !heures.empty() &&
+           std::ranges::any_of(evenementsDeLaPeriode(donnees.file<F_GHRSAL>(),
+                                                     contexte.salarie->SA_No_Salarie, {jour, jour}),
+                               corrects) &&
+           sommeDe(heures) >= heuresDAbsence(contexte, jour) - NegligibleAbsence;
+}
+
 // Those of its own times, unless all went as planned.
 std::vector<F_GHRSAL> heuresNotees(ContexteEvaluation& contexte, DayNumber jour,
                                    DayNumber connuesLe)
@@ -136,18 +165,9 @@ std::vector<F_GHRSAL> heuresNotees(ContexteEvaluation& contexte, DayNumber jour,
         return isCancelled(e) || estUneIntervention(e) || e.EV_DateValidite > connuesLe ||
                (!estCommePrevu(e) && hasTimes(e) && estHorsDeSesHoraires(contexte, e));
     });
-    if (std::ranges::all_of(siennes, estCommePrevu))
+    if (std::ranges::all_of(siennes, estCommePrevu) || sontCorrigees(contexte, jour, siennes))
         siennes.clear();
     return siennes;
-}
-
-// What corrects a day that is paid is its difference.
-double sommeDe(std::span<const F_GHRSAL> evenements)
-{
-    double heures = 0;
-    for (const F_GHRSAL& e : evenements)
-        heures += valeurEvenement(e);
-    return std::max(0.0, heures);
 }
 
 } // namespace

@@ -136,19 +136,31 @@ TEST_F(MonthTest, HoursWorkedOnAPaidDayOfAbsenceAreGivenBackOnce)
     }
 }
 
-// The clock had him at work that day, and was wrong.
-TEST_F(MonthTest, AnAbsenceOnAPaidDayThatWasClockedSaysWhatToType)
+// The clock had them at work that day. In the month itself nobody knows who is right; once it is
+// paid, an absence corrects it.
+TEST_F(MonthTest, AnAbsenceOnAClockedDayCorrectsItOnceItIsPaid)
 {
     constexpr int withheld = 400;
-    hirePaid("1", 2100);
-    clocksADay(14)("1");
-    runMonths(1);
+    const auto hoursOf = [this](const char* matricule) {
+        select(matricule);
+        return value(withheld, Element::Nombre);
+    };
+    for (const char* matricule : {"1", "2"}) {
+        hirePaid(matricule, 2100);
+        clocksADay(14)(matricule);
+    }
     isAway(unpaid, 14, 14)("1");
     EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("d'après ses heures pointées"));
     works(14, 0)("1");
     EXPECT_EQ(remarksOfAll().toStdString(), "");
-    select("1");
-    EXPECT_EQ(value(withheld, Element::Nombre), 7);
+    EXPECT_EQ(hoursOf("1"), 7);
+    runMonths(1);
+    isAway(unpaid, 14, 14)("2");
+    for (const double due : {7, 0}) {
+        EXPECT_EQ(remarksOfAll().toStdString(), "");
+        EXPECT_EQ(hoursOf("2"), due);
+        runMonths(1);
+    }
 }
 
 TEST_F(MonthTest, ALeaveThatWasPaidBeyondHisReturnIsNamedUntilItIsGivenBack)
