@@ -28,18 +28,26 @@ F_GHRSAL absenceDe(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
     return absence;
 }
 
-bool hasArret(ContexteEvaluation& contexte, int salarie,
-              const std::function<bool(const Periode&)>& isWanted)
+// Those of the employee that nobody cancelled.
+std::vector<F_ArretDeTravail> sesArrets(ContexteEvaluation& contexte, int salarie)
 {
     const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
     SVIDER(arrets);
     arrets->SA_NumeroSal = salarie;
+    std::vector<F_ArretDeTravail> siens;
     for (const F_ArretDeTravail& arret : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
-        if (!(arret.ARR_Statut & StatutArret::Annule) &&
-            isWanted({arret.ARR_DateDeDebut, arret.ARR_DateDeFin}))
-            return true;
+        if (!(arret.ARR_Statut & StatutArret::Annule))
+            siens.push_back(arret);
     }
-    return false;
+    return siens;
+}
+
+bool hasArret(ContexteEvaluation& contexte, int salarie,
+              const std::function<bool(const Periode&)>& isWanted)
+{
+    return std::ranges::any_of(sesArrets(contexte, salarie), [&](const F_ArretDeTravail& arret) {
+        return isWanted({arret.ARR_DateDeDebut, arret.ARR_DateDeFin});
+    });
 }
 
 // The line may tell the whole of an illness of which closed payslips have counted a part: what
@@ -81,12 +89,8 @@ int gardeLesJoursPayes(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
 // stands in the way.
 int findArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
 {
-    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
-    SVIDER(arrets);
-    arrets->SA_NumeroSal = arret.SA_NumeroSal;
-    for (const F_ArretDeTravail& autre : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
-        if ((autre.ARR_Statut & StatutArret::Annule) ||
-            autre.ARR_DateDeDebut > arret.ARR_DateDeFin ||
+    for (const F_ArretDeTravail& autre : sesArrets(contexte, arret.SA_NumeroSal)) {
+        if (autre.ARR_DateDeDebut > arret.ARR_DateDeFin ||
             autre.ARR_DateDeFin < arret.ARR_DateDeDebut)
             continue;
         const bool sameNature = autre.NE_CodeNature == arret.NE_CodeNature;
@@ -113,12 +117,8 @@ void prolongeLePrecedent(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
         return;
     const DayNumber debut = arret.ARR_DateDeDebut;
     const DayNumber travaille = precedentJourTravaille(contexte, addDays(debut, -1));
-    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
-    SVIDER(arrets);
-    arrets->SA_NumeroSal = arret.SA_NumeroSal;
-    for (const F_ArretDeTravail& autre : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
-        if ((autre.ARR_Statut & StatutArret::Annule) ||
-            autre.NE_CodeNature != arret.NE_CodeNature || autre.ARR_DateDeFin >= debut ||
+    for (const F_ArretDeTravail& autre : sesArrets(contexte, arret.SA_NumeroSal)) {
+        if (autre.NE_CodeNature != arret.NE_CodeNature || autre.ARR_DateDeFin >= debut ||
             autre.ARR_DateDeFin < travaille)
             continue;
         arret.ARR_TypeDeFiche = Prolongation;
