@@ -136,6 +136,11 @@ ResultatEdition TObjetEditionGA::runOnce()
     return avecImpression ? print() : process();
 }
 
+bool TObjetEditionGA::ValideEvenement(const F_SAL& candidat, bool force)
+{
+    return force || seulSalarie == 0 || int(candidat.NoEnreg) == seulSalarie;
+}
+
 bool TObjetEditionGA::mustStop() const
 {
     return abandon_ || run_->reads.failed();

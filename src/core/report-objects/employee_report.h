@@ -129,9 +129,11 @@ public:
     virtual bool ConstruitSelection();
     // Set `traitement.avecSelectionGA` to ask for the report generator's current one.
     bool SelectionGAActive() const;
+    // The record number of the only employee, unless others are ticked; 0: everybody.
+    int seulSalarie = 0;
     // Whether an employee may be selected. It runs any number of times, so it writes and counts
     // nothing. With `force` the user asked for this very employee, and may be told why not.
-    virtual bool ValideEvenement(const F_SAL& /*candidat*/, bool /*force*/) { return true; }
+    virtual bool ValideEvenement(const F_SAL& candidat, bool force);
 
     // The options screen closes.
     virtual void Termine() {}

@@ -2,6 +2,7 @@
 
 #include "core/database/audit/audit_trail.h"
 #include "core/database/company/bases.h"
+#include "core/database/engine/engine_table.h"
 #include "core/database/engine_errors.h"
 #include "core/database/read_guard.h"
 #include "core/database/steady_reads.h"
@@ -9,6 +10,7 @@
 #include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/forms/lists/file_position.h"
 #include "core/forms/pushed_end.h"
 #include "core/payroll/constants/owner_files.h"
 #include "core/payroll/constants/period_totals.h"
@@ -223,6 +225,8 @@ void ContexteEdition::describeSelection()
         selectionText_ = programText(count > 1 ? u"SELPLU" : u"SELUN").arg(count);
     } else if (traitement.avecSelectionGA) {
         selectionText_ = programText(u"SELGEN").arg(traitement.nomSelectionGA);
+    } else if (seulSalarie != 0 && readAt(salarie, seulSalarie)) {
+        selectionText_ = identiteSalarie(*salarie);
     } else {
         selectionText_ = programText(restreint(traitement.criteres()) ? u"SELCRI" : u"SELTOU");
     }

@@ -53,6 +53,7 @@ public:
     Day dateDePaie;               // 3
     Day debutPeriode;             // 4
     Day finPeriode;               // 5
+    int seulSalarie = 0;          // proposed alone: his record number
     bool avecCompteRendu = false; // 6: open while the batch works
     Day debutSelection;           // 7 and 8: only the employees paid between these days, while
     Day finSelection;             // option 9, traitement.avecPeriode, is set (reports/payes.xml)

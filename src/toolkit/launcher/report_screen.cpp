@@ -59,6 +59,7 @@ public:
                                       int ecran) { progression.pendant(travail, ecran); },
             .avance = [this](const F_SAL& courant, int total) { return avance(courant, total); },
             .ouvreEcran = [this](int ecran) { return WINSTD_OuvreEcranStandard(*this, ecran); }};
+        seulSalarie = report->seulSalarie;
         declareExclusions();
         onRequest(gestionnaireDeLEcran, [this](ScreenCall& call) {
             return report->EvenementCommande(call.request) ? ScreenAnswer::Redisplay

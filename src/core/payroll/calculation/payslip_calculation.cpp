@@ -135,10 +135,13 @@ ResultatCalcul guaranteeNet(const ContexteCalcul& first, int adjustment)
 void showAnomalies(const QStringList& anomalies, DayNumber dateDePaie)
 {
     for (const QString& anomalie : anomalies) {
+        // The texts have no full stop, as a batch adds names to them.
+        const bool ended = anomalie.endsWith('.') || anomalie.endsWith('?');
+        const QString sentence = ended ? anomalie : anomalie + '.';
         if (const auto& show = ecransDuCalcul().montreAnomalie)
-            show(anomalie, dateDePaie);
+            show(sentence, dateDePaie);
         else
-            MAIN_AfficheBoite(Boite::Information, anomalie);
+            MAIN_AfficheBoite(Boite::Information, sentence);
     }
 }
 

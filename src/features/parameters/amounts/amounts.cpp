@@ -214,9 +214,12 @@ public:
             *this, 3, [this] { return int(lignes_.size()); },
             [this](int row) { rubrique_ = describe(lignes_[row]); });
         bind("correspondance", correspondance_.intitule);
-        // Both make the key.
-        enabledIf(fiche.MT_CodeDAppartenance,
-                  [this] { return creating() && fiche.MT_Code.isBlank(); });
+        // Both make the key. The amounts that came with the plan belong nowhere.
+        onField(fiche.MT_CodeDAppartenance, {.display = [this](FieldCall&) {
+                    if (fiche.MT_CodeDAppartenance == 0)
+                        return Answer::Hidden;
+                    return creating() && fiche.MT_Code.isBlank() ? Answer::Yes : Answer::Disabled;
+                }});
         onField(fiche.MT_CodeCorrespondant, [this](FieldCall& call) {
             return call.validating() ? takeCorrespondence(call) : showCorrespondence();
         });

@@ -86,19 +86,15 @@ void TObjetEntretiens::CreeEnvironnement()
     TObjetEditionCarrieres::CreeEnvironnement();
     modePeriode = ModePeriode::Annee;
     CalculePeriodeParDefaut();
+    seulSalarie = sousGenre;
     const auto salarie = openFile<F_SAL>();
-    if (sousGenre == 0 || !readAt(salarie, sousGenre))
+    if (seulSalarie == 0 || !readAt(salarie, seulSalarie))
         return;
     const std::vector<F_ENTREVAL> siens = entretiensDe(salarie->SA_Matricule);
     if (siens.empty())
         return;
     modePeriode = ModePeriode::Dates;
     setPeriode({siens.front().ECC_DateEntretien, siens.back().ECC_DateEntretien});
-}
-
-bool TObjetEntretiens::ValideEvenement(const F_SAL& candidat, bool force)
-{
-    return force || sousGenre == 0 || int(candidat.NoEnreg) == sousGenre;
 }
 
 void TObjetEntretiens::EnregistreGestionnaires()

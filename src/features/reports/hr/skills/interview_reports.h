@@ -32,7 +32,6 @@ private:
 class TObjetEntretiens : public TObjetEditionCarrieres {
 public:
     void CreeEnvironnement() override;
-    bool ValideEvenement(const F_SAL& candidat, bool force) override;
 
 protected:
     void EnregistreGestionnaires() override;

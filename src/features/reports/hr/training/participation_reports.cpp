@@ -327,6 +327,12 @@ QString competence(const ShortString<10>& code)
 
 } // namespace
 
+void TObjetEditionPasseportFormation::CreeEnvironnement()
+{
+    TObjetEditionParticipants::CreeEnvironnement();
+    seulSalarie = sousGenre;
+}
+
 void TObjetEditionPasseportFormation::EnregistreGestionnaires()
 {
     TObjetEditionParticipants::EnregistreGestionnaires();

@@ -75,13 +75,13 @@ private:
 
 class TObjetEditionPasseportFormation : public TObjetEditionParticipants {
 public:
-    // `sousGenre` is the record number of the only employee, unless others are chosen by hand.
     bool ValideEvenement(const F_SAL& candidat, bool force) override
     {
-        return force || sousGenre == 0 || int(candidat.NoEnreg) == sousGenre;
+        return TObjetEditionGA::ValideEvenement(candidat, force);
     }
 
 protected:
+    void CreeEnvironnement() override;
     void EnregistreGestionnaires() override;
     bool composeRangs() override;
 

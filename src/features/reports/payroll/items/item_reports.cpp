@@ -46,7 +46,13 @@ void TObjetEditionRubriques::EnregistreGestionnaires()
     int code = 0;
     for (const char* name : {"titreNombre", "titreBase", "titreSalarial", "titrePatronal"})
         bindComputed(name, [text = LibelleCodeTable(tableMontants, ++code)] { return text; });
-    bindComputed("repere", [this] { return repere(); });
+    bindComputed("repere", [this] { return repereDe(*rubrique); });
+    bindComputed("legende", [this] {
+        const bool needed = std::ranges::any_of(lignesDeLaPasse_, [this](const Ligne& ligne) {
+            return !repereDe(*ligne.item).isEmpty();
+        });
+        return needed ? programText(u"EDIREP") : QString();
+    });
     // The payslip's own gross stands under a total of the lines that the user kept.
     bindComputed("totalDuType", [this] {
         const QString total = LibelleCodeTable(tableTotaux, sectionOf(*rubrique));
@@ -193,9 +199,8 @@ bool TObjetEditionRubriques::CompteDansLesTotaux(const CelluleEdition& cellule)
 }
 
 // "*" for a line that a payslip does not add up.
-QString TObjetEditionRubriques::repere() const
+QString TObjetEditionRubriques::repereDe(const F_RUB& item) const
 {
-    const F_RUB& item = *rubrique;
     const bool apart =
         item.RU_imprimable == NonImprimee || item.RU_imprimable == Commentaire ||
         item.RU_Formule == FormuleTotal || estDansUneAutre(item) ||

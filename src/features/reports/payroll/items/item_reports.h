@@ -55,7 +55,7 @@ private:
     bool retient(const F_RUB& item) const;
     bool finishGroupe(std::size_t ligne) const;
     void readCaisse(int code);
-    QString repere() const;
+    QString repereDe(const F_RUB& item) const;
     Answer EDICHP_ValeursRubrique(FieldCall& call);
 
     std::vector<Ligne> lignesDeLaPasse_;
