@@ -1835,7 +1835,8 @@ TEST_F(StandardPlan, WhatADepartureSettledIsNotPaidAgain)
     runMonths(5);
     leaves("BACK", day(31, 12));
     EXPECT_EQ(paid("BACK", 610), 1200);
-    // A bonus of the last month bears the same contributions on that payslip and in January.
+    // A bonus of the last month bears the same contributions on that payslip and in January, whose
+    // rates are others.
     const auto contributions = [this](const char* matricule, double bonus) {
         select(matricule);
         enter(310, Element::MontantSalarial, bonus);
@@ -1851,6 +1852,8 @@ TEST_F(StandardPlan, WhatADepartureSettledIsNotPaidAgain)
         due[matricule] = {salarial - salarialSeul, patronal - patronalSeul};
     }
     runMonths(1);
+    constantIs("TS_VIEIL_P", 7.5);
+    constantIs("TP_FAMILLE", 6);
     for (const auto& [matricule, parts] : due) {
         edit(matricule, [](SaisieSalarie& saisie) {
             saisie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;

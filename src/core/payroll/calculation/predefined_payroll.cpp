@@ -13,6 +13,7 @@
 #include "core/datamodel/records/F_PARTICIPANT.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_codes.h"
@@ -197,6 +198,8 @@ DayNumber calculationDate(const ContexteEvaluation& contexte, int sub)
         const Periode toPay = joursDuBulletin(contexte);
         return sub == firstDayToPay ? toPay.debut : toPay.fin;
     }
+    if (sub == subFinDEmploi)
+        return finEmploi(contexte);
     const Periode run = contexte.evenements.enCalcul ? contexte.evenements.periode : Periode();
     const std::array dates{contexte.dateDePaie, contexte.debutPeriode, contexte.finPeriode,
                            run.debut, run.fin};

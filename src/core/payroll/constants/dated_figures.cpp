@@ -12,7 +12,9 @@
 namespace ravo {
 namespace {
 
-constexpr auto finDePeriode = "FIN_PERIOD"; // of the standard plan
+// Of the standard plan.
+constexpr auto finDePeriode = "FIN_PERIOD";
+constexpr auto finDEmploi = "FIN_EMPLOI"; // older companies lack it
 constexpr int subJourDePaie = 0, subFinDePeriode = 2;
 
 // The date that a constant stands for: the number of that one among those of a calculation.
@@ -32,7 +34,8 @@ std::optional<int> dateDeLaFigure(DonneesDePaie& donnees, const F_CST& constante
         return std::nullopt;
     const std::optional<int> date =
         dateDuCalcul(donnees.BSEL_D_LitConstante(constante.CT_Constante2.code()));
-    return date == subJourDePaie || date == subFinDePeriode ? date : std::nullopt;
+    const bool known = date == subJourDePaie || date == subFinDePeriode || date == subFinDEmploi;
+    return known ? date : std::nullopt;
 }
 
 // Of the value beyond the threshold of a row.
@@ -80,13 +83,20 @@ Periode moisAPayer()
 DateDesFigures figuresDuMois()
 {
     const DayNumber fin = moisAPayer().fin;
-    return {fin, fin};
+    return {fin, fin, fin};
+}
+
+DayNumber finEmploi(const ContexteEvaluation& contexte)
+{
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const bool afterwards = presence.DateDepart != 0 && presence.DateDepart < contexte.debutPeriode;
+    return afterwards ? DonneFinDeMois(presence.DateDepart) : contexte.finPeriode;
 }
 
 DateDesFigures figuresDe(const ContexteEvaluation& contexte)
 {
     return contexte.finPeriode != 0 && contexte.dateDePaie != 0
-               ? DateDesFigures{contexte.finPeriode, contexte.dateDePaie}
+               ? DateDesFigures{contexte.finPeriode, contexte.dateDePaie, finEmploi(contexte)}
                : figuresDuMois();
 }
 
@@ -96,7 +106,9 @@ const Operand* valeurDatee(DonneesDePaie& donnees, const F_CST& constante,
     const std::optional<int> whose = dateDeLaFigure(donnees, constante);
     if (!whose)
         return nullptr;
-    const DayNumber day = *whose == subJourDePaie ? date.jourDePaie : date.finPeriode;
+    const DayNumber day = *whose == subJourDePaie   ? date.jourDePaie
+                          : *whose == subFinDEmploi ? date.finEmploi
+                                                    : date.finPeriode;
     const int further = std::max<int>(constante.CT_Operande3, 0);
     const Operand* value = nullptr;
     for (int rank = 1; rank <= further + 1; ++rank) {
@@ -146,9 +158,13 @@ void changeValeurDuMois(F_CST& constante, DetailConstante& detail, const Operand
 {
     DonneesDePaie donnees;
     const bool isScale = constante.CT_TypeCst == ConstanteBareme;
-    const bool hasDates =
-        dateDuCalcul(donnees.BSEL_D_LitConstante(QString(finDePeriode))) == subFinDePeriode;
-    if (!isScale && (isPremierMois() || !hasDates)) {
+    const auto stands = [&](const char* code, int sub) {
+        return dateDuCalcul(donnees.BSEL_D_LitConstante(QString(code))) == sub;
+    };
+    const char* date = stands(finDEmploi, subFinDEmploi)       ? finDEmploi
+                       : stands(finDePeriode, subFinDePeriode) ? finDePeriode
+                                                               : nullptr;
+    if (!isScale && (isPremierMois() || !date)) {
         constante.CT_Constante1.setValue(valeur.value());
         return;
     }
@@ -157,7 +173,7 @@ void changeValeurDuMois(F_CST& constante, DetailConstante& detail, const Operand
     if (!isScale) {
         bareme = {{{}, constante.CT_Constante1}};
         constante.CT_TypeCst = ConstanteBareme;
-        constante.CT_Constante2 = Operand::ofCode(QString(finDePeriode));
+        constante.CT_Constante2 = Operand::ofCode(QString(date));
         constante.CT_Operande1 = int(Comparaison::Inferieur);
     }
     std::size_t row = rowOn(bareme, debut);

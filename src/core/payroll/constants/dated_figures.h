@@ -1,5 +1,6 @@
-// A figure that has dates, as the minimum wage: a scale over the end of the pay period, or over the
-// day of payment. A payslip takes the one of its own period, also when it is late. Whatever reads a
+// A figure that has dates, as the minimum wage: a scale over the end of the pay period, of the last
+// month worked, or over the day of payment. A payslip takes the one of its own period, also when it
+// is late. Whatever reads a
 // plain value of the plan asks here, since a value that is typed after a closing becomes such a
 // scale.
 #pragma once
@@ -10,14 +11,21 @@ namespace ravo {
 
 struct ContexteEvaluation;
 
-// The figures of a pay period, and of a day of payment.
+// The date of the calculation that finEmploi() is, in a constant of the plan.
+constexpr int subFinDEmploi = 7;
+
+// The figures of a pay period, of a day of payment, and of the last month worked.
 struct DateDesFigures {
     DayNumber finPeriode = 0;
     DayNumber jourDePaie = 0;
+    DayNumber finEmploi = 0;
 };
 // Those of the open month, and of an evaluation: of the open month when it has no dates.
 DateDesFigures figuresDuMois();
 DateDesFigures figuresDe(const ContexteEvaluation& contexte);
+// The end of a payslip's period, or of the last month that he worked for what is paid after
+// somebody has left: it bears the contributions of that month.
+DayNumber finEmploi(const ContexteEvaluation& contexte);
 
 // The value of that date. Null for a constant that is no such figure.
 const Operand* valeurDatee(DonneesDePaie& donnees, const F_CST& constante,

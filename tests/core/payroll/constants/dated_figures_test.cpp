@@ -32,7 +32,8 @@ protected:
     static double value(const char* code, int yyyymmdd)
     {
         DonneesDePaie donnees;
-        return valeurDeLaSociete(donnees, code, {day(yyyymmdd), day(yyyymmdd)}).value_or(-1);
+        return valeurDeLaSociete(donnees, code, {day(yyyymmdd), day(yyyymmdd), day(yyyymmdd)})
+            .value_or(-1);
     }
 
     // Somebody's rate of old-age contributions in a month that is closed alone.
