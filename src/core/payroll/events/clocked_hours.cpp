@@ -163,6 +163,7 @@ private:
             ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
             ouverte->EV_HeureDebut = poste.EV_HeureDebut;
             ouverte->EV_HeureFin = poste.EV_HeureFin;
+            ouverte->EV_DebutPause = poste.EV_DebutPause;
             prendLaFin(*ouverte, poste);
             ouverte->EV_FlagsControl.set(EtatEvenement::CompteEnHeuresSup, false);
             valoriseA(contexte_, nature_, *ouverte, valeur);
@@ -227,6 +228,7 @@ void prendLesHoraires(F_GHRSAL& evenement, const F_GHRSAL& saisi)
     prendLaFin(evenement, goesOn ? saisi : F_GHRSAL());
     evenement.EV_HeureDebut = saisi.EV_HeureDebut;
     evenement.EV_HeureFin = saisi.EV_HeureFin;
+    evenement.EV_DebutPause = saisi.EV_DebutPause;
 }
 
 int debutEnMinutes(const F_GHRSAL& evenement)

@@ -336,19 +336,14 @@ double partAUneHeureConnue(const HeuresPrevues::JourModele& modele)
     return connues > 0 && prevues > connues ? connues / prevues : 1;
 }
 
-// A generated day has the times of its model, and more hours than these hold where that has.
-bool estDuModele(const Poste& poste, const HeuresPrevues::JourModele& modele)
-{
-    const Travail prevu = travailDe(modele.horaires);
-    return poste.debut == prevu.debut && poste.fin == prevu.fin &&
-           poste.pointees * 60 > minutesTravaillees(modele.horaires);
-}
-
-// The break of a shift lasts as long as its hours say: it is that of the model, or in the middle.
+// The break of a shift lasts as long as its hours say. It is the one that was clocked, else that of
+// the model, or in the middle.
 Travail travailDuPoste(const Poste& poste, const Travail& modele)
 {
     const int duree = poste.fin - poste.debut;
     const int pause = duree - qRound(poste.pointees * 60);
+    if (pause > 0 && poste.pause > poste.debut && poste.pause + pause < poste.fin)
+        return {poste.debut, poste.pause, poste.pause + pause, poste.fin};
     const int prevue = std::max(modele.pause, poste.debut);
     const int reprise = std::min(modele.reprise, poste.fin);
     if (pause > 0 && pause == reprise - prevue)
@@ -381,7 +376,7 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
         const HeuresPrevues::JourModele modele = prevues.jourModele(poste.jour);
         const THorairesJour horaires = horairesDe(modele, poste.jour);
         const Travail prevu = travailDe(horaires);
-        const bool known = (poste.debut != 0 || poste.fin != 0) && !estDuModele(poste, modele);
+        const bool known = (poste.debut != 0 || poste.fin != 0) && !poste.commePrevu;
         const Travail travail = known ? travailDuPoste(poste, prevu) : prevu;
         const Journee journee = Journee::deTravail(horaires, travail);
         const double minutes =

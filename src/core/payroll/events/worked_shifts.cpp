@@ -199,7 +199,9 @@ private:
                 .heures = valeurEvenement(e),
                 .debut = debutEnMinutes(e),
                 .fin = finEnMinutes(e),
-                .pointees = valeurEvenement(e)};
+                .pointees = valeurEvenement(e),
+                .pause = e.EV_DebutPause,
+                .commePrevu = estCommePrevu(e)};
     }
 
     bool corrigeLesPointages(std::vector<Poste>& postes, const F_GHRSAL& correction,
@@ -235,6 +237,8 @@ private:
         const Poste corrige = posteDe(*correction, poste.jour);
         poste.debut = corrige.debut;
         poste.fin = corrige.fin;
+        poste.pause = corrige.pause;
+        poste.commePrevu = false;
         poste.pointees = 0;
         for (const F_GHRSAL& autre : travail_ | std::views::filter(isTheSame)) {
             const std::vector<PartCorrigee> parts = partsCorrigees(travail_, autre);

@@ -22,6 +22,8 @@ struct Poste {
     int debut = 0;
     int fin = 0;
     double pointees = 0; // the hours of these times, with what corrects them
+    int pause = 0;       // when its break began, where a clock told it
+    bool commePrevu = false;
 };
 
 // As it is known now, as it was when closed payslips paid these days, or as if he had been away on

@@ -210,6 +210,32 @@ TEST_F(WorkedHours, ADayClockedInTwoPartsHasTheHoursOfBoth)
     EXPECT_EQ(paid().front(), 3);
 }
 
+// Nights are counted from 21:00.
+TEST_F(WorkedHours, ABreakTakesNightHoursWhereItWasClocked)
+{
+    const auto part = [](const char* from, const char* to) {
+        return importLine("PT", {{"Matricule", "0001"},
+                                 {"Nature", "1000"},
+                                 {"Du", "05/01/2026"},
+                                 {"Au", "05/01/2026"},
+                                 {"De", from},
+                                 {"À", to}});
+    };
+    const struct {
+        const char *leaves, *isBack;
+        double nights;
+    } breaks[] = {{"18:00", "19:00", 2},
+                  {"21:00", "22:00", 1},
+                  {"20:30", "21:30", 1.5},
+                  {"18:00", "18:30", 2}};
+    for (const auto& pause : breaks) {
+        writeFile("heures.txt", part("15:00", pause.leaves) + part(pause.isBack, "23:00"));
+        ASSERT_EQ(importeDonnees(parametres), 0);
+        select("0001");
+        EXPECT_DOUBLE_EQ(constant("NUI_ICI"), pause.nights) << pause.leaves;
+    }
+}
+
 // A time clock writes the lines of everybody in turn, and an electrician may work on two sites. The
 // file may also come again, corrected.
 TEST_F(WorkedHours, ADayCountsWholeWhateverStandsBetweenItsLines)

@@ -213,7 +213,22 @@ F_GHRSAL PointagesLus::ensemble(const std::vector<Partie>& parties)
             heures.EV_HeureFin = autres.EV_HeureFin;
         }
     }
+    heures.EV_DebutPause = debutDeLaPause(parties);
     return heures;
+}
+
+// The longest one; 0 without any.
+int PointagesLus::debutDeLaPause(std::vector<Partie> parties)
+{
+    std::ranges::sort(parties, {}, [](const Partie& each) { return debutEnMinutes(each.heures); });
+    int debut = 0, longest = 0;
+    for (std::size_t rang = 1; rang < parties.size(); ++rang) {
+        const int fin = finDuPoste(parties[rang - 1].heures);
+        const int duree = debutEnMinutes(parties[rang].heures) - fin;
+        if (duree > longest)
+            std::tie(debut, longest) = std::pair(fin, duree);
+    }
+    return debut;
 }
 
 bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)

@@ -66,6 +66,7 @@ private:
     // A day that is clocked in two parts has the hours of both: of one site together.
     void add(std::vector<Pointage>& duJour, const Pointage& pointage);
     static F_GHRSAL ensemble(const std::vector<Partie>& parties);
+    static int debutDeLaPause(std::vector<Partie> parties);
     FichierDePointages fichier() const;
 
     // By employee and nature, with its first and last day.
