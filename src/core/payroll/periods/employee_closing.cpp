@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
@@ -212,6 +213,26 @@ void settlePaidLeave(SalarieEnPaie& salarie)
         conges.CumulsBrutPrecedent = conges.AcquisPrecedent = 0;
 }
 
+// Hours of a day that an earlier closing left behind are those of the next month until a payslip
+// pays that day: the next one would pay them again.
+bool settleHours(SalarieEnPaie& salarie, Periode jours)
+{
+    const auto evenements = salarie.donnees.file<F_GHRSAL>();
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(evenements, salarie.salarie->SA_No_Salarie, jours)) {
+        const F_GHR* nature = salarie.donnees.nature(e.NE_CodeNature);
+        if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) ||
+            nature->NE_TypeNombre == TypeNature::Absences || !contient(jours, e.EV_PeriodeFin) ||
+            e.EV_DateValidite <= jours.fin)
+            continue;
+        *evenements = e;
+        evenements->EV_DateValidite = e.EV_PeriodeFin;
+        if (!written(SMODIFIER(evenements)))
+            return false;
+    }
+    return true;
+}
+
 // The next payslip would pay his share of the profits once more.
 bool settleProfitShare(SalarieEnPaie& salarie)
 {
@@ -241,7 +262,9 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
         !historique.BCLO_G_SoldeEcheances(true) || !settleProfitShare(salarie))
         return false;
 
-    if (position != PositionPeriode::Mois && !settleEarlierMonth(salarie, date))
+    if (position != PositionPeriode::Mois &&
+        (!settleEarlierMonth(salarie, date) ||
+         !settleHours(salarie, {fiche.FP_Salaire_.DebutPeriodePaie, date})))
         return false;
     BCLO_G_ReporteCumuls(salarie, date);
     addRounded(fiche.FP_Conges_.CumulsRC, salarie.cumul(Cumul::ReposAcquis).Intermediaire -

@@ -2327,6 +2327,42 @@ TEST_F(Shifts, ADayPaidAtHomeHasNoMeal)
     EXPECT_EQ(constant("REP_TARD"), -1);
 }
 
+// The second one is told in December to have begun on the 16th, and not on the 18th. His two days
+// have a payslip of their own.
+TEST_F(Shifts, DaysBeforeAFirstPayslipArePaidOnce)
+{
+    const Horaire off, evening{16, 23};
+    std::map<QString, std::vector<double>> paid{{"60", {0, 0}}, {"61", {0, 0}}};
+    const auto pay = [&](const QString& matricule) {
+        select(matricule);
+        calculate();
+        save();
+        paid[matricule][0] += value(100) + value(200) + value(107);
+        paid[matricule][1] += value(308, Element::Nombre);
+    };
+    for (const auto& [matricule, begins] : {std::pair("60", 16), {"61", 18}}) {
+        hire(QString(matricule).toInt(), {evening, evening, evening, evening, evening, off, off},
+             false);
+        hireDateIs(nov(begins))(matricule);
+        for (int jour = begins; jour <= 20; ++jour)
+            clocks(jour, {16, jour == 17 ? 24 : 23})(matricule);
+        pay(matricule);
+    }
+    runMonths(1);
+    hireDateIs(nov(16))("61");
+    clocks(16, evening)("61");
+    clocks(17, {16, 24})("61");
+    enterPayslip("61", [](BulletinEnSaisie& payslip) {
+        payslip.entete.debut = nov(16);
+        payslip.entete.fin = payslip.entete.dateDePaie = nov(17);
+    });
+    pay("61");
+    closesAloneOn("61", nov(17));
+    for (const char* matricule : {"60", "61"})
+        pay(matricule);
+    EXPECT_THAT(paid["61"], testing::Pointwise(testing::DoubleNear(0.02), paid["60"]));
+}
+
 // From Wednesday to Sunday, and no more from Monday to Friday: the last week of November has six
 // days of December.
 TEST_F(Shifts, AWeekThatWasClockedFollowsThePlanningThatHeHasByNow)
