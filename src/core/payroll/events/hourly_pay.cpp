@@ -230,6 +230,18 @@ double heuresPointeesAPayer(ContexteEvaluation& contexte)
                                       : *compute();
 }
 
+std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode mois)
+{
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
+        !estOccasionnel(*contexte.donnees, *contexte.fiche) ||
+        !sontPointes(contexte, mois, PostesConnus::Aujourdhui))
+        return std::nullopt;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, mois);
+    return paie.cumul(Cumul::HeuresPeriode, mois) + paie.cumul(Cumul::HeuresSupplementaires, mois) -
+           heuresDe(contexte, mois);
+}
+
 namespace {
 
 // Whoever types the hours of the open payslip may have taken them off these, or added what is given

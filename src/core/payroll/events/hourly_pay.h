@@ -37,6 +37,11 @@ bool prendSesPointages(ContexteEvaluation& contexte);
 // are among them.
 double heuresPointeesAPayer(ContexteEvaluation& contexte);
 
+// What closed payslips of these months paid beyond the hours that his clock gives for them, where
+// they proposed those of his contract: for a departure that was learnt late. Nothing for whoever
+// isn't paid by his clock.
+std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode mois);
+
 // His hours are typed: what closed payslips paid of the absences that are learnt now. Below 0 when
 // such an absence is taken back. None if the typed hours leave them out.
 double absencesPayees(ContexteEvaluation& contexte);

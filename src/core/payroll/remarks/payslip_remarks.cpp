@@ -21,6 +21,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/days_to_settle.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/values_by_contract.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -182,10 +183,11 @@ bool comptesParLaCaisse(const ContexteEvaluation& contexte)
 }
 
 // What a payslip paid for days that he wasn't there: their part of the planned hours of their
-// month.
+// month, or what his clock doesn't have.
 QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
 {
     const HeuresPrevues prevues(contexte, jours);
+    const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
     double heures = 0, salaire = 0, duMois = 0;
     ContratDuJour contrat;
     for (const DayNumber jour : joursDe(jours)) {
@@ -196,7 +198,12 @@ QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
         const double part =
             duMois == 0 ? 0 : prevues(jour, HeuresPrevues::CommeLesAutresJours) / duMois;
         heures += part * contrat.heures;
-        salaire += part * contrat.salaire;
+        salaire += part * (isByTheHour ? contrat.heures * contrat.tauxHoraire : contrat.salaire);
+    }
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    if (const std::optional<double> pointees = heuresPayeesEnTrop(contexte, mois)) {
+        heures = *pointees;
+        salaire = heures * contrat.tauxHoraire;
     }
     const int decimals = contexte.decimales.montant;
     const std::vector<Periode> repris(1, jours);

@@ -106,6 +106,21 @@ protected:
         save();
     }
 
+    // Paid by the hour, he has no monthly wage. His contract of 35 hours began three months before
+    // the 3rd of November.
+    void hireForTheSeason(int numero, Horaire planned)
+    {
+        hire(numero, {planned, planned, planned, planned, planned}, false);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(3, 8, 2026));
+            saisie.fiche.FP_Contrat_.Nature =
+                codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+            saisie.fiche.FP_Contrat_.DateFint = JourDepuisDate(31, 1, 2027);
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+        })(QString::number(numero));
+    }
+
     // As a time clock tells it.
     Geste clocks(int jour, Horaire horaire) { return clocks(jour, std::vector{horaire}); }
     Geste clocks(int jour, const std::vector<Horaire>& horaires)
@@ -1680,20 +1695,12 @@ TEST_F(Shifts, TheEndOfANightMayBePutRightByHandToADayOfWork)
     EXPECT_EQ(counted().feries, 1);
 }
 
-// Paid by the hour, he has no monthly wage. His contract of 35 hours began three months before the
-// 11th, a holiday that he has off.
+// The 11th is a holiday that he has off.
 TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)
 {
     const auto him = "96";
     const Horaire planned{9, 16}, day{9, 17};
-    hire(96, {planned, planned, planned, planned, planned}, false);
-    edited([](SaisieSalarie& saisie) {
-        saisie.changeEmbauche(JourDepuisDate(3, 8, 2026));
-        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
-        saisie.fiche.FP_Contrat_.DateFint = JourDepuisDate(31, 1, 2027);
-        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
-        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
-    })(him);
+    hireForTheSeason(96, planned);
     const auto clocksUntil = [&](int first, int last) {
         for (int jour = first; jour <= last; ++jour) {
             if (nov(jour) != nov(11) && nov(jour) != JourDepuisDate(25, 12, 2026) &&
@@ -1719,6 +1726,20 @@ TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)
     clocksUntil(31, 61);
     clocks(12, {9, 18})(him);
     EXPECT_EQ(paid(), std::pair(22 * 8 + 7 + 1 - 15.0, 15.0));
+}
+
+// He stopped coming after the 13th, and was paid the hours of his contract. He is owed 9 days and
+// the holiday, of which 5 hours were paid as overtime.
+TEST_F(Shifts, HoursPaidToASeasonalWorkerWhoHadLeftAreAskedBack)
+{
+    hireForTheSeason(98, {9, 16});
+    for (const int jour : {2, 3, 4, 5, 6, 9, 10, 12, 13})
+        clocks(jour, {9, 17})("98");
+    runMonths(1);
+    leavesOn(nov(13))("98");
+    furtherPayslip(true)("98");
+    const QString asked = remarksOfAll();
+    EXPECT_TRUE(asked.contains("Soit 1 009,71 de salaire pour 77,67 h")) << asked.toStdString();
 }
 
 // He left on the 28th, a Saturday, and was paid to the end.
