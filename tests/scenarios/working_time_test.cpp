@@ -8,6 +8,7 @@
 #include "core/datamodel/records/FWF_CONGE.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
@@ -1011,6 +1012,18 @@ TEST_F(WorkingTime, AnotherPlanningNamesTheWeeksThatStayHisOwnAndTheOneThatItSta
                 AllOf(Not(Says("ses deux plannings")), Not(Says("déjà payés"))));
     EXPECT_THAT(changePlanning("Du mercredi au dimanche", "19/01/2026"),
                 Says("Du 19/01/2026 au 31/01/2026, ses jours déjà payés gardent"));
+    changePlanning("35 heures sur 5 jours");
+
+    // Over four weeks, those of 28 hours make up for it.
+    const auto overtime = openFile<F_PARFOR_GHR_PHS>();
+    PARFOR_PrepareCleGHRPHS(*overtime, 0);
+    ASSERT_TRUE(found(SCHERCHER(overtime, 1)));
+    const F_PARFOR_GHR_PHS weekly = *overtime;
+    overtime->GH_.GHR_ParametresHS_.NbSemaines = 4;
+    ASSERT_TRUE(written(SMODIFIER(overtime)));
+    EXPECT_THAT(changePlanning("Du mercredi au dimanche"), Not(Says("ses deux plannings")));
+    *overtime = weekly;
+    ASSERT_TRUE(written(SMODIFIER(overtime)));
     changePlanning("35 heures sur 5 jours");
 
     user.command("Liste des salariés");

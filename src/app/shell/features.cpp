@@ -13,6 +13,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company_opening.h"
 #include "core/maintenance/company/company_lists.h"
+#include "core/payroll/periods/pay_arrears.h"
 #include "core/runtime/interaction.h"
 #include "core/session/rights.h"
 #include "core/session/start_up.h"
@@ -140,6 +141,7 @@ void registerFeatures()
          [](const std::function<void()>& work) { RootWindow::instance()->horsSociete(work); }});
     registerPayslips();
     registerPayslipEntry();
+    calculDuRappel() = rappelDeSalaire;
     registerGreeting();
     registerWidgets();
     declareWidgetSamples();

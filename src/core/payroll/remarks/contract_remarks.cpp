@@ -1,9 +1,11 @@
 #include "core/payroll/remarks/payslip_remark.h"
+#include "core/payroll/remarks/salary_arrears.h"
 
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
@@ -184,63 +186,147 @@ void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exonera
 
 namespace {
 
-// What closed payslips would have paid more since that day, had they known the new salary.
-double owedSince(const BulletinCalcule& bulletin, DayNumber depuis, double avant, double apres)
+// What was agreed with him from a day on.
+struct Accord {
+    DayNumber depuis = 0;
+    double salaire = 0;
+    double heures = 0;
+};
+
+// What closed months lack of his agreements, the first of them first, after the one that his last
+// payslip has still paid.
+std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin, double paye)
 {
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const auto agreedOn = [&](DayNumber jour) {
+        ValeursDuContrat valeurs = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type);
+        F_RENSSAL alors = fiche;
+        HST_RestaureALaDate(contexte.fichiers, alors, addDays(jour, -1),
+                            EnsembleHistoriques().set(TypeHistorique::Salaire), &valeurs.salaire);
+        const Operand& salaire = *valeurs.operande(cumulDuSalaire(fiche.FP_Salaire_.Type));
+        const Operand& heures = valeurs.salaire.HoraireBase;
+        return alors.FP_Salaire_.Type == fiche.FP_Salaire_.Type && !salaire.isCode()
+                   ? Accord{jour, salaire.value(), heures.isCode() ? 0 : heures.value()}
+                   : Accord();
+    };
+    const auto lastBefore = [&](DayNumber jour) {
+        return HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, fiche,
+                                  addDays(jour, -1));
+    };
+    std::vector<Accord> accords;
+    for (DayNumber date = lastBefore(fiche.FP_Salaire_.DateDeCloture);
+         date > fiche.FP_Societe_.DateDEmbauche; date = lastBefore(date)) {
+        Accord accord = agreedOn(addDays(date, 1));
+        if (accord.salaire <= 0 || accord.salaire == paye)
+            return {};
+        // A history has the last day of the former values, or the first of a month.
+        if (date == DonneDebutDeMois(date))
+            accord.depuis = date;
+        accords.insert(accords.begin(), accord);
+        const Accord avant = agreedOn(date);
+        if (avant.salaire != paye)
+            continue;
+        accords.insert(accords.begin(), avant);
+        return accords;
+    }
+    return {};
+}
+
+// About what closed payslips would have paid more, had they known these agreements: premiums and
+// overtime are left out.
+double estimatedSince(const BulletinCalcule& bulletin, const std::vector<Accord>& accords,
+                      const std::vector<Periode>& wanted)
+{
+    if (wanted.empty())
+        return 0;
     ContexteEvaluation& contexte = bulletin.contexte;
     const int salaire = cumulDuSalaire(bulletin.fiche().FP_Salaire_.Type);
+    const double avant = accords.front().salaire;
+    const DayNumber depuis = accords[1].depuis;
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {depuis, addDays(bulletin.periode.debut, -1)});
     double owed = 0;
     for (const BulletinPaye& paye : paie.bulletins()) {
         const Periode jours = joursPayes(bulletin, paye);
-        if (isRepris(paye.affectation) || jours.fin < depuis || cumulDe(paye, salaire) != avant ||
+        const bool isWanted = std::ranges::any_of(wanted, [&](const Periode& unknown) {
+            return contient(unknown, paye.affectation.HA_FinPaiement);
+        });
+        if (!isWanted || isRepris(paye.affectation) || jours.fin < depuis ||
+            cumulDe(paye, salaire) != avant ||
             cumulDe(paye, Cumul::Brut) == 0) // away for the whole month
             continue;
-        const double convenu = jours.debut >= depuis ? apres : salaireConvenu(contexte, jours);
+        const auto since = std::ranges::find_if(
+            accords | std::views::reverse, [&](const auto& a) { return a.depuis <= jours.fin; });
+        const double convenu =
+            since->depuis <= jours.debut ? since->salaire : salaireConvenu(contexte, jours);
         owed += cumulDe(paye, Cumul::SalairePeriode) * (convenu / avant - 1);
     }
     return owed;
 }
 
+// Each agreement adds to the one before it, from its own day on.
+RappelDeSalaire rappelDesAccords(const BulletinCalcule& bulletin,
+                                 const std::vector<Accord>& accords)
+{
+    const Accord& avant = accords.front();
+    // Of other hours, the price of an hour isn't that of the salary alone.
+    const bool sameHours = std::ranges::all_of(
+        accords, [&](const Accord& accord) { return accord.heures == avant.heures; });
+    const RappelDeSalaire unknown{
+        .inconnus = {{accords[1].depuis, addDays(bulletin.periode.debut, -1)}}};
+    if (!calculDuRappel() || !sameHours)
+        return unknown;
+    const auto owedFor = [&](DayNumber depuis, const Accord& accord) {
+        return calculDuRappel()(*bulletin.contexte.salarie, depuis, [&](double salaire) {
+            return salaire == avant.salaire ? accord.salaire : salaire;
+        });
+    };
+    RappelDeSalaire rappel = owedFor(accords[1].depuis, accords[1]);
+    for (std::size_t rang = 2; rang < accords.size(); ++rang) {
+        const RappelDeSalaire more = owedFor(accords[rang].depuis, accords[rang]);
+        if (!more.inconnus.empty())
+            return unknown;
+        rappel.brut += more.brut - owedFor(accords[rang].depuis, accords[rang - 1]).brut;
+    }
+    return rappel;
+}
+
 } // namespace
 
-// A raise or an amendment that was learnt once its first month was closed. Whoever raises many
-// salaries may have these arrears worked out. It is for the first payslip that has the new salary.
+CalculDuRappel& calculDuRappel()
+{
+    static CalculDuRappel calcul;
+    return calcul;
+}
+
+// A raise or an amendment that was learnt once its first month was closed. It is for the first
+// payslip that has the new salary.
 void remarkLateSalary(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
-    const F_RENSSAL& fiche = bulletin.fiche();
-    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
-    const int salaire = cumulDuSalaire(fiche.FP_Salaire_.Type);
-    const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
-    if (cloture == 0 || salaire == 0 || !rappel)
+    const DayNumber cloture = bulletin.fiche().FP_Salaire_.DateDeCloture;
+    const int salaire = cumulDuSalaire(bulletin.fiche().FP_Salaire_.Type);
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    if (cloture == 0 || salaire == 0 || !rubrique)
         return;
-    const DayNumber date =
-        HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, fiche, addDays(cloture, -1));
-    if (date <= fiche.FP_Societe_.DateDEmbauche)
+    const ContratDuJour dernier = contratDuJour(contexte, cloture);
+    const double avant = salaire == Cumul::SalaireHoraire ? dernier.tauxHoraire : dernier.salaire;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    if (avant <= 0 || (ligne && ligne.operande(Element::MontantSalarial).isEntered()))
         return;
-    const auto valueAt = [&](DayNumber jour) {
-        ValeursDuContrat valeurs = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type);
-        F_RENSSAL alors = fiche;
-        HST_RestaureALaDate(contexte.fichiers, alors, addDays(jour, -1),
-                            EnsembleHistoriques().set(TypeHistorique::Salaire), &valeurs.salaire);
-        const Operand& value = *valeurs.operande(salaire);
-        return alors.FP_Salaire_.Type == fiche.FP_Salaire_.Type && !value.isCode() ? value.value()
-                                                                                   : 0;
-    };
-    const double avant = valueAt(date), apres = valueAt(addDays(date, 1));
-    const ContratDuJour paye = contratDuJour(contexte, cloture);
-    if (avant <= 0 || apres <= 0 || avant == apres ||
-        (salaire == Cumul::SalaireHoraire ? paye.tauxHoraire : paye.salaire) != avant)
+    const std::vector<Accord> accords = accordsIgnores(bulletin, avant);
+    if (accords.empty())
         return;
-    const DayNumber depuis = date == DonneDebutDeMois(date) ? date : addDays(date, 1);
+    const RappelDeSalaire rappel = rappelDesAccords(bulletin, accords);
     const int decimals = contexte.decimales.montant;
-    const double owed = ArrondiDecimales(decimals, owedSince(bulletin, depuis, avant, apres));
-    const LigneBulletin ligne(*contexte.bulletin, *rappel);
-    if (owed != 0 && !(ligne && ligne.operande(Element::MontantSalarial).isEntered()))
-        bulletin.say(u"CALSLT", FormateDate(depuis), formatAmount(avant), formatAmount(apres),
-                     formatAmount(owed, decimals), rappel->RU_Intitule.text());
+    const double owed = ArrondiDecimales(
+        decimals, rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus));
+    if (owed != 0)
+        bulletin.say(rappel.inconnus.empty() ? u"CALSLR" : u"CALSLT",
+                     FormateDate(accords[1].depuis), formatAmount(avant),
+                     formatAmount(accords.back().salaire), formatAmount(owed, decimals),
+                     rubrique->RU_Intitule.text());
 }
 
 } // namespace ravo

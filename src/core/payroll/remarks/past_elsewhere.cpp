@@ -18,6 +18,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
@@ -89,6 +90,22 @@ bool donneDroitALaReduction(ContexteEvaluation& contexte, double brut)
         return false;
     const double smic = CALCCST_CalculConstanteParCode(contexte, nullptr, "SMIC", 0);
     return brut < 3 * smic * cumulDejaPaye(contexte, Cumul::HeuresRemunerees);
+}
+
+// The pension fund's share of it came with no item. Whoever has the whole of it on that of the
+// URSSAF lacks nothing: only its sum tells.
+bool oublieLaPartDeRetraite(ContexteEvaluation& contexte, const ReductionPassee& reduction)
+{
+    const F_RUB* retraite = contexte.donnees->rubrique(Rubrique::ReductionGeneraleRetraite);
+    const LigneBulletin ligne(*contexte.bulletin, retraite ? *retraite : F_RUB());
+    const auto totaux = ligne.estActive() ? ligne.totaux(Element::MontantPatronal) : std::nullopt;
+    const double points = valueOrZero(contexte, "RG_MAXIMUM");
+    const double due = cumulDejaPaye(contexte, Cumul::Brut) * valueOrZero(contexte, "RG_RETENU") /
+                       valueOrZero(contexte, "PART_EMPL");
+    if (!totaux || totaux->mois + totaux->annee != 0 || points <= 0 || due <= 0)
+        return false;
+    const double part = valueOrZero(contexte, "TP_RG_RETR") / points;
+    return std::abs(-reduction.montant / due - (1 - part)) < part / 2;
 }
 
 // The cumuls that the reduction needs beside the items.
@@ -326,6 +343,8 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte)
         else if (reduction.montant == 0 && reduction.surBulletin &&
                  donneDroitALaReduction(contexte, brut))
             faults << programText(u"CAL56");
+        else if (reduction.montant < 0 && oublieLaPartDeRetraite(contexte, reduction))
+            faults << programText(u"CAL56R");
         if (const QStringList sans = cotisationsSansPasse(contexte); !sans.isEmpty())
             faults << programText(u"CAL107").arg(sans.join(", "));
         if (oublieSesHeuresSup(contexte))

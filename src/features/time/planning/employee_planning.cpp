@@ -8,6 +8,8 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/overtime_rules.h"
+#include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
@@ -17,6 +19,7 @@
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/time_units.h"
 #include "features/time/parameters/tables.h"
 #include "features/time/parameters/time_fields.h"
 #include "features/time/parameters/year_weeks.h"
@@ -123,24 +126,38 @@ QString autresHeuresQueSonContrat(ContexteEvaluation& contexte, const F_GHRTAB& 
                : programText(u"SALHEB").arg(formatAmount(proche), formatAmount(contrat));
 }
 
+// The weeks whose overtime is counted together with that of this day.
+Periode semainesEnsemble(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+    const bool areMany = periodiciteDe(groupe.heuresSup).periodicite == Periodicite::Semaine &&
+                         !estParSemaine(fiche, groupe, jour);
+    return areMany ? periodeReglee(fiche, groupe, jour).jours
+                   : Periode{DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)};
+}
+
 // A planning that starts within a week joins its days to those of the last one, whose hours
 // together may be overtime that he never works.
 QString semaineDesDeuxPlannings(ContexteEvaluation& contexte, DayNumber depuis)
 {
-    constexpr double legales = 35;
-    const Periode semaine{DonneLundiDeLaSemaine(depuis), DonneDimancheDeLaSemaine(depuis)};
     if (contexte.fiche->FP_Salaire_.DateDeCloture == 0)
         return {};
-    const HeuresPrevues prevues(contexte, semaine);
+    const Periode semaines = semainesEnsemble(contexte, depuis);
+    const double legales = 35. * (daysBetween(semaines.debut, semaines.fin) + 1) / DaysInAWeek;
+    const DayNumber dimanche = DonneDimancheDeLaSemaine(depuis);
+    const HeuresPrevues prevues(contexte, semaines);
     double heures = 0, duNouveau = 0;
-    for (const DayNumber jour : joursDe(semaine)) {
-        const double nouvelles = prevues.selonLePlanDu(depuis, jour);
+    for (const DayNumber jour : joursDe(semaines)) {
+        // Later weeks may have hours of their own.
+        const double nouvelles =
+            prevues.selonLePlanDu(isBefore(dimanche, jour) ? jour : depuis, jour);
         duNouveau += nouvelles;
         heures += isBefore(jour, depuis) ? prevues.employe(jour) : nouvelles;
     }
     return heures <= std::max(legales, duNouveau)
                ? QString()
-               : programText(u"SALDEU").arg(FormateDate(semaine.debut), FormateDate(semaine.fin),
+               : programText(u"SALDEU").arg(FormateDate(semaines.debut), FormateDate(semaines.fin),
                                             formatAmount(heures));
 }
 

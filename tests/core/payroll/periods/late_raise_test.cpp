@@ -6,9 +6,13 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/salary_raise.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
+
+#include <QScopedValueRollback>
+#include <gmock/gmock.h>
 
 namespace ravo::test {
 namespace {
@@ -283,6 +287,61 @@ TEST_P(LateRaise, GivesWhatIsLearntLateThePriceOfItsDay)
     forEach([&](const auto& order, const auto& fact, const QString& inTime, const QString& late) {
         constexpr double rounding = 0.03;
         EXPECT_NEAR(grossOf(late), grossOf(inTime), rounding) << order.name << ": " << fact.name;
+    });
+}
+
+// Told in his record or by a workbook, it is a remark that says what to type.
+TEST_P(LateRaise, IsNamedWithAllThatItIsOwed)
+{
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    const auto on = [](int mois) {
+        return AjouteMois(JourDepuisDate(1, GetParam(), 2026), mois - 1);
+    };
+    const auto raisedOn = [](DayNumber jour, double salaire) {
+        return edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Affectation_.DateEntree = jour;
+            saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salaire, Operand::Entered);
+        });
+    };
+    const Geste facts[] = {
+        [](const QString&) {}, typed(90, 8), typed(308, Element::Nombre, 40),
+        [=](const QString& matricule) {
+            isAbsent(matricule, "0100", {addDays(on(1), 12), addDays(on(1), 13)}, {});
+        }};
+    const std::vector<double> raises[] = {{2200}, {2200, 2350}}; // one a month
+    const auto forEach = [&](const auto& tell) {
+        int numero = 10;
+        for (const Geste& fact : facts) {
+            for (const std::vector<double>& salaires : raises) {
+                tell(fact, salaires, QString::number(numero), QString::number(numero + 1));
+                numero += 2;
+            }
+        }
+    };
+    forEach([&](const Geste& fact, const auto&, const QString& inTime, const QString& late) {
+        for (const QString& matricule : {inTime, late}) {
+            hirePaid(matricule, 2000);
+            hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
+            fact(matricule);
+        }
+    });
+    for (std::size_t mois = 1; mois <= 2; ++mois) {
+        forEach([&](const Geste&, const auto& salaires, const QString& inTime, const QString&) {
+            if (mois <= salaires.size())
+                raisedOn(on(int(mois)), salaires[mois - 1])(inTime);
+        });
+        runMonths(1);
+    }
+    forEach([&](const Geste&, const auto& salaires, const QString&, const QString& late) {
+        for (std::size_t mois = 1; mois <= salaires.size(); ++mois)
+            raisedOn(on(int(mois)), salaires[mois - 1])(late);
+    });
+    const std::string remarks = remarksOfAll().toStdString();
+    forEach([&](const Geste&, const auto&, const QString& inTime, const QString& late) {
+        const double due = grossOf(inTime) - grossOf(late);
+        EXPECT_THAT(remarks, ::testing::HasSubstr("tapez " + formatAmount(due).toStdString() +
+                                                  " sur « Rappel de salaire », ou 0"))
+            << late.toStdString();
     });
 }
 

@@ -39,6 +39,17 @@ protected:
                               "Matricule;Nature;Du;Au;Nombre\n" + lines.join('\n') + '\n', outcome)
             .toStdString();
     }
+
+    // What is imported next is of another file.
+    void aDayPasses()
+    {
+        const auto events = openFile<F_GHRSAL>();
+        for (const F_GHRSAL& event : all<F_GHRSAL>()) {
+            ASSERT_TRUE(found(readRecord(events, event.NoEnreg)));
+            events->EV_DateCreation = addDays(events->EV_DateCreation, -1);
+            ASSERT_TRUE(written(SMODIFIER(events)));
+        }
+    }
 };
 
 TEST_F(CorrectedWorkbook, NamesWhoKeepsABonus)
@@ -196,6 +207,31 @@ TEST_F(CorrectedWorkbook, NamesHoursClockedOnADayOfAbsence)
                 HasSubstr("8,00 h pointées ou tapées le 15/01/2026, 16/01/2026"));
 }
 
+// That sheet has call-outs on days of work and of rest.
+TEST_F(CorrectedWorkbook, ATimeClockThatComesAgainLeavesTheCallOutsOfAnotherSheet)
+{
+    const auto clock = [] {
+        QString rows = "Matricule;Nature;Du;Au;De;À\n";
+        for (const char* matricule : {"0001", "0002"}) {
+            for (int jour = 12; jour <= 23; ++jour) {
+                if (jour != 17 && jour != 18)
+                    rows += QString("%1;1000;%2/01/2026;%2/01/2026;09:00;16:00\n")
+                                .arg(matricule)
+                                .arg(jour);
+            }
+        }
+        return importWorkbook("PT", rows).toStdString();
+    };
+    clock();
+    aDayPasses();
+    importWorkbook("PT", "Matricule;Nature;Du;Au;De;À\n"
+                         "0001;1000;14/01/2026;14/01/2026;20:00;22:00\n"
+                         "0002;1000;17/01/2026;17/01/2026;09:00;12:00\n");
+    aDayPasses();
+    EXPECT_THAT(clock(), AllOf(HasSubstr("elles restent (14/01/2026)"),
+                               Not(HasSubstr("ne sont plus dans ce fichier"))));
+}
+
 // One person is on call each day: who is taken out of the list takes his day with him. Hours that
 // another workbook gave are none of it.
 TEST_F(CorrectedWorkbook, NamesCallOutsThatAreGoneFromTheirList)
@@ -208,12 +244,7 @@ TEST_F(CorrectedWorkbook, NamesCallOutsThatAreGoneFromTheirList)
         return importWorkbook("PT", rows).toStdString();
     };
     list({"0003;15"});
-    const auto events = openFile<F_GHRSAL>();
-    for (const F_GHRSAL& event : all<F_GHRSAL>()) {
-        ASSERT_TRUE(found(readRecord(events, event.NoEnreg)));
-        events->EV_DateCreation = addDays(events->EV_DateCreation, -1);
-        ASSERT_TRUE(written(SMODIFIER(events)));
-    }
+    aDayPasses();
     EXPECT_THAT(list({"0001;13", "0001;20", "0002;15", "0002;22", "0003;19", "0001;26"}),
                 Not(HasSubstr("ne sont plus")));
     EXPECT_THAT(list({"0001;13", "0001;20", "0002;15", "0001;26"}),

@@ -688,6 +688,10 @@ TEST_F(Takeover, NamesTheStepThatWasLeftOut)
                  return !row.contains(";7600;") && !row.contains(";7610;");
              });
          }},
+        {"n'a que la part de l'URSSAF",
+         [&](Workbooks& b) {
+             keepRows(b.items, [](const QString& row) { return !row.contains(";7610;"); });
+         }},
         {"sur toute l'année : 5200",
          [&](Workbooks& b) {
              keepRows(b.items, [](const QString& row) { return !row.contains(";5200;"); });

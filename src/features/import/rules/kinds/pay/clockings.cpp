@@ -8,6 +8,7 @@
 #include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/unclocked_days.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -271,14 +272,22 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             heures.push_back(each.heures);
         }
         const std::vector<F_GHRSAL> connues = heuresDuJour(contexte, heures.front());
+        const std::vector<F_GHRSAL> gardees = interventionsGardees(contexte, heures);
+        if (!gardees.empty())
+            gardees_.insert(journee);
+        // The sheet that gave those is another one, which this file doesn't repeat.
+        const auto isGardee = [&](const F_GHRSAL& connue) {
+            return estUneIntervention(connue) &&
+                   std::ranges::any_of(gardees, [&](const F_GHRSAL& gardee) {
+                       return ontDesHeuresCommunes(gardee, connue);
+                   });
+        };
         for (const F_GHRSAL& connue : connues) {
-            if (!estImporte(connue))
+            if (!estImporte(connue) || isGardee(connue))
                 continue;
             repetees_.insert(journee);
             precedent_.note(connue);
         }
-        if (!interventionsGardees(contexte, heures).empty())
-            gardees_.insert(journee);
         if (!enregistreLaJournee(contexte, heures, saisis))
             return false;
         const double ensemble = sommeDe(heuresDuJour(contexte, heures.front()));

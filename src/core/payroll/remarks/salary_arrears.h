@@ -1,0 +1,28 @@
+// What a raise that was learnt late is owed for closed payslips. The remark on it asks those who
+// open them again (core/payroll/periods/pay_arrears.h), which stand above it.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+#include <functional>
+#include <vector>
+
+namespace ravo {
+
+struct F_SAL;
+
+struct RappelDeSalaire {
+    double brut = 0;
+    // The days of payslips that don't follow from what is known, such as a typed salary, or that
+    // the raise changes in part: their arrears are for the user to work out.
+    std::vector<Periode> inconnus;
+    // What they paid for a departure and was typed: the raise may count there as well.
+    double indemnites = 0;
+};
+
+// As rappelDeSalaire(), which the program puts here when it starts.
+using CalculDuRappel = std::function<RappelDeSalaire(
+    const F_SAL& salarie, DayNumber depuis, const std::function<double(double)>& augmente)>;
+CalculDuRappel& calculDuRappel();
+
+} // namespace ravo
