@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/departure_items.h"
+#include "core/payroll/calculation/earned_leave.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/meal_days.h"
@@ -31,7 +32,6 @@
 #include "core/payroll/constants/seizable_part.h"
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/amendments.h"
-#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
@@ -162,7 +162,7 @@ enum SubTempsDeTravail {
     MaintienDeLaLoi,         // maintienDeLaLoi()
     IndemnitesReclassees,    // indemnitesReclassees(), of the natures that name item CT_Operande2
     PreavisDu,               // preavisDuBulletin()
-    MoisRepris,              // moisRepris(), of a year that ends CT_Operande2 months from now
+    MoisRepris,              // moisReprisDUneAnnee(), which ends CT_Operande2 months from now
     MajorationsMaintenues,   // majorationsMaintenues()
     EcartDesConges,          // ecartDesConges()
     PostesDeNuit,            // nightPosts(), by the weighting table CT_Operande2
@@ -174,6 +174,7 @@ enum SubTempsDeTravail {
     DimanchesTravailles,     // sundaysWorked(), which item CT_Operande2 pays
     FeriesTravailles,        // holidaysWorked()
     MoisDesConges,           // moisDesCongesAppris()
+    MoisAvantBulletins,      // moisAvantLesBulletins(), of the leave year of his departure
 };
 
 // From the weekly model of the event's first day.
@@ -431,15 +432,6 @@ double untaxedPay(const DemandePredefinie& demande)
     return total;
 }
 
-double monthsPaidElsewhere(const DemandePredefinie& demande)
-{
-    constexpr int aYear = 12;
-    const DayNumber mois = DonneDebutDeMois(demande.contexte.debutPeriode);
-    const DayNumber debut = std::max(AjouteMois(mois, demande.second - aYear),
-                                     demande.fiche.FP_Societe_.DateDEmbauche.get());
-    return moisRepris(demande.fiche, {debut, addDays(mois, -1)});
-}
-
 double minimumWageOfTheYear(ContexteEvaluation& contexte)
 {
     constexpr double hoursOfMonth = 1820 / 12.0;
@@ -510,7 +502,10 @@ double workingTimeValue(const DemandePredefinie& demande)
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
     case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
     case EcartDesConges:        return ecartDesConges(demande.contexte);
-    case MoisRepris:            return monthsPaidElsewhere(demande);
+    case MoisRepris:            return moisReprisDUneAnnee(demande.contexte, demande.second);
+    case MoisAvantBulletins:
+        return moisAvantLesBulletins(
+            joursDeConges(demande.contexte, demande.contexte.finPeriode).debut);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);
     case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);
