@@ -569,6 +569,71 @@ TEST_F(KeptSalary, GoesOnWithAStoppageOverTheEndOfAMonth)
     EXPECT_EQ(value(benefitsOfAPart), 0);
 }
 
+// Whoever has the lines a month late has by then what the others had, and so has whoever is typed
+// the employer's part alone, as the remark asks.
+TEST_F(KeptSalary, HasWhatItsFirstMonthForgot)
+{
+    const auto march = [](int jour) { return JourDepuisDate(jour, 3, 2026); };
+    const auto remarkOnThePast = ::testing::HasSubstr("ses bulletins d'avant");
+    constexpr auto known = "0011", forgotten = "0012", withoutAllowances = "0013";
+    for (const QString who : {known, forgotten, withoutAllowances}) {
+        joins(who, inPart);
+        stops(who, "0110", {day(12), march(15)});
+    }
+    for (const QString who : {forgotten, withoutAllowances}) {
+        enterPayslip(who, [](BulletinEnSaisie& b) {
+            for (const int item : inPart)
+                b.removeRubrique(itemOf(item));
+        });
+    }
+    pay();
+    runMonths(1);
+    EXPECT_THAT(remarksOfAll().toStdString(), remarkOnThePast);
+    enterPayslip(forgotten, [](BulletinEnSaisie& b) {
+        for (const int item : inPart)
+            EXPECT_TRUE(b.addRubrique(itemOf(item)));
+    });
+    pay();
+    expectSame(forgotten, known, "by February");
+    enterPayslip(withoutAllowances,
+                 [](BulletinEnSaisie& b) { EXPECT_TRUE(b.addRubrique(itemOf(kept))); });
+    typed(kept, amount, sums[known][0] - sums[known][2])(withoutAllowances);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(remarkOnThePast));
+    runMonths(1);
+    pay();
+    expectSame(forgotten, known, "by March");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(remarkOnThePast));
+}
+
+// Nobody knows how much of it the company would have kept.
+TEST_F(KeptSalary, NamesTheFirstDaysThatWereForgottenOnceItIsKeptWhole)
+{
+    constexpr auto forgotten = "0011";
+    const auto remark = ::testing::HasSubstr("Rien n'a été gardé");
+    joins(forgotten, whole);
+    stops(forgotten, "0110", {day(12), JourDepuisDate(15, 3, 2026)});
+    const auto changes = [=](bool adds) {
+        enterPayslip(forgotten, [=](BulletinEnSaisie& b) {
+            for (const int item : whole)
+                adds ? void(b.addRubrique(itemOf(item))) : b.removeRubrique(itemOf(item));
+        });
+    };
+    changes(false);
+    runMonths(1);
+    changes(true);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), remark);
+    const double january = 0.9 * 2500 / 22 * 10;
+    select(forgotten);
+    typed(kept, amount, value(kept) + january)(forgotten);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(remark));
+    runMonths(1);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(remark));
+}
+
 // The second month has all that the stoppage takes, as the first. With an older plan it is typed,
 // and the remark asks for it.
 TEST_F(KeptSalary, StaysWholeOverTheEndOfAMonthUnlessThePlanIsOlder)

@@ -7,6 +7,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/events_taken.h"
@@ -44,6 +45,14 @@ double totalDe(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletins,
     for (const F_CST_RUBRIQUE& each : donnees.rubriquesSommees(constante))
         sum += total(bulletins, each.CRB_CodeRubrique, element);
     return sum;
+}
+
+// What stoppages took of it, less what was given back.
+double salairePerdu(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletins)
+{
+    constexpr Element montant = Element::MontantSalarial;
+    return totalDe(donnees, bulletins, "CP_ARRETS", montant) -
+           totalDe(donnees, bulletins, "CP_REGUL", montant);
 }
 
 // A day of a stoppage, as the last closed payslip that withheld it had it.
@@ -198,8 +207,7 @@ Maintenu salaireMaintenu(DonneesDePaie& donnees, std::span<const BulletinPaye> b
     const double kept = rubrique ? total(bulletins, rubrique->RU_Rubrique, montant) : 0;
     if (kept <= 0)
         return Maintenu::Non;
-    const double lost = nearlyAll * (totalDe(donnees, bulletins, "CP_ARRETS", montant) -
-                                     totalDe(donnees, bulletins, "CP_REGUL", montant));
+    const double lost = nearlyAll * salairePerdu(donnees, bulletins);
     // With his premiums, a part may be more than the salary that he lost.
     return kept < lost || total(bulletins, Rubrique::IndemnitesBrutesEnPartie, montant) != 0
                ? Maintenu::EnPartie
@@ -311,6 +319,89 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
             break;
     }
     return {.premierArret = isFirst};
+}
+
+namespace {
+
+// What the law has a closed payslip keep for the days of that stoppage. Nothing when it gave some
+// of its hours back: these are settled by their days.
+MaintienOublie duSur(ContexteEvaluation& contexte, const BulletinPaye& paye,
+                     const ArretConnu& arret, const std::vector<F_GHRSAL>& evenements)
+{
+    const Periode payes{paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement};
+    std::vector<F_GHRSAL> siens;
+    std::ranges::copy_if(evenements, std::back_inserter(siens), [&](const F_GHRSAL& e) {
+        return contient(payes, e.EV_DateValidite);
+    });
+    if (siens.empty() || std::ranges::any_of(siens, isGivenBack))
+        return {};
+    MaintienOublie du;
+    Periode jours{DateSansFin, PremierJour};
+    for (const auto& [jour, salaire] :
+         maintienParJour(contexte, siens, prixMoyen(*contexte.donnees, {&paye, 1}))) {
+        if (jour < arret.jours.debut)
+            continue;
+        du.salaire += salaire;
+        jours = {std::min(jours.debut, jour), std::max(jours.fin, jour)};
+    }
+    if (du.salaire > 0)
+        du.indemnites = indemnitesJournalieres(contexte,
+                                               causeDeLArret(*contexte.donnees, arret.motif),
+                                               arret.jours.debut, jours)
+                            .value_or(0);
+    return du;
+}
+
+// The part of it that a later payslip has paid beyond its own days, with or without the allowances.
+double partRattrapee(DonneesDePaie& donnees, const BulletinPaye& paye, const MaintienOublie& du,
+                     const MaintienOublie& oublie)
+{
+    constexpr Element montant = Element::MontantSalarial;
+    const std::span<const BulletinPaye> bulletin(&paye, 1);
+    const double kept = total(bulletin, rubriqueDuMaintien(donnees)->RU_Rubrique, montant);
+    const bool isWhole = salaireMaintenu(donnees, bulletin) == Maintenu::EnEntier;
+    const bool isAdvanced =
+        isWhole || total(bulletin, Rubrique::IndemnitesBrutesEnPartie, montant) != 0;
+    const auto parts = [=](const MaintienOublie& each) {
+        return each.salaire - (isAdvanced ? 0 : each.indemnites);
+    };
+    const double its = isWhole ? salairePerdu(donnees, bulletin) : parts(du);
+    return parts(oublie) <= 0 ? 1 : std::max(0.0, kept - its) / parts(oublie);
+}
+
+} // namespace
+
+MaintienOublie maintienOublie(ContexteEvaluation& contexte)
+{
+    constexpr double nearlyAll = 0.98;
+    const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
+    const std::vector<F_GHRSAL> ici = arretsDuBulletin(contexte);
+    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    const auto arret = std::ranges::find_if(arrets, [&](const ArretConnu& each) {
+        return each.jours.debut < contexte.debutPeriode &&
+               retenuDe(ici, each.jours) == Retenu::LaSuite;
+    });
+    if (!rubrique || arret == arrets.end())
+        return {};
+    const std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {DonneDebutDeMois(arret->jours.debut),
+                                         addDays(contexte.debutPeriode, -1)});
+    MaintienOublie oublie;
+    double rattrapee = 0;
+    for (const BulletinPaye& paye : paie.bulletins()) {
+        const MaintienOublie du = duSur(contexte, paye, *arret, evenements);
+        if (!paye.ligne(rubrique->RU_Rubrique)) {
+            oublie.salaire += isRepris(paye.affectation) ? 0 : du.salaire;
+            oublie.indemnites += isRepris(paye.affectation) ? 0 : du.indemnites;
+        } else if (oublie.salaire > 0) {
+            rattrapee += partRattrapee(*contexte.donnees, paye, du, oublie);
+        }
+    }
+    const double reste = rattrapee > nearlyAll ? 0 : 1 - rattrapee;
+    const int decimals = contexte.decimales.montant;
+    return {ArrondiDecimales(decimals, reste * oublie.salaire),
+            ArrondiDecimales(decimals, reste * oublie.indemnites)};
 }
 
 bool aUnArretReclasse(ContexteEvaluation& contexte)

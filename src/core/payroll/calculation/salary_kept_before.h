@@ -45,6 +45,15 @@ struct MaintienRendu {
 // What was kept for the days that the open payslip gives back.
 MaintienRendu maintienRendu(ContexteEvaluation& contexte);
 
+struct MaintienOublie {
+    double salaire = 0;
+    double indemnites = 0; // gross, that pay a part of it
+};
+
+// What the law had closed payslips keep for the first days of a stoppage that the open one goes on
+// with: they had no line for it, and none has made up for it since.
+MaintienOublie maintienOublie(ContexteEvaluation& contexte);
+
 // Whether the open payslip withholds days again that it gives back: their stoppage was another than
 // closed payslips said.
 bool aUnArretReclasse(ContexteEvaluation& contexte);

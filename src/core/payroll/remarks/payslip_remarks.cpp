@@ -488,6 +488,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkBenefitsOfTheStoppages,
                               remarkSalaryKeptElsewhere,
                               remarkSalaryNotKept,
+                              remarkSalaryKeptTooLate,
                               remarkAllowancesOfAHalfTime,
                               remarkSalaryKeptForDaysWorked,
                               remarkLeaveOfAbsence,
