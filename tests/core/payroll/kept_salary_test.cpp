@@ -452,6 +452,7 @@ TEST_F(KeptSalary, IsTheSameHoweverOftenItsStoppageIsCorrected)
         Periode jours;
     };
     const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    const DayNumber march = JourDepuisDate(10, 3, 2026);
     const std::vector<Told> lives[] = {
         {{"0110", {day(12), day(23)}}, {"0110", {day(14), day(23)}}},
         {{"0110", {day(12), day(23)}}, {"0110", {day(5), day(23)}}},
@@ -460,7 +461,9 @@ TEST_F(KeptSalary, IsTheSameHoweverOftenItsStoppageIsCorrected)
          {"0125", {day(10), february(4)}},
          {"0125", {day(13), february(4)}}},
         {{"0125", {day(14), day(26)}}, {"0110", {day(14), day(19)}}, {"0110", {day(8), day(19)}}},
-        {{"0125", {day(5), day(9)}}, {"0110", {day(5), february(2)}}}};
+        {{"0125", {day(5), day(9)}}, {"0110", {day(5), february(2)}}},
+        // The allowances of an accident rise after four weeks.
+        {{"0120", {day(28), march}}, {"0120", {day(28), march}}, {"0120", {day(27), march}}}};
     const auto late = [](int rank) { return QString::number(100 + 2 * rank); };
     const auto known = [](int rank) { return QString::number(101 + 2 * rank); };
     const int count = 2 * std::size(lives);
@@ -604,6 +607,22 @@ TEST_F(KeptSalary, HasWhatItsFirstMonthForgot)
     pay();
     expectSame(forgotten, known, "by March");
     EXPECT_THAT(remarksOfAll().toStdString(), Not(remarkOnThePast));
+}
+
+// It brings its week, that the law asks for or not.
+TEST_F(KeptSalary, StaysWholeForACertificateThatCameAfterTheOthers)
+{
+    constexpr auto known = "0011", late = "0012";
+    for (const char* who : {known, late})
+        joins(who, whole);
+    stops(known, "0110", {day(12), day(30)});
+    stops(late, "0110", {day(19), day(30)});
+    pay();
+    runMonths(1);
+    stops(late, "0110", {day(12), day(18)}, true);
+    pay();
+    expectSame(late, known, "its first certificate comes last");
+    EXPECT_EQ(remarksOfAll(), "");
 }
 
 // Nobody knows how much of it the company would have kept.

@@ -156,7 +156,7 @@ enum SubTempsDeTravail {
     EcartDesJoursRetenus,    // ecartDesJoursRetenus()
     AuDelaDuContrat,         // heuresAuDelaDuContrat()
     AuDixiemeDesSemaines,    // heuresAuDixiemeDesSemaines()
-    IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
+    IndemnitesArrets = 90,   // indemnitesDesArrets(), of the natures that name item CT_Operande2
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
     MaintienDeLaLoi,         // maintienDeLaLoi()
@@ -339,7 +339,7 @@ double dailyAllowances(const DemandePredefinie& demande)
 {
     ContexteEvaluation& contexte = demande.contexte;
     const auto compute = [&] {
-        const auto allowances = demande.sub == IndemnitesArrets       ? indemnitesEstimees
+        const auto allowances = demande.sub == IndemnitesArrets       ? indemnitesDesArrets
                                 : demande.sub == IndemnitesReclassees ? indemnitesReclassees
                                                                       : indemnitesDuMaintien;
         return std::optional(allowances(contexte, demande.second));

@@ -61,6 +61,7 @@ struct JourRetenu {
     double heures = 0;
     double reste = 0;                   // of them, those that no payslip gave back
     double salaire = 0, indemnites = 0; // that it kept for them
+    double indemnitesEntieres = 0;      // on the line of a whole salary
     bool entier = false;                // all of his salary
     bool rendu = false;                 // the whole day
 };
@@ -100,6 +101,7 @@ MaintienRendu rend(const F_GHRSAL& rendu, JoursRetenus& jours,
         heures -= his;
         garde.enEntier |= retenu.entier;
         garde.indemnites += retenu.indemnites * part;
+        garde.indemnitesEntieres += retenu.indemnitesEntieres * part;
         if (!(retenu.entier && repris && repris(jour)))
             garde.salaire += retenu.salaire * part;
     }
@@ -135,6 +137,7 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
         const MaintienRendu sien = rend(e, jours);
         repris.salaire += sien.salaire;
         repris.indemnites += sien.indemnites;
+        repris.indemnitesEntieres += sien.indemnitesEntieres;
         repris.enEntier |= sien.enEntier;
     }
     const double indemnites =
@@ -148,10 +151,11 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
     if (std::ranges::all_of(std::views::values(maintenues), [](double due) { return due == 0; }))
         maintenues.clear();
     JoursRetenus ici;
-    double parts = 0, nombre = 0;
+    double parts = 0, nombre = 0, partsEntieres = 0;
     for (const F_GHRSAL& e : siens) {
         if (isGivenBack(e))
             continue;
+        auto indemnisees = partsDesIndemnites(contexte, e);
         for (const auto& [jour, absence] :
              retenuParJour(contexte, {e}, {e.EV_PeriodeDebut, e.EV_PeriodeFin})) {
             const auto deja = jours.find(jour);
@@ -163,7 +167,14 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
             const double part = maintenues.empty() ? absence.heures
                                 : isKept           ? maintenue->second
                                                    : 0;
-            ici[jour] = {e, absence.heures, absence.heures, part, isKept ? 1.0 : 0.0, isWhole};
+            ici[jour] = {.evenement = e,
+                         .heures = absence.heures,
+                         .reste = absence.heures,
+                         .salaire = part,
+                         .indemnites = isKept ? 1.0 : 0.0,
+                         .indemnitesEntieres = indemnisees[jour],
+                         .entier = isWhole};
+            partsEntieres += indemnisees[jour];
             parts += part;
             nombre += isKept;
         }
@@ -174,10 +185,14 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
         const MaintienRendu sien = rend(e, ici);
         parts -= sien.salaire;
         nombre -= sien.indemnites;
+        partsEntieres -= sien.indemnitesEntieres;
     }
+    const double entieres = total(bulletin, Rubrique::IndemnitesBrutes, Element::MontantSalarial) +
+                            repris.indemnitesEntieres;
     for (auto& [jour, retenu] : ici) {
         retenu.salaire *= parts < negligible ? 0 : (salaire + repris.salaire) / parts;
         retenu.indemnites *= nombre < negligible ? 0 : (indemnites + repris.indemnites) / nombre;
+        retenu.indemnitesEntieres *= partsEntieres < negligible ? 0 : entieres / partsEntieres;
         jours[jour] = retenu;
     }
 }
@@ -330,9 +345,8 @@ MaintienOublie duSur(ContexteEvaluation& contexte, const BulletinPaye& paye,
 {
     const Periode payes{paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement};
     std::vector<F_GHRSAL> siens;
-    std::ranges::copy_if(evenements, std::back_inserter(siens), [&](const F_GHRSAL& e) {
-        return contient(payes, e.EV_DateValidite);
-    });
+    std::ranges::copy_if(evenements, std::back_inserter(siens),
+                         [&](const F_GHRSAL& e) { return contient(payes, e.EV_DateValidite); });
     if (siens.empty() || std::ranges::any_of(siens, isGivenBack))
         return {};
     MaintienOublie du;
@@ -345,10 +359,10 @@ MaintienOublie duSur(ContexteEvaluation& contexte, const BulletinPaye& paye,
         jours = {std::min(jours.debut, jour), std::max(jours.fin, jour)};
     }
     if (du.salaire > 0)
-        du.indemnites = indemnitesJournalieres(contexte,
-                                               causeDeLArret(*contexte.donnees, arret.motif),
-                                               arret.jours.debut, jours)
-                            .value_or(0);
+        du.indemnites =
+            indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, arret.motif),
+                                   arret.jours.debut, jours)
+                .value_or(0);
     return du;
 }
 
@@ -385,8 +399,8 @@ MaintienOublie maintienOublie(ContexteEvaluation& contexte)
         return {};
     const std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
     HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, {DonneDebutDeMois(arret->jours.debut),
-                                         addDays(contexte.debutPeriode, -1)});
+    paie.readEarlier(*contexte.salarie,
+                     {DonneDebutDeMois(arret->jours.debut), addDays(contexte.debutPeriode, -1)});
     MaintienOublie oublie;
     double rattrapee = 0;
     for (const BulletinPaye& paye : paie.bulletins()) {
@@ -421,10 +435,7 @@ bool aUnArretReclasse(ContexteEvaluation& contexte)
 bool recompteLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
     const auto suite = suiteDejaPayee(contexte, arret);
-    const DayNumber ouvert = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
-    if (!suite || arret.ARR_DateDeFin >= ouvert ||
-        gardeEntre(contexte, {DonneDebutDeMois(suite->ARR_DateDeDebut), addDays(ouvert, -1)}) ==
-            Maintenu::EnEntier)
+    if (!suite || arret.ARR_DateDeFin >= contexte.fiche->FP_Salaire_.DebutPeriodePaie)
         return true;
     const DayNumber initial = arret.ARR_TypeDeFiche == Prolongation
                                   ? arret.ARR_DateDeDebutArretInitial.get()
@@ -435,8 +446,16 @@ bool recompteLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& arret
 double indemnitesReclassees(ContexteEvaluation& contexte, int rubrique)
 {
     return aUnArretReclasse(contexte) && maintienRendu(contexte).enEntier
-               ? indemnitesEstimees(contexte, rubrique)
+               ? indemnitesDesArrets(contexte, rubrique)
                : 0;
+}
+
+double indemnitesDesArrets(ContexteEvaluation& contexte, int rubrique)
+{
+    if (std::ranges::none_of(arretsDuBulletin(contexte), isGivenBack))
+        return indemnitesEstimees(contexte, rubrique);
+    return indemnitesEstimees(contexte, rubrique, JoursEstimes::SansLesRendus) -
+           maintienRendu(contexte).indemnitesEntieres;
 }
 
 MaintienRendu maintienRendu(ContexteEvaluation& contexte)
@@ -469,13 +488,15 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
         const MaintienRendu sien = rend(e, jours, isRetold);
         rendu.salaire += sien.salaire;
         rendu.indemnites += sien.indemnites;
+        rendu.indemnitesEntieres += sien.indemnitesEntieres;
         rendu.enEntier |= sien.enEntier;
     }
     const int decimals = contexte.decimales.montant;
     // The real allowances of the month before say it all, once they are typed.
     const bool areReal = valueOrZero(contexte, "IJ_REELLES") != 0;
     return {ArrondiDecimales(decimals, rendu.salaire),
-            areReal ? 0 : ArrondiDecimales(decimals, rendu.indemnites), rendu.enEntier};
+            areReal ? 0 : ArrondiDecimales(decimals, rendu.indemnites),
+            ArrondiDecimales(decimals, rendu.indemnitesEntieres), rendu.enEntier};
 }
 
 } // namespace ravo
