@@ -6,6 +6,7 @@
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {
@@ -33,6 +34,17 @@ int moisReprisDUneAnnee(const ContexteEvaluation& contexte, int decalage)
     const DayNumber debut = std::max(AjouteMois(mois, decalage - aYear),
                                      contexte.fiche->FP_Societe_.DateDEmbauche.get());
     return moisRepris(*contexte.fiche, {debut, addDays(mois, -1)});
+}
+
+double partDuDernierMois(ContexteEvaluation& contexte)
+{
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const DayNumber depart = presence.DateDepart;
+    return depart == 0
+               ? 1
+               : partDuMois(
+                     contexte,
+                     {std::max(DonneDebutDeMois(depart), presence.DateDEmbauche.get()), depart});
 }
 
 double congesGagnes(DonneesDePaie& donnees, F_SAL& salarie, Periode periode)

@@ -14,6 +14,8 @@ double congesParMois(DonneesDePaie& donnees);
 int moisAvantLesBulletins(DayNumber debut);
 // Payslips of another program in the year that ends so many months after the open one's first day.
 int moisReprisDUneAnnee(const ContexteEvaluation& contexte, int decalage);
+// Of the hours of the month of his departure, what his days there have; 1 for who stays.
+double partDuDernierMois(ContexteEvaluation& contexte);
 double congesGagnes(DonneesDePaie& donnees, F_SAL& salarie, Periode periode);
 
 } // namespace ravo

@@ -175,6 +175,7 @@ enum SubTempsDeTravail {
     FeriesTravailles,        // holidaysWorked()
     MoisDesConges,           // moisDesCongesAppris()
     MoisAvantBulletins,      // moisAvantLesBulletins(), of the leave year of his departure
+    PartDuDernierMois,       // partDuDernierMois()
 };
 
 // From the weekly model of the event's first day.
@@ -503,6 +504,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
     case EcartDesConges:        return ecartDesConges(demande.contexte);
     case MoisRepris:            return moisReprisDUneAnnee(demande.contexte, demande.second);
+    case PartDuDernierMois:     return partDuDernierMois(demande.contexte);
     case MoisAvantBulletins:
         return moisAvantLesBulletins(
             joursDeConges(demande.contexte, demande.contexte.finPeriode).debut);
