@@ -416,6 +416,10 @@ const std::vector<Vie>& lives()
          season({day(7, 9), day(30, 10)}, {day(22, 10), day(30, 10)}, 10, "0100"),
          season({day(7, 9), day(30, 10)}, {day(22, 10), day(30, 10)}, 11, "0100"),
          "Le salaire brut est négatif", 1, true},
+        {"leave in the last month of a season, on time or after its last payslip",
+         season({day(5, 1), day(30, 1)}, {day(28, 1), day(29, 1)}, 1, "0200"),
+         season({day(5, 1), day(30, 1)}, {day(28, 1), day(29, 1)}, 2, "0200"),
+         "Le salaire brut est négatif", 1, true},
         {"a second contract that follows, or a departure taken back",
          {{1, hired(day(1, 1), 5, 6000)},
           {4, leavesOn(day(15, 4))},
@@ -471,6 +475,14 @@ const std::vector<Vie>& lives()
           {5, furtherPayslip(true)},
           {5, paidAlone({day(16, 4), day(24, 4)})},
           {5, furtherPayslip(false)}}},
+        {"a departure put off by a week that makes four months whole",
+         {{1, hired(day(1, 1))}, {9, leavesOn(day(18, 9))}},
+         {{1, hired(day(1, 1))},
+          {9, leavesOn(day(11, 9))},
+          {10, leavesOn(day(18, 9))},
+          {10, furtherPayslip(true)},
+          {10, paidAlone({day(12, 9), day(18, 9)})},
+          {10, furtherPayslip(false)}}},
         {"the same in December, learnt in January",
          {{1, hired(day(1, 1))}, {12, leavesOn(day(22, 12))}},
          {{1, hired(day(1, 1))},
@@ -785,6 +797,34 @@ void expectSamePay()
 TEST(TheSameLife, IsPaidTheSame)
 {
     expectSamePay();
+}
+
+// Another program has paid the first months of his leave year.
+TEST(TheSameLife, IsPaidTheSameOnceTakenOver)
+{
+    constexpr int july = 7;
+    const Geste hasEarnedJune = edited([](SaisieSalarie& saisie) {
+        auto& conges = saisie.fiche.FP_Conges_;
+        conges.AcquisPrecedent = 30;
+        conges.ResteAPrendre = 12;
+        conges.CumulsBrutPrecedent = 30000;
+        conges.AcquisEnCours = 2.5;
+    });
+    const Recit before{{1, hired(day(1, 9, 2022))}, {1, hasEarnedJune}};
+    Recit inTime = before, putOff = before;
+    inTime.push_back({3, leavesOn(day(18, 9))});
+    std::ranges::copy(Recit{{3, leavesOn(day(11, 9))},
+                            {4, leavesOn(day(18, 9))},
+                            {4, furtherPayslip(true)},
+                            {4, paidAlone({day(12, 9), day(18, 9)})},
+                            {4, furtherPayslip(false)}},
+                      std::back_inserter(putOff));
+    std::vector<Employe> employes{{"0001", inTime}, {"0002", putOff}};
+    ToldLives company(2026, july);
+    constexpr int months = 5;
+    company.play(employes, months);
+    EXPECT_THAT(differences(figuresOf("0001"), figuresOf("0002")).join('\n').toStdString(),
+                ::testing::IsEmpty());
 }
 
 TEST(TheSameLifeOnAServer, IsPaidTheSame)

@@ -390,6 +390,38 @@ TEST(DrawnLives, ArePaidToTheMinute)
         ADD_FAILURE() << difference.text.toStdString();
 }
 
+// Absences of his last month are learnt after his last payslip. What they change of the commissions
+// that a day of leave would have brought is some cents.
+std::vector<Life> learntTooLate(std::size_t count)
+{
+    std::vector<Life> lives;
+    for (std::uint64_t seed = 0; lives.size() < count; ++seed) {
+        Life life = drawLife(seed);
+        const Contract& contract = life.contracts.back();
+        if (!endOf(contract) || contract.leavingTold != 0 ||
+            std::ranges::count(life.payments, Extra::Commission, &Payment::kind) != 0)
+            continue;
+        const Month last = monthOf(*endOf(contract));
+        const auto isOfLastMonth = [=](const Absence& absence) {
+            return monthOf(absence.days.first) == last;
+        };
+        const auto late = std::ranges::find_if(life.absences, isOfLastMonth);
+        if (late == life.absences.end() || last >= test::ToldLives::lastMonth)
+            continue;
+        late->told = last + 1;
+        lives.push_back(life);
+    }
+    return lives;
+}
+
+TEST(DrawnLives, AreSettledAfterTheirLastPayslip)
+{
+    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    for (const Difference& difference :
+         shortest(differences(learntTooLate(count == 0 ? 40 : count))))
+        ADD_FAILURE() << difference.text.toStdString();
+}
+
 TEST(DrawnLives, CanBeReadAgain)
 {
     for (int seed = 0; seed < 100; ++seed) {

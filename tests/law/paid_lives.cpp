@@ -322,9 +322,9 @@ private:
             }
             // What he is paid later has a payslip of its own.
             for (Month month = told + 1; last && month <= test::ToldLives::lastMonth; ++month) {
-                if (!hasBonus(month) && !hasBonus(month - 1))
+                if (!learnsMore(month) && !learnsMore(month - 1))
                     continue;
-                in(month, test::furtherPayslip(hasBonus(month)));
+                in(month, test::furtherPayslip(learnsMore(month)));
                 if (hasPremium(month))
                     has(month, premiumItem(), Element::MontantSalarial, 0);
             }
@@ -547,11 +547,18 @@ private:
         });
     }
 
+    // After his last payslip.
+    bool learnsMore(Month month) const
+    {
+        return hasBonus(month) || std::ranges::count(life_.absences, month, &Absence::told) != 0;
+    }
+
     bool isEmployedByTheHour(Month month) const
     {
-        return std::ranges::any_of(life_.contracts, [=](const Contract& contract) {
+        return std::ranges::any_of(life_.contracts, [=, this](const Contract& contract) {
             return contract.byTheHour && monthOf(contract.hired) <= month &&
-                   (!endOf(contract) || month <= monthOf(*endOf(contract)));
+                   (!endOf(contract) || month <= monthOf(*endOf(contract)) ||
+                    (&contract == &life_.contracts.back() && learnsMore(month)));
         });
     }
 

@@ -452,6 +452,7 @@ TEST_F(KeptSalary, IsTheSameHoweverOftenItsStoppageIsCorrected)
         Periode jours;
     };
     const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    const DayNumber march = JourDepuisDate(10, 3, 2026);
     const std::vector<Told> lives[] = {
         {{"0110", {day(12), day(23)}}, {"0110", {day(14), day(23)}}},
         {{"0110", {day(12), day(23)}}, {"0110", {day(5), day(23)}}},
@@ -460,7 +461,9 @@ TEST_F(KeptSalary, IsTheSameHoweverOftenItsStoppageIsCorrected)
          {"0125", {day(10), february(4)}},
          {"0125", {day(13), february(4)}}},
         {{"0125", {day(14), day(26)}}, {"0110", {day(14), day(19)}}, {"0110", {day(8), day(19)}}},
-        {{"0125", {day(5), day(9)}}, {"0110", {day(5), february(2)}}}};
+        {{"0125", {day(5), day(9)}}, {"0110", {day(5), february(2)}}},
+        // The allowances of an accident rise after four weeks.
+        {{"0120", {day(28), march}}, {"0120", {day(28), march}}, {"0120", {day(27), march}}}};
     const auto late = [](int rank) { return QString::number(100 + 2 * rank); };
     const auto known = [](int rank) { return QString::number(101 + 2 * rank); };
     const int count = 2 * std::size(lives);
@@ -567,6 +570,87 @@ TEST_F(KeptSalary, GoesOnWithAStoppageOverTheEndOfAMonth)
     typed(kept, amount, 0)(him);
     EXPECT_EQ(paid(kept), 0);
     EXPECT_EQ(value(benefitsOfAPart), 0);
+}
+
+// Whoever has the lines a month late has by then what the others had, and so has whoever is typed
+// the employer's part alone, as the remark asks.
+TEST_F(KeptSalary, HasWhatItsFirstMonthForgot)
+{
+    const auto march = [](int jour) { return JourDepuisDate(jour, 3, 2026); };
+    const auto remarkOnThePast = ::testing::HasSubstr("ses bulletins d'avant");
+    constexpr auto known = "0011", forgotten = "0012", withoutAllowances = "0013";
+    for (const QString who : {known, forgotten, withoutAllowances}) {
+        joins(who, inPart);
+        stops(who, "0110", {day(12), march(15)});
+    }
+    for (const QString who : {forgotten, withoutAllowances}) {
+        enterPayslip(who, [](BulletinEnSaisie& b) {
+            for (const int item : inPart)
+                b.removeRubrique(itemOf(item));
+        });
+    }
+    pay();
+    runMonths(1);
+    EXPECT_THAT(remarksOfAll().toStdString(), remarkOnThePast);
+    enterPayslip(forgotten, [](BulletinEnSaisie& b) {
+        for (const int item : inPart)
+            EXPECT_TRUE(b.addRubrique(itemOf(item)));
+    });
+    pay();
+    expectSame(forgotten, known, "by February");
+    enterPayslip(withoutAllowances,
+                 [](BulletinEnSaisie& b) { EXPECT_TRUE(b.addRubrique(itemOf(kept))); });
+    typed(kept, amount, sums[known][0] - sums[known][2])(withoutAllowances);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(remarkOnThePast));
+    runMonths(1);
+    pay();
+    expectSame(forgotten, known, "by March");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(remarkOnThePast));
+}
+
+// It brings its week, that the law asks for or not.
+TEST_F(KeptSalary, StaysWholeForACertificateThatCameAfterTheOthers)
+{
+    constexpr auto known = "0011", late = "0012";
+    for (const char* who : {known, late})
+        joins(who, whole);
+    stops(known, "0110", {day(12), day(30)});
+    stops(late, "0110", {day(19), day(30)});
+    pay();
+    runMonths(1);
+    stops(late, "0110", {day(12), day(18)}, true);
+    pay();
+    expectSame(late, known, "its first certificate comes last");
+    EXPECT_EQ(remarksOfAll(), "");
+}
+
+// Nobody knows how much of it the company would have kept.
+TEST_F(KeptSalary, NamesTheFirstDaysThatWereForgottenOnceItIsKeptWhole)
+{
+    constexpr auto forgotten = "0011";
+    const auto remark = ::testing::HasSubstr("Rien n'a été gardé");
+    joins(forgotten, whole);
+    stops(forgotten, "0110", {day(12), JourDepuisDate(15, 3, 2026)});
+    const auto changes = [=](bool adds) {
+        enterPayslip(forgotten, [=](BulletinEnSaisie& b) {
+            for (const int item : whole)
+                adds ? void(b.addRubrique(itemOf(item))) : b.removeRubrique(itemOf(item));
+        });
+    };
+    changes(false);
+    runMonths(1);
+    changes(true);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), remark);
+    const double january = 0.9 * 2500 / 22 * 10;
+    select(forgotten);
+    typed(kept, amount, value(kept) + january)(forgotten);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(remark));
+    runMonths(1);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(remark));
 }
 
 // The second month has all that the stoppage takes, as the first. With an older plan it is typed,

@@ -270,7 +270,25 @@ std::optional<int> joursTapes(ContexteEvaluation& contexte)
                : std::nullopt;
 }
 
-double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique)
+std::map<DayNumber, double> partsDesIndemnites(ContexteEvaluation& contexte,
+                                               const F_GHRSAL& evenement)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const Periode dus = joursIndemnisesDe(
+        contexte, evenement, *donnees.nature(evenement.NE_CodeNature), evenement.EV_PeriodeDebut);
+    const bool isAccident =
+        causeDeLArret(donnees, motifDeLArret(donnees, evenement)) == CauseDArret::AccidentDuTravail;
+    const DayNumber later = addDays(dus.debut, Loi::joursDeLaPremierePart);
+    std::map<DayNumber, double> parts;
+    for (const DayNumber jour : joursDe({evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin})) {
+        parts[jour] = !contient(dus, jour)          ? 0
+                      : isAccident && jour >= later ? Loi::partEnsuite / Loi::partApresUnAccident
+                                                    : 1;
+    }
+    return parts;
+}
+
+double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique, JoursEstimes lesquels)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
@@ -283,7 +301,9 @@ double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique)
         const F_GHR& nature = *donnees.nature(evenement.NE_CodeNature);
         Periode jours = joursComptes(evenement);
         // Of some hours a day, the allowances depend on what he earns: they are typed.
-        if (nature.NE_RubriqueIJSSEstimees != rubrique || travailleEnPartie(contexte, jours.debut))
+        if (nature.NE_RubriqueIJSSEstimees != rubrique ||
+            travailleEnPartie(contexte, jours.debut) ||
+            (lesquels == JoursEstimes::SansLesRendus && valeurEvenement(evenement) < 0))
             continue;
         const auto arret = std::ranges::find_if(arrets, [&](const ArretConnu& each) {
             return contient({each.jours.debut, each.jours.fin == 0 ? DateSansFin : each.jours.fin},

@@ -34,7 +34,14 @@ std::optional<double> indemnitesJournalieres(ContexteEvaluation& contexte, Cause
 // stoppages.
 std::optional<int> joursTapes(ContexteEvaluation& contexte);
 
+// What these days of a withheld stoppage have of its allowances, beside each other: none for the
+// waiting days, and more for later ones after an accident.
+std::map<DayNumber, double> partsDesIndemnites(ContexteEvaluation& contexte,
+                                               const F_GHRSAL& evenement);
+
+enum class JoursEstimes { Tous, SansLesRendus };
 // Those of the open payslip, of these days, of the stoppages whose nature names this item for them.
-double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique);
+double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique,
+                          JoursEstimes lesquels = JoursEstimes::Tous);
 
 } // namespace ravo

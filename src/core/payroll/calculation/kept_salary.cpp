@@ -401,10 +401,14 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
             maintien.majorations += maintenu.majorations;
         }
     }
-    maintien.salaire = ArrondiDecimales(contexte.decimales.montant, salaire);
+    maintien.oublie = maintienOublie(contexte);
+    maintien.salaire =
+        ArrondiDecimales(contexte.decimales.montant, salaire) + maintien.oublie.salaire;
     maintien.primesParEuro = primesParEuro(contexte);
     if (perdu)
         maintien.indemnites = indemnitesDe(contexte, maintenus);
+    if (maintien.indemnites)
+        *maintien.indemnites += maintien.oublie.indemnites;
     return maintien;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/calculation/salary_kept_before.h"
 
 #include <map>
 #include <optional>
@@ -23,7 +24,8 @@ struct MaintienLegal {
     DayNumber arret = 0;              // the first day of the stoppage; 0 when nothing is due
     int jours = 0;                    // of the payslip's days, those that it is due for
     double salaire = 0;               // what he is to have for these days,
-    double majorations = 0;           // with these premiums and commissions in it,
+    MaintienOublie oublie = {};       // with what closed payslips forgot,
+    double majorations = 0;           // these premiums and commissions in it,
     std::optional<double> indemnites; // of which the daily allowances pay that much, if it's known
     bool enPartie = false; // he works some hours of these days: their allowances aren't counted
     bool desLePremierJour = false; // of the stoppage, as after an accident at work

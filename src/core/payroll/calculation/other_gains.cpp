@@ -36,13 +36,6 @@ bool estUnMontant(const LignePayee& ligne)
     return valeurDe(ligne, Element::Nombre) == 0 && valeurDe(ligne, Element::TauxSalarial) == 0;
 }
 
-// Of the hours that he has in a month.
-double partDuMois(ContexteEvaluation& contexte, const Periode& jours)
-{
-    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
-    return HeuresPrevues(contexte, mois).part(jours, mois);
-}
-
 } // namespace
 
 void pourChaqueGain(ContexteEvaluation& contexte, const BulletinPaye& bulletin, int element,

@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/departure_items.h"
+#include "core/payroll/calculation/earned_leave.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/meal_days.h"
@@ -31,7 +32,6 @@
 #include "core/payroll/constants/seizable_part.h"
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/amendments.h"
-#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
@@ -156,13 +156,13 @@ enum SubTempsDeTravail {
     EcartDesJoursRetenus,    // ecartDesJoursRetenus()
     AuDelaDuContrat,         // heuresAuDelaDuContrat()
     AuDixiemeDesSemaines,    // heuresAuDixiemeDesSemaines()
-    IndemnitesArrets = 90,   // indemnitesEstimees(), of the natures that name item CT_Operande2
+    IndemnitesArrets = 90,   // indemnitesDesArrets(), of the natures that name item CT_Operande2
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
     MaintienDeLaLoi,         // maintienDeLaLoi()
     IndemnitesReclassees,    // indemnitesReclassees(), of the natures that name item CT_Operande2
     PreavisDu,               // preavisDuBulletin()
-    MoisRepris,              // moisRepris(), of a year that ends CT_Operande2 months from now
+    MoisRepris,              // moisReprisDUneAnnee(), which ends CT_Operande2 months from now
     MajorationsMaintenues,   // majorationsMaintenues()
     EcartDesConges,          // ecartDesConges()
     PostesDeNuit,            // nightPosts(), by the weighting table CT_Operande2
@@ -174,6 +174,8 @@ enum SubTempsDeTravail {
     DimanchesTravailles,     // sundaysWorked(), which item CT_Operande2 pays
     FeriesTravailles,        // holidaysWorked()
     MoisDesConges,           // moisDesCongesAppris()
+    MoisAvantBulletins,      // moisAvantLesBulletins(), of the leave year of his departure
+    PartDuDernierMois,       // partDuDernierMois()
 };
 
 // From the weekly model of the event's first day.
@@ -338,7 +340,7 @@ double dailyAllowances(const DemandePredefinie& demande)
 {
     ContexteEvaluation& contexte = demande.contexte;
     const auto compute = [&] {
-        const auto allowances = demande.sub == IndemnitesArrets       ? indemnitesEstimees
+        const auto allowances = demande.sub == IndemnitesArrets       ? indemnitesDesArrets
                                 : demande.sub == IndemnitesReclassees ? indemnitesReclassees
                                                                       : indemnitesDuMaintien;
         return std::optional(allowances(contexte, demande.second));
@@ -431,15 +433,6 @@ double untaxedPay(const DemandePredefinie& demande)
     return total;
 }
 
-double monthsPaidElsewhere(const DemandePredefinie& demande)
-{
-    constexpr int aYear = 12;
-    const DayNumber mois = DonneDebutDeMois(demande.contexte.debutPeriode);
-    const DayNumber debut = std::max(AjouteMois(mois, demande.second - aYear),
-                                     demande.fiche.FP_Societe_.DateDEmbauche.get());
-    return moisRepris(demande.fiche, {debut, addDays(mois, -1)});
-}
-
 double minimumWageOfTheYear(ContexteEvaluation& contexte)
 {
     constexpr double hoursOfMonth = 1820 / 12.0;
@@ -510,7 +503,11 @@ double workingTimeValue(const DemandePredefinie& demande)
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
     case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
     case EcartDesConges:        return ecartDesConges(demande.contexte);
-    case MoisRepris:            return monthsPaidElsewhere(demande);
+    case MoisRepris:            return moisReprisDUneAnnee(demande.contexte, demande.second);
+    case PartDuDernierMois:     return partDuDernierMois(demande.contexte);
+    case MoisAvantBulletins:
+        return moisAvantLesBulletins(
+            joursDeConges(demande.contexte, demande.contexte.finPeriode).debut);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);
     case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);

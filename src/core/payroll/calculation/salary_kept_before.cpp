@@ -7,6 +7,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/events_taken.h"
@@ -46,12 +47,21 @@ double totalDe(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletins,
     return sum;
 }
 
+// What stoppages took of it, less what was given back.
+double salairePerdu(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletins)
+{
+    constexpr Element montant = Element::MontantSalarial;
+    return totalDe(donnees, bulletins, "CP_ARRETS", montant) -
+           totalDe(donnees, bulletins, "CP_REGUL", montant);
+}
+
 // A day of a stoppage, as the last closed payslip that withheld it had it.
 struct JourRetenu {
     F_GHRSAL evenement;
     double heures = 0;
     double reste = 0;                   // of them, those that no payslip gave back
     double salaire = 0, indemnites = 0; // that it kept for them
+    double indemnitesEntieres = 0;      // on the line of a whole salary
     bool entier = false;                // all of his salary
     bool rendu = false;                 // the whole day
 };
@@ -91,6 +101,7 @@ MaintienRendu rend(const F_GHRSAL& rendu, JoursRetenus& jours,
         heures -= his;
         garde.enEntier |= retenu.entier;
         garde.indemnites += retenu.indemnites * part;
+        garde.indemnitesEntieres += retenu.indemnitesEntieres * part;
         if (!(retenu.entier && repris && repris(jour)))
             garde.salaire += retenu.salaire * part;
     }
@@ -126,6 +137,7 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
         const MaintienRendu sien = rend(e, jours);
         repris.salaire += sien.salaire;
         repris.indemnites += sien.indemnites;
+        repris.indemnitesEntieres += sien.indemnitesEntieres;
         repris.enEntier |= sien.enEntier;
     }
     const double indemnites =
@@ -139,10 +151,11 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
     if (std::ranges::all_of(std::views::values(maintenues), [](double due) { return due == 0; }))
         maintenues.clear();
     JoursRetenus ici;
-    double parts = 0, nombre = 0;
+    double parts = 0, nombre = 0, partsEntieres = 0;
     for (const F_GHRSAL& e : siens) {
         if (isGivenBack(e))
             continue;
+        auto indemnisees = partsDesIndemnites(contexte, e);
         for (const auto& [jour, absence] :
              retenuParJour(contexte, {e}, {e.EV_PeriodeDebut, e.EV_PeriodeFin})) {
             const auto deja = jours.find(jour);
@@ -154,7 +167,14 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
             const double part = maintenues.empty() ? absence.heures
                                 : isKept           ? maintenue->second
                                                    : 0;
-            ici[jour] = {e, absence.heures, absence.heures, part, isKept ? 1.0 : 0.0, isWhole};
+            ici[jour] = {.evenement = e,
+                         .heures = absence.heures,
+                         .reste = absence.heures,
+                         .salaire = part,
+                         .indemnites = isKept ? 1.0 : 0.0,
+                         .indemnitesEntieres = indemnisees[jour],
+                         .entier = isWhole};
+            partsEntieres += indemnisees[jour];
             parts += part;
             nombre += isKept;
         }
@@ -165,10 +185,14 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
         const MaintienRendu sien = rend(e, ici);
         parts -= sien.salaire;
         nombre -= sien.indemnites;
+        partsEntieres -= sien.indemnitesEntieres;
     }
+    const double entieres = total(bulletin, Rubrique::IndemnitesBrutes, Element::MontantSalarial) +
+                            repris.indemnitesEntieres;
     for (auto& [jour, retenu] : ici) {
         retenu.salaire *= parts < negligible ? 0 : (salaire + repris.salaire) / parts;
         retenu.indemnites *= nombre < negligible ? 0 : (indemnites + repris.indemnites) / nombre;
+        retenu.indemnitesEntieres *= partsEntieres < negligible ? 0 : entieres / partsEntieres;
         jours[jour] = retenu;
     }
 }
@@ -198,8 +222,7 @@ Maintenu salaireMaintenu(DonneesDePaie& donnees, std::span<const BulletinPaye> b
     const double kept = rubrique ? total(bulletins, rubrique->RU_Rubrique, montant) : 0;
     if (kept <= 0)
         return Maintenu::Non;
-    const double lost = nearlyAll * (totalDe(donnees, bulletins, "CP_ARRETS", montant) -
-                                     totalDe(donnees, bulletins, "CP_REGUL", montant));
+    const double lost = nearlyAll * salairePerdu(donnees, bulletins);
     // With his premiums, a part may be more than the salary that he lost.
     return kept < lost || total(bulletins, Rubrique::IndemnitesBrutesEnPartie, montant) != 0
                ? Maintenu::EnPartie
@@ -313,6 +336,88 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
     return {.premierArret = isFirst};
 }
 
+namespace {
+
+// What the law has a closed payslip keep for the days of that stoppage. Nothing when it gave some
+// of its hours back: these are settled by their days.
+MaintienOublie duSur(ContexteEvaluation& contexte, const BulletinPaye& paye,
+                     const ArretConnu& arret, const std::vector<F_GHRSAL>& evenements)
+{
+    const Periode payes{paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement};
+    std::vector<F_GHRSAL> siens;
+    std::ranges::copy_if(evenements, std::back_inserter(siens),
+                         [&](const F_GHRSAL& e) { return contient(payes, e.EV_DateValidite); });
+    if (siens.empty() || std::ranges::any_of(siens, isGivenBack))
+        return {};
+    MaintienOublie du;
+    Periode jours{DateSansFin, PremierJour};
+    for (const auto& [jour, salaire] :
+         maintienParJour(contexte, siens, prixMoyen(*contexte.donnees, {&paye, 1}))) {
+        if (jour < arret.jours.debut)
+            continue;
+        du.salaire += salaire;
+        jours = {std::min(jours.debut, jour), std::max(jours.fin, jour)};
+    }
+    if (du.salaire > 0)
+        du.indemnites =
+            indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, arret.motif),
+                                   arret.jours.debut, jours)
+                .value_or(0);
+    return du;
+}
+
+// The part of it that a later payslip has paid beyond its own days, with or without the allowances.
+double partRattrapee(DonneesDePaie& donnees, const BulletinPaye& paye, const MaintienOublie& du,
+                     const MaintienOublie& oublie)
+{
+    constexpr Element montant = Element::MontantSalarial;
+    const std::span<const BulletinPaye> bulletin(&paye, 1);
+    const double kept = total(bulletin, rubriqueDuMaintien(donnees)->RU_Rubrique, montant);
+    const bool isWhole = salaireMaintenu(donnees, bulletin) == Maintenu::EnEntier;
+    const bool isAdvanced =
+        isWhole || total(bulletin, Rubrique::IndemnitesBrutesEnPartie, montant) != 0;
+    const auto parts = [=](const MaintienOublie& each) {
+        return each.salaire - (isAdvanced ? 0 : each.indemnites);
+    };
+    const double its = isWhole ? salairePerdu(donnees, bulletin) : parts(du);
+    return parts(oublie) <= 0 ? 1 : std::max(0.0, kept - its) / parts(oublie);
+}
+
+} // namespace
+
+MaintienOublie maintienOublie(ContexteEvaluation& contexte)
+{
+    constexpr double nearlyAll = 0.98;
+    const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
+    const std::vector<F_GHRSAL> ici = arretsDuBulletin(contexte);
+    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    const auto arret = std::ranges::find_if(arrets, [&](const ArretConnu& each) {
+        return each.jours.debut < contexte.debutPeriode &&
+               retenuDe(ici, each.jours) == Retenu::LaSuite;
+    });
+    if (!rubrique || arret == arrets.end())
+        return {};
+    const std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie,
+                     {DonneDebutDeMois(arret->jours.debut), addDays(contexte.debutPeriode, -1)});
+    MaintienOublie oublie;
+    double rattrapee = 0;
+    for (const BulletinPaye& paye : paie.bulletins()) {
+        const MaintienOublie du = duSur(contexte, paye, *arret, evenements);
+        if (!paye.ligne(rubrique->RU_Rubrique)) {
+            oublie.salaire += isRepris(paye.affectation) ? 0 : du.salaire;
+            oublie.indemnites += isRepris(paye.affectation) ? 0 : du.indemnites;
+        } else if (oublie.salaire > 0) {
+            rattrapee += partRattrapee(*contexte.donnees, paye, du, oublie);
+        }
+    }
+    const double reste = rattrapee > nearlyAll ? 0 : 1 - rattrapee;
+    const int decimals = contexte.decimales.montant;
+    return {ArrondiDecimales(decimals, reste * oublie.salaire),
+            ArrondiDecimales(decimals, reste * oublie.indemnites)};
+}
+
 bool aUnArretReclasse(ContexteEvaluation& contexte)
 {
     if (!aDesArrets(contexte))
@@ -330,10 +435,7 @@ bool aUnArretReclasse(ContexteEvaluation& contexte)
 bool recompteLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
     const auto suite = suiteDejaPayee(contexte, arret);
-    const DayNumber ouvert = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
-    if (!suite || arret.ARR_DateDeFin >= ouvert ||
-        gardeEntre(contexte, {DonneDebutDeMois(suite->ARR_DateDeDebut), addDays(ouvert, -1)}) ==
-            Maintenu::EnEntier)
+    if (!suite || arret.ARR_DateDeFin >= contexte.fiche->FP_Salaire_.DebutPeriodePaie)
         return true;
     const DayNumber initial = arret.ARR_TypeDeFiche == Prolongation
                                   ? arret.ARR_DateDeDebutArretInitial.get()
@@ -344,8 +446,16 @@ bool recompteLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& arret
 double indemnitesReclassees(ContexteEvaluation& contexte, int rubrique)
 {
     return aUnArretReclasse(contexte) && maintienRendu(contexte).enEntier
-               ? indemnitesEstimees(contexte, rubrique)
+               ? indemnitesDesArrets(contexte, rubrique)
                : 0;
+}
+
+double indemnitesDesArrets(ContexteEvaluation& contexte, int rubrique)
+{
+    if (std::ranges::none_of(arretsDuBulletin(contexte), isGivenBack))
+        return indemnitesEstimees(contexte, rubrique);
+    return indemnitesEstimees(contexte, rubrique, JoursEstimes::SansLesRendus) -
+           maintienRendu(contexte).indemnitesEntieres;
 }
 
 MaintienRendu maintienRendu(ContexteEvaluation& contexte)
@@ -378,13 +488,15 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
         const MaintienRendu sien = rend(e, jours, isRetold);
         rendu.salaire += sien.salaire;
         rendu.indemnites += sien.indemnites;
+        rendu.indemnitesEntieres += sien.indemnitesEntieres;
         rendu.enEntier |= sien.enEntier;
     }
     const int decimals = contexte.decimales.montant;
     // The real allowances of the month before say it all, once they are typed.
     const bool areReal = valueOrZero(contexte, "IJ_REELLES") != 0;
     return {ArrondiDecimales(decimals, rendu.salaire),
-            areReal ? 0 : ArrondiDecimales(decimals, rendu.indemnites), rendu.enEntier};
+            areReal ? 0 : ArrondiDecimales(decimals, rendu.indemnites),
+            ArrondiDecimales(decimals, rendu.indemnitesEntieres), rendu.enEntier};
 }
 
 } // namespace ravo

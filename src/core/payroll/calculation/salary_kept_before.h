@@ -35,9 +35,8 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte);
 
 struct MaintienRendu {
     double salaire = 0;
-    // Gross, of the line that goes with a part of the salary. Those of a whole salary are estimated
-    // by the days alone.
-    double indemnites = 0;
+    double indemnites = 0;         // gross, of the line that goes with a part of the salary
+    double indemnitesEntieres = 0; // and of that with a whole one
     // It was kept whole for days that the open payslip withholds again, and stays so.
     bool enEntier = false;
 };
@@ -45,12 +44,25 @@ struct MaintienRendu {
 // What was kept for the days that the open payslip gives back.
 MaintienRendu maintienRendu(ContexteEvaluation& contexte);
 
+struct MaintienOublie {
+    double salaire = 0;
+    double indemnites = 0; // gross, that pay a part of it
+};
+
+// The estimated allowances of the open payslip, less what closed ones had for the days that it
+// gives back.
+double indemnitesDesArrets(ContexteEvaluation& contexte, int rubrique);
+
+// What the law had closed payslips keep for the first days of a stoppage that the open one goes on
+// with: they had no line for it, and none has made up for it since.
+MaintienOublie maintienOublie(ContexteEvaluation& contexte);
+
 // Whether the open payslip withholds days again that it gives back: their stoppage was another than
 // closed payslips said.
 bool aUnArretReclasse(ContexteEvaluation& contexte);
 
 // The first certificate of a stoppage may come once closed payslips have taken its prolongation,
-// whose waiting days were then over earlier: it counts again, unless his salary was kept whole.
+// whose waiting days were then over earlier: it counts again.
 [[nodiscard]] bool recompteLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
 
 // The estimated allowances of the stoppages whose nature names that item, if the salary that was

@@ -2,9 +2,11 @@
 
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/calculation/earned_leave.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
@@ -46,7 +48,19 @@ struct Leave {
     double winter = 0; // of its days,
     double before = 0; // and of those before that winter, learnt late
     double added = 0;  // below 0 when a departure settles his leave, or when days are taken back
+    double earned = 0; // of the days that it settles, those of the year that goes on
 };
+
+// Those that a departure paid together with what the years before had left.
+double earnedAtDeparture(const ContexteEvaluation& contexte, const F_HAFF& bulletin, double added)
+{
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const DayNumber end = bulletin.HA_Date;
+    if (added >= 0 || presence.DateDepart == 0 || isBefore(end, presence.DateDepart))
+        return 0;
+    const DayNumber debut = std::max(debutAnneeConges(contexte, end), presence.DateDEmbauche.get());
+    return joursEntiers(congesGagnes(*contexte.donnees, *contexte.salarie, {debut, end}));
+}
 
 // Those of this contract that are closed, in order.
 std::vector<Leave> closedLeave(const ContexteEvaluation& contexte, Periode periode)
@@ -66,9 +80,11 @@ std::vector<Leave> closedLeave(const ContexteEvaluation& contexte, Periode perio
                                      bulletin.HA_TypeDuBulletin);
             return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
         };
+        const double added = valueOf(Cumul::CongesSupplementaires);
         leave.push_back({.end = bulletin.HA_Date,
                          .taken = valueOf(Cumul::CongesPris),
-                         .added = valueOf(Cumul::CongesSupplementaires)});
+                         .added = added,
+                         .earned = earnedAtDeparture(contexte, bulletin, added)});
     }
     return leave;
 }
@@ -162,7 +178,7 @@ int joursDeFractionnement(ContexteEvaluation& contexte)
         return 0;
     double sinceNovember = 0;
     for (const Leave& leave : payslips)
-        sinceNovember += leave.taken - leave.before - leave.added;
+        sinceNovember += leave.taken - leave.before - leave.added - leave.earned;
     // The fifth week gives no right, and is taken last.
     const double fifthWeek = std::max(0.0, acquired - mainLeave);
     const auto ofTheMonth = [&](int cumul) {

@@ -23,6 +23,7 @@ constexpr int IndemnitesBrutes = 430;
 constexpr int IndemnitesBrutesEnPartie = 435; // of a salary that is kept in part
 constexpr int CongesPris = 510;
 constexpr int CongesAuDepart = 520;
+constexpr int ComplementDesConges = 527; // of these, with what is paid later
 constexpr int Preavis = 530;
 constexpr int DepartEnRetraite = 535;
 constexpr int RuptureConventionnelle = 540;

@@ -210,7 +210,7 @@ F_GHRSAL evenementAMontrer(ContexteEvaluation& contexte, const F_GHRSAL& eveneme
     return absenceEntiere(*contexte.donnees, partiesOuvertes(contexte, evenement));
 }
 
-bool vientDUnArret(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+std::optional<F_ArretDeTravail> arretDe(DonneesDePaie& donnees, const F_GHRSAL& evenement)
 {
     int identifiant = evenement.EV_NumeroDeLaFicheDOrigine;
     if (evenement.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation) {
@@ -219,11 +219,18 @@ bool vientDUnArret(DonneesDePaie& donnees, const F_GHRSAL& evenement)
         identifiant =
             found(SCHERCHER(regularisations, 2)) ? regularisations->ARG_IdArretDeTravail.get() : 0;
     } else if (evenement.EV_TypeDeLaFicheDOrigine == 0) {
-        return false;
+        return std::nullopt;
     }
     const auto arrets = donnees.file<F_ArretDeTravail>();
     PrepareCleArretDeTravailId(*arrets, identifiant);
-    return identifiant != 0 && found(SCHERCHER(arrets, 2));
+    if (identifiant == 0 || !found(SCHERCHER(arrets, 2)))
+        return std::nullopt;
+    return *arrets;
+}
+
+bool vientDUnArret(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    return arretDe(donnees, evenement).has_value();
 }
 
 void prepareSaisie(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL& saisi)

@@ -9,6 +9,7 @@
 namespace ravo {
 
 class DonneesDePaie;
+struct F_ArretDeTravail;
 struct ContexteEvaluation;
 struct F_GHR;
 struct F_RENSSAL;
@@ -28,6 +29,7 @@ bool createEvenementSaisi(ContexteEvaluation& contexte, F_GHRSAL evenement, bool
 F_GHRSAL evenementAMontrer(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 // Whether a work stoppage, which still exists, made it: it is changed there and nowhere else.
 bool vientDUnArret(DonneesDePaie& donnees, const F_GHRSAL& evenement);
+std::optional<F_ArretDeTravail> arretDe(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 // What is stored of what was typed: with new dates the number may be another.
 void prepareSaisie(ContexteEvaluation& contexte, const F_GHRSAL& lu, F_GHRSAL& saisi);
 

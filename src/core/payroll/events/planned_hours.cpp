@@ -525,6 +525,12 @@ DayNumber debutAnneeConges(int cloture, DayNumber jour)
     return addDays(DonneFinDeMois(JourDepuisDate(1, cloture, annee)), 1);
 }
 
+double partDuMois(ContexteEvaluation& contexte, Periode jours)
+{
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
+    return HeuresPrevues(contexte, mois).part(jours, mois);
+}
+
 Periode joursDeConges(const ContexteEvaluation& contexte, DayNumber jour)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;

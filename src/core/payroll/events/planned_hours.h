@@ -122,6 +122,8 @@ double heuresSelonLeContratDu(ContexteEvaluation& contexte, DayNumber jour, Peri
 // Of the month of that day.
 double heuresDuMois(ContexteEvaluation& contexte, DayNumber jour,
                     ContratsDesJours contrats = contratDuJour);
+// What these days have of the hours of their month.
+double partDuMois(ContexteEvaluation& contexte, Periode jours);
 // Whether those hours of absence take all of them. Absences follow the calendar, and the hours of
 // his contract are the same in each month: their difference is no work.
 bool prennentToutLeMois(ContexteEvaluation& contexte, DayNumber jour, double absence,

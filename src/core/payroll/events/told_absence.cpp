@@ -11,6 +11,7 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/remaining_absence.h"
+#include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 
@@ -56,6 +57,13 @@ bool prolongeLArret(const F_GHRSAL& suite, const F_GHRSAL& premier)
            addDays(premier.EV_PeriodeFin, 1) == suite.EV_PeriodeDebut;
 }
 
+// Another one has taken its place, and all that it withheld went back.
+bool estDUnArretAnnule(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    const auto arret = arretDe(donnees, evenement);
+    return arret && (arret->ARR_Statut & StatutArret::Annule) != 0;
+}
+
 std::vector<PartiesDAbsence> absencesConnues(ContexteEvaluation& contexte, const F_GHRSAL& dite,
                                              const std::function<bool(const F_GHRSAL&)>& estAvant)
 {
@@ -67,7 +75,8 @@ std::vector<PartiesDAbsence> absencesConnues(ContexteEvaluation& contexte, const
     for (const F_GHRSAL& e : recordsOf(evenements, IndexEvenement::Nature, &F_GHRSAL::SA_No_Salarie,
                                        &F_GHRSAL::NE_CodeNature)) {
         if (!isCancelled(e) && !isGenerated(e) && e.EV_PeriodeDebut != 0 &&
-            (valeurEvenement(e) < 0) == rend && estAvant(e))
+            (valeurEvenement(e) < 0) == rend && estAvant(e) &&
+            !estDUnArretAnnule(*contexte.donnees, e))
             siennes.push_back(e);
     }
     std::vector<PartiesDAbsence> absences;

@@ -1,11 +1,10 @@
 #include "core/payroll/periods/reopened_leave.h"
 
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/company/paid_here.h"
+#include "core/payroll/calculation/earned_leave.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
@@ -20,14 +19,6 @@ namespace {
 
 constexpr int mois = 12;
 constexpr double partDuBrut = 10; // a tenth of it is for the days of the year
-
-double congesParMois(DonneesDePaie& donnees)
-{
-    const F_CST* conges = donnees.BSEL_D_LitConstante("CONGE1");
-    return conges && !conges->CT_Constante1.isCode() && conges->CT_Constante1.value() > 0
-               ? conges->CT_Constante1.value()
-               : Loi::congesParMois;
-}
 
 } // namespace
 
@@ -75,12 +66,8 @@ void CongesRouverts::partageLesAnnees(const F_HAFF& premier)
         return;
     auto& conges = salarie_.fiche.FP_Conges_;
     const DayNumber debut = std::max(annee_, salarie_.fiche.FP_Societe_.DateDEmbauche.get());
-    double acquis = UTILGA_CumulCumulPeriode(
-        salarie_.donnees.owner(), *salarie_.salarie, Cumul::CongesAcquis,
-        {.periode = {debut, addDays(premier.HA_DebutPaiement, -1)}, .sansBulletinEnCours = true});
-    // Nobody told here what the months before had earned.
-    for (DayNumber jour = debut; jour < premierMoisPaye(); jour = AjouteMois(jour, 1))
-        acquis += congesParMois(salarie_.donnees);
+    const double acquis = congesGagnes(salarie_.donnees, *salarie_.salarie,
+                                       {debut, addDays(premier.HA_DebutPaiement, -1)});
     conges.ResteAPrendre += conges.AcquisEnCours - acquis;
     conges.AcquisEnCours = acquis;
     sansAnneeDAvant_ = true;

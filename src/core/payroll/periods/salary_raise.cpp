@@ -1,5 +1,6 @@
 #include "core/payroll/periods/salary_raise.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
@@ -153,6 +154,14 @@ bool AugmentationDesSalaires::saisitRappel(double rappel)
     const double montant = valeurSaisie(contexte, place).value() + rappel;
     if (saisitValeur(contexte, place, Operand::ofValue(montant, Operand::Entered), true) !=
         IssueDeValeur::Enregistree)
+        return false;
+    // His arrears have those of the leave that his departure paid.
+    const DayNumber depart = salarie_.fiche.FP_Societe_.DateDepart;
+    const PlaceDeValeur conges{int(Element::MontantSalarial), Rubrique::ComplementDesConges};
+    if (depart != 0 && depart < SocieteCourante->DonnePAI().DonneMoisDePaie().debut &&
+        donnees_->rubrique(conges.numero) &&
+        saisitValeur(contexte, conges, Operand::ofValue(0, Operand::Entered), true) !=
+            IssueDeValeur::Enregistree)
         return false;
     setBackToCalculate(salarie_.fiche);
     return true;

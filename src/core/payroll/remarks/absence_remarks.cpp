@@ -81,6 +81,8 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
     if (*du.indemnites > 0)
         remark += programText(u"CALMAS").arg(amount(du.salaire), brutes->RU_Intitule.text(),
                                              amount(*du.indemnites), nettes->RU_Intitule.text());
+    if (du.oublie.salaire > 0)
+        remark += programText(u"CALMAO").arg(amount(du.oublie.salaire));
     if (du.enPartie)
         remark += programText(u"CALMTP").arg(brutes->RU_Intitule.text());
     constexpr const char* onTheWay = "0125";
@@ -222,6 +224,30 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin)
         !(byLaw &&
           (isKeptByTheLaw(contexte) || (avant == Maintenu::EnPartie && wasKeptByTheLaw(contexte)))))
         bulletin.remarques << whole + programText(u"CALMAZ");
+}
+
+// It is kept whole now, but nothing was for the first days. What the law asks for them comes by
+// itself with the line of allowances that go with a part of it.
+void remarkSalaryKeptTooLate(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 0.02;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double kept = bulletin.value("ABS_MAINTI");
+    if (!aDesArrets(contexte) || kept <= 0 || isKeptByTheLaw(contexte) || estMandataire(bulletin))
+        return;
+    const double beyond = kept - bulletin.value("MAINT_PERD") - bulletin.value("MAINT_MAJ");
+    const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
+    const F_RUB* brutes = contexte.donnees->rubrique(Rubrique::IndemnitesBrutes);
+    if (!rubrique || !brutes || !LigneBulletin(*contexte.bulletin, *brutes).estActive())
+        return;
+    const auto [salaire, indemnites] = maintienOublie(contexte);
+    if (std::max(0.0, beyond) >= salaire * (1 - negligible))
+        return;
+    const auto amount = [&](double value) {
+        return formatAmount(value, contexte.decimales.montant);
+    };
+    bulletin.say(u"CALMAF", amount(salaire), amount(kept + salaire), rubrique->RU_Intitule.text(),
+                 amount(bulletin.value("IJ_BRUTES") + indemnites), brutes->RU_Intitule.text());
 }
 
 namespace {

@@ -239,6 +239,12 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
                  formatAmount(payees), formatAmount(montant, decimals), rappel->RU_Intitule.text());
 }
 
+// Days that an earlier payslip paid at his departure, before his leave was known.
+double paidAsUntaken(ContexteEvaluation& contexte)
+{
+    return std::max(0.0, valueOf(contexte, "CP_DEP_JRS").value_or(0));
+}
+
 } // namespace
 
 // What his last payslip leaves open.
@@ -257,8 +263,8 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     const double left = ArrondiDecimales(decimals, balance.value_or(0) - paid.value_or(0));
     if (balance && paid && left < 0)
         bulletin.say(u"CAL43", formatAmount(-left, decimals));
-    else if (paid && *paid < 0)
-        bulletin.say(u"CAL26", formatAmount(-*paid, decimals));
+    else if (const double notEarned = -paid.value_or(0) - paidAsUntaken(contexte); notEarned > 0)
+        bulletin.say(u"CAL26", formatAmount(notEarned, decimals));
 
     if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
         bulletin.remarques << programText(u"CAL44");

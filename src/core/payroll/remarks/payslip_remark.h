@@ -39,6 +39,7 @@ double reposDu(const BulletinCalcule& bulletin);
 void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin);
 void remarkSalaryKeptElsewhere(const BulletinCalcule& bulletin);
 void remarkSalaryNotKept(const BulletinCalcule& bulletin);
+void remarkSalaryKeptTooLate(const BulletinCalcule& bulletin);
 void remarkAllowancesOfAHalfTime(const BulletinCalcule& bulletin);
 void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin);
 void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);

@@ -495,6 +495,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkBenefitsOfTheStoppages,
                               remarkSalaryKeptElsewhere,
                               remarkSalaryNotKept,
+                              remarkSalaryKeptTooLate,
                               remarkAllowancesOfAHalfTime,
                               remarkSalaryKeptForDaysWorked,
                               remarkLeaveOfAbsence,

@@ -102,7 +102,8 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
         hirePaid(matricule, 2000);
         fact(matricule);
     }
-    const std::pair<QString, double> leavers[] = {{"95", 2200}, {"96", 2000}};
+    // The last one is to have a further payslip.
+    const std::pair<QString, double> leavers[] = {{"95", 2200}, {"96", 2000}, {"97", 2000}};
     for (const auto& [matricule, salaire] : leavers) {
         hirePaid(matricule, salaire);
         leavesOn(on(45))(matricule);
@@ -138,6 +139,7 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
         }
     }
     runMonths(2);
+    furtherPayslip(true)(leavers[2].first);
     calculateAndPrint();
     const QStringList closed = closedPayslips();
     const RegleAugmentation tenPercent{
@@ -172,12 +174,17 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
     const Augmentation leaver = lot.augmente(GenreSalaire::Mensuel);
     EXPECT_EQ(leaver.issue, Augmentation::Parti);
     EXPECT_NEAR(leaver.rappel.brut, inTime - late, 0.005);
+    select(leavers[2].first);
+    EXPECT_TRUE(lot.augmente(GenreSalaire::Mensuel).rappelSaisi);
     ASSERT_TRUE(lot.commit());
     EXPECT_EQ(closedPayslips(), closed);
     EXPECT_EQ(stateOf("12"), EtatPaie::ACalculer);
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(110), 400);
     EXPECT_EQ(value(100), 2200);
+    select(leavers[2].first);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::Brut), inTime - late, 0.005);
 }
 
 // A fact of the first month is learnt late as well, before the raise or after it.

@@ -85,18 +85,30 @@ int gardeLesJoursPayes(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
     return 0;
 }
 
+// The line tells as one what is on file as certificates that follow each other.
+bool isOnFileInParts(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
+{
+    DayNumber suivant = arret.ARR_DateDeDebut;
+    std::vector<F_ArretDeTravail> siens = sesArrets(contexte, arret.SA_NumeroSal);
+    std::ranges::sort(siens, {}, [](const F_ArretDeTravail& e) { return e.ARR_DateDeDebut.get(); });
+    for (const F_ArretDeTravail& autre : siens) {
+        if (autre.NE_CodeNature == arret.NE_CodeNature && autre.ARR_DateDeDebut == suivant)
+            suivant = addDays(autre.ARR_DateDeFin, 1);
+    }
+    return suivant == addDays(arret.ARR_DateDeFin, 1);
+}
+
 // The one on file that the line says again, or corrects: 0 for a new one. Answers an error when it
 // stands in the way.
 int findArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
 {
+    if (isOnFileInParts(contexte, arret))
+        return EvenementEnregistre;
     for (const F_ArretDeTravail& autre : sesArrets(contexte, arret.SA_NumeroSal)) {
         if (autre.ARR_DateDeDebut > arret.ARR_DateDeFin ||
             autre.ARR_DateDeFin < arret.ARR_DateDeDebut)
             continue;
         const bool sameNature = autre.NE_CodeNature == arret.NE_CodeNature;
-        if (sameNature && autre.ARR_DateDeDebut == arret.ARR_DateDeDebut &&
-            autre.ARR_DateDeFin == arret.ARR_DateDeFin)
-            return EvenementEnregistre;
         // The insurance says later what it was.
         const bool isCorrected = sameNature || autre.ARR_DateDeDebut == arret.ARR_DateDeDebut;
         if (!isCorrected || !(autre.ZR_ARR_InfosGenerales & ArretImporte) ||

@@ -1,0 +1,57 @@
+#include "core/payroll/calculation/earned_leave.h"
+
+#include "core/datamodel/company/paid_here.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/law_figures.h"
+#include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/calendar.h"
+
+namespace ravo {
+
+double congesParMois(DonneesDePaie& donnees)
+{
+    const F_CST* conges = donnees.BSEL_D_LitConstante("CONGE1");
+    return conges && !conges->CT_Constante1.isCode() && conges->CT_Constante1.value() > 0
+               ? conges->CT_Constante1.value()
+               : Loi::congesParMois;
+}
+
+int moisAvantLesBulletins(DayNumber debut)
+{
+    int mois = 0;
+    for (DayNumber jour = debut; jour < premierMoisPaye(); jour = AjouteMois(jour, 1))
+        ++mois;
+    return mois;
+}
+
+int moisReprisDUneAnnee(const ContexteEvaluation& contexte, int decalage)
+{
+    constexpr int aYear = 12;
+    const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode);
+    const DayNumber debut = std::max(AjouteMois(mois, decalage - aYear),
+                                     contexte.fiche->FP_Societe_.DateDEmbauche.get());
+    return moisRepris(*contexte.fiche, {debut, addDays(mois, -1)});
+}
+
+double partDuDernierMois(ContexteEvaluation& contexte)
+{
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const DayNumber depart = presence.DateDepart;
+    return depart == 0
+               ? 1
+               : partDuMois(
+                     contexte,
+                     {std::max(DonneDebutDeMois(depart), presence.DateDEmbauche.get()), depart});
+}
+
+double congesGagnes(DonneesDePaie& donnees, F_SAL& salarie, Periode periode)
+{
+    return UTILGA_CumulCumulPeriode(donnees.owner(), salarie, Cumul::CongesAcquis,
+                                    {.periode = periode, .sansBulletinEnCours = true}) +
+           moisAvantLesBulletins(periode.debut) * congesParMois(donnees);
+}
+
+} // namespace ravo
