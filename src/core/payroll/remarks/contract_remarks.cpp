@@ -2,6 +2,7 @@
 
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
@@ -220,6 +221,9 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
         HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, fiche, addDays(cloture, -1));
     if (date <= fiche.FP_Societe_.DateDEmbauche)
         return;
+    const DayNumber depuis = HST_JourDuNouveauSalaire(
+        HST_OuvreHistoriqueSalarie(contexte.fichiers, TypeHistorique::Salaire, fiche.SA_Matricule)
+            .as<F_HST_SALAIRE>());
     const auto valueAt = [&](DayNumber jour) {
         ValeursDuContrat valeurs = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type);
         F_RENSSAL alors = fiche;
@@ -234,7 +238,6 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     if (avant <= 0 || apres <= 0 || avant == apres ||
         (salaire == Cumul::SalaireHoraire ? paye.tauxHoraire : paye.salaire) != avant)
         return;
-    const DayNumber depuis = date == DonneDebutDeMois(date) ? date : addDays(date, 1);
     const int decimals = contexte.decimales.montant;
     const double owed = ArrondiDecimales(decimals, owedSince(bulletin, depuis, avant, apres));
     const LigneBulletin ligne(*contexte.bulletin, *rappel);
