@@ -511,10 +511,20 @@ double ecartDesConges(ContexteEvaluation& contexte)
     return ecart ? *ecart + ecartDesConges(contexte, passes) : ecartDesConges(contexte, conges);
 }
 
+double salaireDesCongesDeplaces(ContexteEvaluation& contexte)
+{
+    const bool isMoved = joursApprisTard(contexte).debut != 0 &&
+                         CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) == 0 &&
+                         !heuresTapees(contexte);
+    const double jours = isMoved ? valueOrZero(contexte, "JOURSMOIS") : 0;
+    return jours > 0 ? ecartDesConges(contexte) / jours : 0;
+}
+
 double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double prix)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    if (jours == 0 || (depart != 0 && depart <= contexte.finPeriode))
+    const bool isMoved = jours == 0 && joursApprisTard(contexte).debut != 0;
+    if ((jours == 0 && !isMoved) || (depart != 0 && depart <= contexte.finPeriode))
         return 0;
     double pris = 0, rendus = 0, payes = 0;
     std::vector<F_GHRSAL> conges = congesDuBulletin(contexte);
