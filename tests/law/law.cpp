@@ -189,6 +189,7 @@ struct Brought {
     double salary = 0;
     double premium = 0, car = 0;
     double leaveDays = 0;
+    double leaveAlone = 0; // its part of the salary, when he works on no day
     double hours = 0;
     double usual = 0; // hours, had he worked those of his contract
     double away = 0;  // likewise, without leave
@@ -202,6 +203,28 @@ struct Brought {
     double employed = 0, ceiling = 0, paidHours = 0, overtime = 0, overtimePay = 0;
     double equivalent = 0;
 };
+
+// Who works on no day has no salary, but for public holidays: leave replaces all the rest.
+double leaveWithoutWork(const Life& life, const Contract& contract, Month month)
+{
+    double onLeave = 0, holidays = 0;
+    for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
+        const double hours = isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
+        const auto absence = std::ranges::find_if(life.absences, [=](const Absence& each) {
+            return !each.halfDay && each.days.first <= day && day <= each.days.last;
+        });
+        const bool isAway = absence != life.absences.end();
+        if (isAway && absence->kind != Away::PaidLeave)
+            continue;
+        if (isPublicHoliday(day))
+            holidays += hours;
+        else if (isAway)
+            onLeave += hours;
+        else if (hours > 0)
+            return 0;
+    }
+    return onLeave == 0 ? 0 : onLeave / (onLeave + holidays);
+}
 
 bool isAwayAllOf(const Life& life, Month month)
 {
@@ -334,6 +357,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
                                  ? leaveDays(contract, absence, month)
                                  : 0;
 
+    brought.leaveAlone = life.hasFund ? 0 : leaveWithoutWork(life, contract, month);
+
     // An incomplete month counts by calendar days, as the guide says, and an absence takes no more
     // than its part of that (L3141-6). A day that he worked a part of is a day of work.
     const double share = employed == 0 ? 0 : daysEmployed / monthDays / employed;
@@ -452,6 +477,7 @@ public:
     void beginContract()
     {
         settled_.clear();
+        replaced_.clear();
         sales_.clear();
         gross_ = endOfContract_ = untaken_ = 0;
     }
@@ -504,13 +530,21 @@ public:
         const double part = contract.byTheHour ? partWorked(of) : 1;
         const double salary =
             (contract.byTheHour ? part * paidFor(terms, terms.hours) : terms.pay) / 26;
-        double change = 0;
+        // Who works on no day of the month loses all that his absences leave of it.
+        const Brought& own = learnt.back();
+        double change =
+            own.leaveAlone > 0 ? own.salary * own.leaveAlone - own.leaveDays * salary : 0;
         for (Month each = monthOf(contract.hired); const Brought& brought : learnt)
             change +=
                 std::max(0.0, brought.leaveDays) * (termsOf(contract, each++).pay - terms.pay) / 26;
+        // What he gives back after his departure has the price at which it was taken.
+        const bool isGivenBack = month > of && all.leaveDays < 0 && replaced_.contains(of);
         const double replaced = contract.byTheHour   ? 0
+                                : isGivenBack        ? replaced_[of]
                                 : all.leaveDays == 0 ? salary + premium
                                                      : salary + premium + change / all.leaveDays;
+        if (all.leaveDays > 0)
+            replaced_[month] = replaced;
         const Month onLeave = monthOfLeave(life, contract, month, learnt);
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
@@ -743,6 +777,7 @@ private:
     };
     // Of the contract:
     std::vector<Brought> settled_;
+    std::map<Month, double> replaced_; // by a day of leave
     std::map<Month, Sales> sales_;
     double gross_ = 0, endOfContract_ = 0, untaken_ = 0;
 };

@@ -733,28 +733,38 @@ TEST_F(UsualCases, LeaveThatIsGivenBackIsTakenOffTheNextPayslip)
 // A payslip may give some back and take others: each have their own price, whatever he earns now.
 TEST_F(UsualCases, LeaveThatIsGivenBackBesideOtherLeaveHasThePriceThatWasPaidForIt)
 {
-    const char *both = "1", *taken = "2";
-    for (const char* who : {both, taken})
-        hirePaid(who, 2000);
-    select(both);
-    addEvent("0200", {day(12, 1), day(14, 1)}, 3);
-    ASSERT_TRUE(calculate());
-    const double paid = value(510);
-    EXPECT_GT(paid, 0);
-    runMonths(1);
-    for (const char* who : {both, taken}) {
-        salaryIs(2600)(who);
-        isAbsent(who, "0200", {day(9, 2), day(16, 2)}, 7);
+    const struct {
+        const char *both, *taken;
+        int days; // taken in February
+    } lives[] = {{"1", "2", 7}, {"3", "4", 3}};
+    double paid = 0;
+    for (const auto& [both, taken, days] : lives) {
+        for (const char* who : {both, taken})
+            hirePaid(who, 2000);
+        select(both);
+        addEvent("0200", {day(12, 1), day(14, 1)}, 3);
+        ASSERT_TRUE(calculate());
+        paid = value(510);
+        EXPECT_GT(paid, 0);
     }
-    select(both);
-    addEvent("0200", {day(12, 1), day(14, 1)}, -3,
-             [](F_GHRSAL& rendu) { rendu.EV_DateValidite = day(28, 2); });
+    runMonths(1);
+    for (const auto& [both, taken, days] : lives) {
+        for (const char* who : {both, taken}) {
+            salaryIs(2600)(who);
+            isAbsent(who, "0200", {day(9, 2), day(days == 7 ? 16 : 11, 2)}, days);
+        }
+        select(both);
+        addEvent("0200", {day(12, 1), day(14, 1)}, -3,
+                 [](F_GHRSAL& rendu) { rendu.EV_DateValidite = day(28, 2); });
+    }
     calculateAll();
-    select(taken);
-    const double ofSeven = value(510);
-    select(both);
-    EXPECT_NEAR(value(510), ofSeven - paid, 0.02);
-    EXPECT_NEAR(value(500), 7 * 100 - 3 * 2000 / 26., 0.02);
+    for (const auto& [both, taken, days] : lives) {
+        select(taken);
+        const double due = value(510);
+        select(both);
+        EXPECT_NEAR(value(510), due - paid, 0.02) << days;
+        EXPECT_NEAR(value(500), days * 100 - 3 * 2000 / 26., 0.02) << days;
+    }
 }
 
 // The certificate of an absence that was withheld may come after the closing.

@@ -50,6 +50,7 @@ void fillValues(const RecordFile& historique, int type, const F_RENSSAL& fiche,
         record.AR_SalaireHoraire = salaire.SalaireHoraire;
         record.AR_HoraireBase = salaire.HoraireBase;
         record.AR_HoraireHebdo = salaire.HoraireHebdo;
+        record.AR_DernierJour = true;
     }
 }
 
@@ -239,6 +240,12 @@ DayNumber HST_ChercheALaDate(FileOwner& owner, int type, const F_RENSSAL& fiche,
             return headOf(historique).Date;
     }
     return std::min(fiche.FP_Societe_.DateDEmbauche.get(), limite.value_or(DateSansFin));
+}
+
+DayNumber HST_JourDuNouveauSalaire(const F_HST_SALAIRE& ancien)
+{
+    const DayNumber date = ancien.AR_Date;
+    return !ancien.AR_DernierJour && date == DonneDebutDeMois(date) ? date : addDays(date, 1);
 }
 
 void HST_RestaureALaDate(FileOwner& owner, F_RENSSAL& fiche, DayNumber date,

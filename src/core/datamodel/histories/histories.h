@@ -12,6 +12,7 @@
 namespace ravo {
 
 class FileOwner;
+struct F_HST_SALAIRE;
 
 // The operands of the four cumuls of CumulSalaire.
 struct ValeursSalaire {
@@ -58,6 +59,9 @@ RecordFile HST_PrepareCleDateDebut(FileOwner& owner, int type, DayNumber debut,
 // the hiring date, or `limite` when that is earlier.
 DayNumber HST_ChercheALaDate(FileOwner& owner, int type, const F_RENSSAL& fiche, DayNumber date,
                              std::optional<DayNumber> limite = {});
+
+// The first day of the values that came after those of this record.
+DayNumber HST_JourDuNouveauSalaire(const F_HST_SALAIRE& ancien);
 
 // Gives `fiche` the values that it had at a date, for these kinds. `salaire` is filled when the
 // salary has changed since.

@@ -1,6 +1,7 @@
 #include "core/datamodel/histories/timeline.h"
 
 #include "core/datamodel/histories/kept_fields.h"
+#include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/forms/lists/file_position.h"
 #include "core/runtime/dates.h"
@@ -84,6 +85,8 @@ Chronologie::Ligne& Chronologie::ligneDu(DayNumber date)
     TeteHistorique& tete = nouvelle.tete();
     tete.NoEnreg = 0;
     tete.Date = date;
+    if (tete.Entite == TypeHistorique::Salaire)
+        reinterpret_cast<F_HST_SALAIRE*>(nouvelle.etat.data())->AR_DernierJour = true;
     return *lignes_.insert(lignes_.begin() + rang, std::move(nouvelle));
 }
 

@@ -293,8 +293,7 @@ bool SuiviSituation::coupeLeBulletin() const
 {
     const auto& paie = nouvelle_.FP_Salaire_;
     return detectes[TypeHistorique::Salaire] && paie.DebutPeriodePaie != 0 &&
-           dateEffet >= paie.DebutPeriodePaie && dateEffet < paie.FinPeriodePaie &&
-           dateEffet != DonneDebutDeMois(dateEffet);
+           dateEffet >= paie.DebutPeriodePaie && dateEffet < paie.FinPeriodePaie;
 }
 
 bool SuiviSituation::changeDeType() const

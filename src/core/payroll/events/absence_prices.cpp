@@ -1,6 +1,7 @@
 #include "core/payroll/events/absence_prices.h"
 
 #include "core/datamodel/helpers/date_texts.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -341,26 +342,31 @@ double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement)
 
 namespace {
 
-// Leave takes the days off before the one on which he comes back, at the salary of their time.
+// How many of its days are over by then: leave takes the days off before the one on which he comes
+// back.
+double joursJusquAu(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber fin)
+{
+    const double nombre = std::abs(valeurEvenement(conge));
+    if (fin >= conge.EV_PeriodeFin)
+        return nombre;
+    const DayNumber veille =
+        addDays(prochainJourTravaille(contexte, addDays(conge.EV_PeriodeFin, 1)), -1);
+    const int apres = daysBetween(fin, veille) -
+                      TFSSDates::NombreJoursDeLaSemaine(Dimanche, addDays(fin, 1), veille);
+    return std::max(0.0, nombre - apres);
+}
+
+// At the salary of their time.
 double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber limite,
                     double salaire)
 {
     const Periode jours{conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
-    const double nombre = std::abs(valeurEvenement(conge));
-    const DayNumber veille = addDays(prochainJourTravaille(contexte, addDays(jours.fin, 1)), -1);
-    const auto joursJusquAu = [&](DayNumber fin) {
-        const int apres = fin >= jours.fin
-                              ? 0
-                              : daysBetween(fin, veille) - TFSSDates::NombreJoursDeLaSemaine(
-                                                               Dimanche, addDays(fin, 1), veille);
-        return std::max(0.0, nombre - apres);
-    };
     double ecart = 0, avant = 0;
     for (DayNumber debut = jours.debut; debut <= jours.fin && debut < limite;) {
         const ContratDuJour alors = contratConvenu(contexte, debut);
         const DayNumber fin =
             std::min(jours.fin, std::clamp(alors.jours.fin, debut, DonneFinDeMois(debut)));
-        const double jusquAlors = joursJusquAu(fin);
+        const double jusquAlors = joursJusquAu(contexte, conge, fin);
         ecart += (jusquAlors - avant) * (salaireDuMois(alors) - salaire);
         avant = jusquAlors;
         debut = addDays(fin, 1);
@@ -430,15 +436,95 @@ std::optional<double> prixPaye(ContexteEvaluation& contexte, const F_GHRSAL& ren
 
 } // namespace
 
+namespace {
+
+// How much of what his absences left of the salary is for his days of leave, when he works on none
+// of the payslip's days: the rest is for his public holidays. Nothing when he works on one.
+std::optional<double> partDesCongesSansTravail(ContexteEvaluation& contexte, Periode jours)
+{
+    const auto away = joursDAbsence(contexte,
+                                    evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                          contexte.salarie->SA_No_Salarie, jours),
+                                    jours);
+    const HeuresPrevues prevues(contexte, jours);
+    double conges = 0, fetes = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        const auto absence = away.find(jour);
+        const bool isOff = absence == away.end();
+        if (isOff && prevues.employe(jour) > 0)
+            return std::nullopt;
+        if (!isOff && !estUnConge(*contexte.donnees, *absence->second))
+            continue;
+        const double siennes = isOff ? 0 : prevues.employe(jour, HeuresPrevues::MemeFermee);
+        conges += siennes;
+        fetes += prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) - siennes;
+    }
+    return conges > 0 ? std::optional(conges / (conges + fetes)) : std::nullopt;
+}
+
+// Days of leave cost a part of a month, and hours of absence theirs of the hours planned: beside
+// each other they would take more or less than there is. With no day worked they take all of it.
+std::optional<double> ecartSansTravail(ContexteEvaluation& contexte,
+                                       const std::vector<F_GHRSAL>& conges)
+{
+    const Periode jours = joursDuBulletin(contexte);
+    const bool isTaken = std::ranges::all_of(conges, [&](const F_GHRSAL& conge) {
+        return contient(jours, conge.EV_PeriodeDebut) && valeurEvenement(conge) > 0;
+    });
+    if (conges.empty() || !isTaken || !contexte.donnees->BSEL_D_LitConstante("PRIME_SSMA"))
+        return std::nullopt;
+    const std::optional<double> part = partDesCongesSansTravail(contexte, jours);
+    if (!part)
+        return std::nullopt;
+    const auto value = [&](const char* code) { return valueOrZero(contexte, code); };
+    // A bonus that is typed as an amount isn't lowered by absences.
+    const bool follows = value("PRIME_BASE") != 0;
+    const double dePasses = value("ABS_TAUX") * value("H_PAS_PRIX");
+    const double reste = value("PRIME_SSMA") + dePasses + (follows ? value("PRIME_ICI") : 0);
+    double parJour = follows ? value("TAUX_JOUR") : value("SAL_JOUR"), nombre = 0;
+    for (const F_GHRSAL& conge : conges)
+        nombre += valeurEvenement(conge);
+    return (reste * *part - nombre * parJour) * value("JOURSMOIS");
+}
+
+} // namespace
+
 double ecartDesConges(ContexteEvaluation& contexte)
 {
-    return ecartDesConges(contexte, congesDuBulletin(contexte));
+    const std::vector<F_GHRSAL> conges = congesDuBulletin(contexte);
+    const DayNumber debut = joursDuBulletin(contexte).debut;
+    std::vector<F_GHRSAL> siens, passes;
+    for (F_GHRSAL conge : conges) {
+        if (conge.EV_PeriodeDebut < debut) {
+            const DayNumber fin = std::min(conge.EV_PeriodeFin.get(), addDays(debut, -1));
+            const double avant = joursJusquAu(contexte, conge, fin);
+            F_GHRSAL& passe = passes.emplace_back(conge);
+            passe.EV_PeriodeFin = fin;
+            passe.EV_Valeur = std::copysign(avant, valeurEvenement(conge));
+            conge.EV_Valeur = valeurEvenement(conge) - passe.EV_Valeur;
+            conge.EV_PeriodeDebut = debut;
+        }
+        if (conge.EV_PeriodeFin >= debut)
+            siens.push_back(conge);
+    }
+    const std::optional<double> ecart = ecartSansTravail(contexte, siens);
+    return ecart ? *ecart + ecartDesConges(contexte, passes) : ecartDesConges(contexte, conges);
+}
+
+double salaireDesCongesDeplaces(ContexteEvaluation& contexte)
+{
+    const bool isMoved = joursApprisTard(contexte).debut != 0 &&
+                         CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) == 0 &&
+                         !heuresTapees(contexte);
+    const double jours = isMoved ? valueOrZero(contexte, "JOURSMOIS") : 0;
+    return jours > 0 ? ecartDesConges(contexte) / jours : 0;
 }
 
 double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double prix)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    if (jours == 0 || (depart != 0 && depart <= contexte.finPeriode))
+    const bool isMoved = jours == 0 && joursApprisTard(contexte).debut != 0;
+    if ((jours == 0 && !isMoved) || (depart != 0 && depart <= contexte.finPeriode))
         return 0;
     double pris = 0, rendus = 0, payes = 0;
     std::vector<F_GHRSAL> conges = congesDuBulletin(contexte);

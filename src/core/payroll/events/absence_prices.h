@@ -52,6 +52,8 @@ double ecartDesConges(ContexteEvaluation& contexte);
 // A payslip may take leave and give back days that an earlier one paid: these go back at what was
 // paid for them, and not at the price of the others. What that adds to its `jours` at `prix` each.
 double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double prix);
+// When it takes as many days as it gives back: what their salary differs, which is withheld.
+double salaireDesCongesDeplaces(ContexteEvaluation& contexte);
 // The first day of the month of the leave that the payslip pays, once all of it was learnt late;
 // otherwise 0.
 DayNumber moisDesCongesAppris(ContexteEvaluation& contexte);

@@ -48,7 +48,7 @@ bool aChangeDepuis(ContexteEvaluation& contexte, DayNumber jour)
 
 // Those that ended within these days, the latest one first. What changed with his hire or his
 // departure has their dates, and counts for all his days. So does a change that is dated by the
-// last day of a month, which is that of a closing, or by the first one.
+// last day of a month, which is that of a closing, or that came on the first one.
 std::vector<AncienContrat> anciensContrats(ContexteEvaluation& contexte, Periode jours)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
@@ -67,7 +67,8 @@ std::vector<AncienContrat> anciensContrats(ContexteEvaluation& contexte, Periode
         const RecordFile historique = HST_OuvreHistoriqueSalarie(
             contexte.fichiers, TypeHistorique::Salaire, fiche.SA_Matricule);
         const F_HST_SALAIRE& avant = historique.as<F_HST_SALAIRE>();
-        if (date == DonneDebutDeMois(date) || date == DonneFinDeMois(date) ||
+        const DayNumber nouveau = HST_JourDuNouveauSalaire(avant);
+        if (nouveau == DonneDebutDeMois(nouveau) ||
             avant.AR_Salaire_.Type != fiche.FP_Salaire_.Type)
             continue;
         AncienContrat ancien{{jours.debut, date}, {}};
@@ -260,14 +261,21 @@ struct Avenant {
 std::optional<Avenant> avenantAu(ContexteEvaluation& contexte, DayNumber jour)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
-    // A history has the last day of the former values, or the first of a month for all its days.
-    const DayNumber veille = jour == DonneDebutDeMois(jour) ? jour : addDays(jour, -1);
-    const DayNumber date = dernierChangement(contexte, veille);
-    const RecordFile historique =
-        HST_PrepareCle(contexte.fichiers, TypeHistorique::Salaire, fiche.SA_Matricule, date);
-    if (date < fiche.FP_Societe_.DateDEmbauche || !historique || !found(SCHERCHER(historique, 1)))
+    // A salary may be corrected from his first day on.
+    const DayNumber premier = addDays(fiche.FP_Societe_.DateDEmbauche, -1);
+    F_HST_SALAIRE ancien;
+    const auto readAu = [&](DayNumber date) {
+        const DayNumber dernier = dernierChangement(contexte, date);
+        const RecordFile historique =
+            HST_PrepareCle(contexte.fichiers, TypeHistorique::Salaire, fiche.SA_Matricule, dernier);
+        if (dernier < premier || !historique || !found(SCHERCHER(historique, 1)))
+            return false;
+        ancien = historique.as<F_HST_SALAIRE>();
+        return true;
+    };
+    if (!readAu(jour) || (HST_JourDuNouveauSalaire(ancien) > jour && !readAu(addDays(jour, -1))))
         return std::nullopt;
-    const F_HST_SALAIRE ancien = historique.as<F_HST_SALAIRE>();
+    const DayNumber veille = std::max(addDays(jour, -1), ancien.AR_Date.get());
     ValeursSalaire apres = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire;
     F_RENSSAL alors = fiche;
     HST_RestaureALaDate(contexte.fichiers, alors, veille,

@@ -109,7 +109,7 @@ std::vector<F_GHRSAL> absencesPassees(ContexteEvaluation& contexte, DayNumber av
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
     std::vector<F_GHRSAL> passees;
-    if (cloture == 0)
+    if (cloture == 0 && avant <= contexte.debutPeriode)
         return passees;
     const EvenementsPris pris(donnees, fiche, contexte.finPeriode);
     for (F_GHRSAL e : evenementsValides(donnees.file<F_GHRSAL>(), fiche.SA_No_Salarie,

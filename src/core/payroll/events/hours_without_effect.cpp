@@ -5,6 +5,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -116,6 +117,18 @@ private:
     double heures_ = 0;
 };
 
+// Whether the payslips of that closed month paid the hours of his contract: others were typed, and
+// may have had those of the day.
+bool aEuSonHoraire(ContexteEvaluation& contexte, DayNumber jour)
+{
+    constexpr double rounding = 0.01;
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, mois);
+    return std::abs(paie.cumul(Cumul::HeuresPeriode, mois) - contratDuJour(contexte, jour).heures) <
+           rounding;
+}
+
 // Who is paid by the hour has the hours of the period, unless they are typed.
 void reportHeuresDeLaPeriode(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
                              Periode periode)
@@ -127,8 +140,11 @@ void reportHeuresDeLaPeriode(ContexteEvaluation& contexte, const std::vector<F_G
     std::set<DayNumber> semaines;
     for (const F_GHRSAL& e : evenements) {
         const DayNumber jour = e.EV_PeriodeDebut;
+        // Those of a closed month count from the day on which they were told.
+        const DayNumber compte = std::max(jour, e.EV_DateValidite.get());
         if (e.NE_CodeNature != parametresTemps().NatureHTrav || isCancelled(e) ||
-            !contient(periode, jour) || !semaines.insert(DonneLundiDeLaSemaine(jour)).second)
+            !contient(periode, compte) || !semaines.insert(DonneLundiDeLaSemaine(jour)).second ||
+            (jour < periode.debut && !aEuSonHoraire(contexte, jour)))
             continue;
         if (const DayNumber named = SemaineSansEffet(contexte, jour).premierJour(periode.fin))
             return contexte.report(programText(u"CAL70").arg(FormateDate(named)));

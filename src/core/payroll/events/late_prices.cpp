@@ -229,6 +229,8 @@ double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, d
 {
     if (nombre.trimmedBytes() == "CP_PRIS")
         return ecartDesCongesRendus(contexte, heures, prix);
+    if (nombre.trimmedBytes() == "CP_RETIRE")
+        return heures == 0 ? salaireDesCongesDeplaces(contexte) : 0;
     const auto* connu =
         std::ranges::find_if(nombres, [code = nombre.trimmedBytes()](const NombreDHeures& each) {
             return each.constante == code;

@@ -169,7 +169,7 @@ private:
         return isMean ||
                pourChaqueSalaireDepuis(jours.debut, [&](const File<F_HST_SALAIRE>& ancien) {
                    return ancien->AR_Date >= jours.fin ||
-                          ancien->AR_Date == DonneDebutDeMois(ancien->AR_Date) ||
+                          HST_JourDuNouveauSalaire(ancien) == ancien->AR_Date ||
                           written(SDETRUIRE(ancien));
                });
     }

@@ -39,12 +39,6 @@ double toUnits(double value, ArrondiAugmentation arrondi)
     }
 }
 
-// Of a history the date is the last day of the former salary, but many type the first of the new.
-DayNumber premierJourAugmente(DayNumber dateEffet)
-{
-    return dateEffet == DonneDebutDeMois(dateEffet) ? dateEffet : addDays(dateEffet, 1);
-}
-
 } // namespace
 
 std::optional<GenreSalaire> genreDeSalaire(const F_RENSSAL& fiche)
@@ -78,12 +72,12 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
     const Byte etat = salarie_.salarie->SA_Etat_Paie;
     const DayNumber depart = salarie_.fiche.FP_Societe_.DateDepart;
     const bool leftBefore =
-        depart != 0 && options_.dateEffet != 0 && depart < premierJourAugmente(options_.dateEffet);
+        depart != 0 && options_.dateEffet != 0 && depart < addDays(options_.dateEffet, 1);
     if (etat == EtatPaie::HorsPaie || leftBefore || genreDeSalaire(salarie_.fiche) != genre)
         return {Augmentation::NonConcerne};
     const RegleAugmentation::Tranche& tranche = regle_.tranches[int(genre)];
     const auto rappel = [&] {
-        return rappelDeSalaire(*salarie_.salarie, premierJourAugmente(options_.dateEffet),
+        return rappelDeSalaire(*salarie_.salarie, addDays(options_.dateEffet, 1),
                                [&](double salaire) { return raised(salaire, tranche.montant); });
     };
     if (etat == EtatPaie::Parti) {

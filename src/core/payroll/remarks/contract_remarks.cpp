@@ -3,6 +3,7 @@
 
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -217,12 +218,15 @@ std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin, double paye)
     std::vector<Accord> accords;
     for (DayNumber date = lastBefore(fiche.FP_Salaire_.DateDeCloture);
          date > fiche.FP_Societe_.DateDEmbauche; date = lastBefore(date)) {
+        // Before another reading moves from that record.
+        const DayNumber depuis = HST_JourDuNouveauSalaire(
+            HST_OuvreHistoriqueSalarie(contexte.fichiers, TypeHistorique::Salaire,
+                                       fiche.SA_Matricule)
+                .as<F_HST_SALAIRE>());
         Accord accord = agreedOn(addDays(date, 1));
         if (accord.salaire <= 0 || accord.salaire == paye)
             return {};
-        // A history has the last day of the former values, or the first of a month.
-        if (date == DonneDebutDeMois(date))
-            accord.depuis = date;
+        accord.depuis = depuis;
         accords.insert(accords.begin(), accord);
         const Accord avant = agreedOn(date);
         if (avant.salaire != paye)

@@ -29,13 +29,11 @@ EcranDeChangement::EcranDeChangement(int lettre) : EcranDeLot(16, lettre)
 
 namespace {
 
-// A history has the last day of the former values, and users type the first of the new ones. At the
-// end of a month either is clear.
+// A history has the last day of the former values, and users type the first of the new ones: no
+// salary begins on the last day of a month.
 DayNumber dateDHistorique(DayNumber saisie)
 {
-    const bool isClear =
-        saisie == 0 || saisie == DonneDebutDeMois(saisie) || saisie == DonneFinDeMois(saisie);
-    return isClear ? saisie : addDays(saisie, -1);
+    return saisie == 0 || saisie == DonneFinDeMois(saisie) ? saisie : addDays(saisie, -1);
 }
 
 } // namespace

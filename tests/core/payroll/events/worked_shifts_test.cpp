@@ -2200,6 +2200,8 @@ TEST_F(Shifts, HoursThatThePayslipHasByItselfAreNotAskedFor)
     EXPECT_EQ(remarksOfAll().toStdString(), "");
     select("42");
     EXPECT_EQ(value(107, Element::Nombre), 1);
+    works(22, 3)("41"); // told two months late
+    EXPECT_TRUE(remarksOfAll().contains("ses heures du 22/11/2026 ne changent pas son bulletin"));
 }
 
 // The clock of a closed month is put right: one of them wasn't there on the 20th, and the other one

@@ -144,7 +144,7 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
     const QStringList closed = closedPayslips();
     const RegleAugmentation tenPercent{
         .taux = Operand::ofValue(10), .arrondi = ArrondiAugmentation::Aucun, .avecRappel = true};
-    AugmentationDesSalaires lot(owner(), tenPercent, {.simulation = false, .dateEffet = on(1)});
+    AugmentationDesSalaires lot(owner(), tenPercent, {.simulation = false, .dateEffet = on(0)});
     numero = 10;
     for (const auto& life : lives) {
         const double inTime = grossOf(QString::number(++numero));
@@ -224,6 +224,7 @@ TEST_P(LateRaise, GivesWhatIsLearntLateThePriceOfItsDay)
                   {"the raise, then the fact", 2, 2, true},
                   {"the fact, and the raise a month later", 2, 3},
                   {"the raise, and the fact a month later", 3, 2},
+                  {"the fact, and a raise from the second day", 2, 2, false, 2},
                   {"the fact in time, and a raise in mid-month", 1, 2, false, 16},
                   {"the fact, and a raise in mid-month", 2, 2, false, 16},
                   {"the fact, and a month later a raise in mid-month", 2, 3, false, 16},
@@ -271,13 +272,12 @@ TEST_P(LateRaise, GivesWhatIsLearntLateThePriceOfItsDay)
             });
         };
         happens(false);
-        for (const int from : {1, 16}) {
+        for (const int from : {1, 2, 16}) {
             const RegleAugmentation tenPercent{.taux = Operand::ofValue(10),
                                                .arrondi = ArrondiAugmentation::Aucun,
                                                .avecRappel = true};
-            const DayNumber date = from == 1 ? on(1) : on(from - 1);
             AugmentationDesSalaires lot(owner(), tenPercent,
-                                        {.simulation = false, .dateEffet = date});
+                                        {.simulation = false, .dateEffet = on(from - 1)});
             forEach([&](const auto& order, const auto& fact, const QString&, const QString& late) {
                 if (order.raise != month || order.from != from)
                     return;
