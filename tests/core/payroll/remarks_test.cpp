@@ -223,6 +223,12 @@ void drivesALorryOfARemover(const QString& matricule)
     editEmployee(matricule, [](SaisieSalarie& saisie) { saisie.fiche.FP_DAS_.CodeINSEE = "641a"; });
 }
 
+void isFullTime(const QString& matricule)
+{
+    editEmployee(matricule,
+                 [](SaisieSalarie& saisie) { changeExerciceDuTravail(saisie.fiche, 0); });
+}
+
 void isIntermittent(const QString& matricule)
 {
     constexpr Byte intermittent = 2;
@@ -526,6 +532,9 @@ const Remark remarks[] = {
     {"paient 9,00 heures, et il en a 6,00 de complémentaires",
      {hoursAre(104, 1300), works(6), typed(220, Element::Nombre, 5.4)},
      {typed(230, Element::Nombre, 0.6)}},
+    {"à temps plein, par un accord",
+     {hoursAre(145.6, 1820), isFullTime, typed(complementaryHours, 6)},
+     {typed(complementaryHours, 0), typed(beyondPlanning, Element::Nombre, 6)}},
     {"autant qu'un temps plein",
      {hoursAre(104, 1300), works(7), typed(complementaryHours, 11)},
      {hoursAre(151.67, 1895.88), typed(complementaryHours, 0)}},
@@ -660,9 +669,7 @@ const Remark remarks[] = {
      {lacks(beyondPlanning), worksAfterEaster(8)},
      {typed(110, amount, 65.93)},
      3},
-    {"(semaine d'un jour férié, d'une absence, d'une arrivée ou d'un départ), ne sont ni payées, "
-     "ni "
-     "supplémentaires : ajoutez 45,93 sur",
+    {"moins de 35 heures), ne sont ni payées, ni supplémentaires : ajoutez 45,93 sur",
      {lacks(beyondPlanning), worksAfterEaster(8), typed(110, amount, 20)},
      {typed(110, amount, 65.93)},
      3},

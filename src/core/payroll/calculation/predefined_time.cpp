@@ -32,6 +32,7 @@
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
@@ -135,6 +136,7 @@ enum SubTempsDeTravail {
                  // who only lacks the guarantee of salaries
     SemainesDAbsence,        // of SemainesDeConges, those of absences that feed cumul CT_Operande2
     PerduApresLeDepart,      // salairePerduApresLeDepart(), of the hours of cumul CT_Operande2
+    HeuresDuTempsPlein,      // that his contract is all or a part of
     PartTaxeeDesArrets = 40, // partDesDeuxPremiersMois()
     HeuresSousLeDixieme,     // of past months, of the hours that feed cumul CT_Operande2
     PartSaisissable = 45,    // partSaisissable()
@@ -362,6 +364,16 @@ double typedNumber(const DemandePredefinie& demande)
     return nombre.isTyped() ? nombre.value() : 0;
 }
 
+// A yearly number of days is its own part of a full time.
+double fullTime(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    return partDuForfait(contexte) != 1
+               ? valueOrZero(contexte, "H_LEGALES")
+               : heuresDuTempsPlein(contexte,
+                                    CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
+}
+
 // His record says it, or his contract.
 int lackedInsurance(const DemandePredefinie& demande)
 {
@@ -491,6 +503,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case JoursDuForfait:        return joursDuForfait(demande.contexte);
     case PartDuForfait:         return partDuForfait(demande.contexte);
     case PartDeLHoraire:        return partDeSonHoraire(demande.contexte);
+    case HeuresDuTempsPlein:    return fullTime(demande);
     case PremierBulletin:       return demande.date(firstPayslipWith(demande));
     case SansChomage:           return lackedInsurance(demande);
     case PartTaxeeDesArrets:
@@ -575,7 +588,7 @@ bool estExacte(const DemandePredefinie& demande)
         return true;
     if (demande.code == TempsDeTravail)
         return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire ||
-               demande.sub == PartTaxeeDesArrets;
+               demande.sub == HeuresDuTempsPlein || demande.sub == PartTaxeeDesArrets;
     return demande.code == Evenement &&
            (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
             demande.sub == PartDesMoisPasses || demande.sub == MoisDAbsence);

@@ -290,6 +290,8 @@ void SaisieSalarie::changeModele(const F_BMOD& modele)
     const bool paid = cumul != 0 && valeurs.operande(cumul)->isEntered();
     if (!paid || cumulDuSalaire(modele.BM_Type) == cumul)
         propose(fiche.FP_Salaire_.Type, propose_.type, modele.BM_Type);
+    if (valeurs.salaire.HoraireBase == propose_.horaire)
+        proposeExercice(modele.BM_HoraireStandard);
     propose(valeurs.salaire.HoraireBase, propose_.horaire, modele.BM_HoraireStandard);
     propose(valeurs.horaireReference, propose_.horaireReference, modele.BM_HoraireStandard);
 }

@@ -48,6 +48,7 @@ Geste amendedOn(DayNumber jour, Contrat contrat)
         saisie.fiche.FP_Affectation_.DateEntree = jour;
         saisie.valeurs.salaire.SalaireBase = Operand::ofValue(contrat.salaire, Operand::Entered);
         saisie.valeurs.salaire.HoraireBase = Operand::ofValue(contrat.heures, Operand::Entered);
+        saisie.proposeExercice(saisie.valeurs.salaire.HoraireBase);
     });
 }
 
