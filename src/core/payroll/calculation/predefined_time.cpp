@@ -15,6 +15,7 @@
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/meal_days.h"
 #include "core/payroll/calculation/month_away.h"
+#include "core/payroll/calculation/overtime_taken_over.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/calculation/worked_sundays.h"
@@ -137,6 +138,7 @@ enum SubTempsDeTravail {
     SemainesDAbsence,        // of SemainesDeConges, those of absences that feed cumul CT_Operande2
     PerduApresLeDepart,      // salairePerduApresLeDepart(), of the hours of cumul CT_Operande2
     HeuresDuTempsPlein,      // that his contract is all or a part of
+    HeuresSupReprises,       // heuresSupDuContratReprises(), of CT_Operande2 months
     PartTaxeeDesArrets = 40, // partDesDeuxPremiersMois()
     HeuresSousLeDixieme,     // of past months, of the hours that feed cumul CT_Operande2
     PartSaisissable = 45,    // partSaisissable()
@@ -504,6 +506,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PartDuForfait:         return partDuForfait(demande.contexte);
     case PartDeLHoraire:        return partDeSonHoraire(demande.contexte);
     case HeuresDuTempsPlein:    return fullTime(demande);
+    case HeuresSupReprises:
+        return heuresSupDuContratReprises(demande.contexte, demande.second);
     case PremierBulletin:       return demande.date(firstPayslipWith(demande));
     case SansChomage:           return lackedInsurance(demande);
     case PartTaxeeDesArrets:
