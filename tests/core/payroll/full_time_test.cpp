@@ -39,19 +39,21 @@ Geste hasAFullTime()
     return edited([](SaisieSalarie& saisie) { changeExerciceDuTravail(saisie.fiche, fullTime); });
 }
 
-// One week has two hours more than his contract.
+// One week has more hours than his contract.
 TEST_F(FullTime, OfFewerHoursHasTheWholeCeilingAndNoPremiumBelowTheLegalOne)
 {
+    constexpr double legal = 35;
     const struct {
         const char* who;
-        double collectif, semaine;
+        double collectif, semaine, faites;
         bool saysFull, isFull;
-    } cases[] = {{"team", 0, 33, true, true},
-                 {"shop", 0, 33, false, false},
-                 {"wrong", 0, 24, true, false}, // his hours were changed since
-                 {"office", 30, 30, false, true},
-                 {"half", 30, 15, false, false}};
-    for (const auto& [who, collectif, semaine, saysFull, isFull] : cases) {
+    } cases[] = {{"team", 0, 33, 35, true, true},
+                 {"busy", 0, 33, 38, true, true},
+                 {"shop", 0, 33, 35, false, false},
+                 {"wrong", 0, 24, 26, true, false}, // his hours were changed since
+                 {"office", 30, 30, 32, false, true},
+                 {"half", 30, 15, 17, false, false}};
+    for (const auto& [who, collectif, semaine, faites, saysFull, isFull] : cases) {
         everybodyHas(collectif * 52 / 12);
         const double heures = semaine * 52 / 12;
         hired(day(1))(who);
@@ -59,14 +61,18 @@ TEST_F(FullTime, OfFewerHoursHasTheWholeCeilingAndNoPremiumBelowTheLegalOne)
         if (saysFull)
             hasAFullTime()(who);
         for (int jour = 5; jour <= 9; ++jour)
-            isAbsent(who, "1000", {day(jour), day(jour)}, (semaine + 2) / 5);
+            isAbsent(who, "1000", {day(jour), day(jour)}, faites / 5);
+        calculateAll();
         select(who);
-        ASSERT_TRUE(calculate());
         // A part-timer's extra hours raise it.
-        const double part = (heures + 2) / ((collectif != 0 ? collectif : 35) * 52 / 12);
+        const double part =
+            (heures + faites - semaine) / ((collectif != 0 ? collectif : legal) * 52 / 12);
         EXPECT_NEAR(cumul(Cumul::PlafondSalarie), isFull ? ceiling : ceiling * part, 0.2) << who;
         EXPECT_NEAR(value(Rubrique::AuDelaDuPlanning, Element::MontantSalarial),
-                    isFull ? 2 * hour : 0, 0.05)
+                    isFull ? (std::min(faites, legal) - semaine) * hour : 0, 0.05)
+            << who;
+        EXPECT_NEAR(value(Rubrique::HeuresSup25, Element::MontantSalarial),
+                    std::max(0.0, faites - legal) * hour * 1.25, 0.05)
             << who;
     }
 }

@@ -319,7 +319,11 @@ void remarkHoursOfHourlyWage(const BulletinCalcule& bulletin)
     const double semaine = heuresParSemaine(contrat);
     const bool anyDay = semaine <= twoDays && valueOrZero(contexte, "JRS_SON_PL") == 0 &&
                         DateDepuisJour(DonneFinDeMois(bulletin.periode.debut)).jour > shortMonth;
-    const double possibles = anyDay ? semaine * weeks : contrat;
+    // A full time may have fewer hours than those that have no premium.
+    const double sansMajoration = estATempsPartiel(contexte, contrat)
+                                      ? contrat
+                                      : std::max(contrat, valueOrZero(contexte, "H_LEGALES"));
+    const double possibles = anyDay ? semaine * weeks : sansMajoration;
     const double trop = tapees - std::max(possibles, heuresPrevuesDuMois(bulletin));
     if (trop > negligible && anyDay)
         bulletin.say(u"CALHCJ", formatAmount(tapees - contrat), formatAmount(trop));
