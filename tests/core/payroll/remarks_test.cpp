@@ -23,6 +23,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/loans/advances.h"
@@ -1043,6 +1044,31 @@ TEST_F(PayslipRemarks, TheLegalIndemnityCountsTheNoticeAndNoUnpaidLeaveNorALater
         ContexteEvaluation contexte(owner());
         EXPECT_EQ(indemniteDeLaLoi(contexte).montant, montant) << matricule.toStdString();
     }
+}
+
+// He worked an hour more a day in February.
+TEST_F(PayslipRemarks, WhoHasHisHoursBackAfterAnAmendmentHasTheirPlanningToo)
+{
+    const auto days = {Lundi, Mardi, Mercredi, Jeudi, Vendredi};
+    const QString usual = weekOf(41, days, 4), longer = weekOf(42, days, 5);
+    hired(day(1))(him);
+    hoursAre(86.67, 1200)(him);
+    planningIs(usual)(him);
+    runMonths(1);
+    hoursAre(108.33, 1500)(him);
+    edited([](SaisieSalarie& saisie) { saisie.finAvenant = day(28, 2); })(him);
+    planningIs(longer)(him);
+    EXPECT_EQ(said(), "");
+    runMonths(1);
+    EXPECT_THAT(said(), HasSubstr("Son avenant a pris fin"));
+    hoursAre(86.67, 1200)(him);
+    EXPECT_EQ(said(), "");
+    select(him);
+    EXPECT_EQ(fiche().FP_GHR_CodePAM.text().trimmed(), usual);
+    ContexteEvaluation contexte(owner());
+    const HeuresPrevues planned(contexte, {day(1, 2), day(31, 3)});
+    EXPECT_EQ(planned(day(27, 2)), 5);
+    EXPECT_EQ(planned(day(2, 3)), 4);
 }
 
 TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
