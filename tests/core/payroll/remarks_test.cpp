@@ -23,6 +23,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/loans/advances.h"
@@ -221,6 +222,12 @@ void drivesALorryOfARemover(const QString& matricule)
     sites->ET_CodeNAF2008 = "4942Z";
     ASSERT_TRUE(written(SMODIFIER(sites)));
     editEmployee(matricule, [](SaisieSalarie& saisie) { saisie.fiche.FP_DAS_.CodeINSEE = "641a"; });
+}
+
+void isFullTime(const QString& matricule)
+{
+    editEmployee(matricule,
+                 [](SaisieSalarie& saisie) { changeExerciceDuTravail(saisie.fiche, 0); });
 }
 
 void isIntermittent(const QString& matricule)
@@ -526,6 +533,9 @@ const Remark remarks[] = {
     {"paient 9,00 heures, et il en a 6,00 de complémentaires",
      {hoursAre(104, 1300), works(6), typed(220, Element::Nombre, 5.4)},
      {typed(230, Element::Nombre, 0.6)}},
+    {"à temps plein, par un accord",
+     {hoursAre(145.6, 1820), isFullTime, typed(complementaryHours, 6)},
+     {typed(complementaryHours, 0), typed(beyondPlanning, Element::Nombre, 6)}},
     {"autant qu'un temps plein",
      {hoursAre(104, 1300), works(7), typed(complementaryHours, 11)},
      {hoursAre(151.67, 1895.88), typed(complementaryHours, 0)}},
@@ -660,9 +670,7 @@ const Remark remarks[] = {
      {lacks(beyondPlanning), worksAfterEaster(8)},
      {typed(110, amount, 65.93)},
      3},
-    {"(semaine d'un jour férié, d'une absence, d'une arrivée ou d'un départ), ne sont ni payées, "
-     "ni "
-     "supplémentaires : ajoutez 45,93 sur",
+    {"moins de 35 heures), ne sont ni payées, ni supplémentaires : ajoutez 45,93 sur",
      {lacks(beyondPlanning), worksAfterEaster(8), typed(110, amount, 20)},
      {typed(110, amount, 65.93)},
      3},
@@ -1036,6 +1044,31 @@ TEST_F(PayslipRemarks, TheLegalIndemnityCountsTheNoticeAndNoUnpaidLeaveNorALater
         ContexteEvaluation contexte(owner());
         EXPECT_EQ(indemniteDeLaLoi(contexte).montant, montant) << matricule.toStdString();
     }
+}
+
+// He worked an hour more a day in February.
+TEST_F(PayslipRemarks, WhoHasHisHoursBackAfterAnAmendmentHasTheirPlanningToo)
+{
+    const auto days = {Lundi, Mardi, Mercredi, Jeudi, Vendredi};
+    const QString usual = weekOf(41, days, 4), longer = weekOf(42, days, 5);
+    hired(day(1))(him);
+    hoursAre(86.67, 1200)(him);
+    planningIs(usual)(him);
+    runMonths(1);
+    hoursAre(108.33, 1500)(him);
+    edited([](SaisieSalarie& saisie) { saisie.finAvenant = day(28, 2); })(him);
+    planningIs(longer)(him);
+    EXPECT_EQ(said(), "");
+    runMonths(1);
+    EXPECT_THAT(said(), HasSubstr("Son avenant a pris fin"));
+    hoursAre(86.67, 1200)(him);
+    EXPECT_EQ(said(), "");
+    select(him);
+    EXPECT_EQ(fiche().FP_GHR_CodePAM.text().trimmed(), usual);
+    ContexteEvaluation contexte(owner());
+    const HeuresPrevues planned(contexte, {day(1, 2), day(31, 3)});
+    EXPECT_EQ(planned(day(27, 2)), 5);
+    EXPECT_EQ(planned(day(2, 3)), 4);
 }
 
 TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)

@@ -191,6 +191,7 @@ Geste hoursAre(double horaire, double salaire)
     return edited([=](SaisieSalarie& saisie) {
         saisie.valeurs.salaire.HoraireBase = Operand::ofValue(horaire, Operand::Entered);
         saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salaire, Operand::Entered);
+        saisie.proposeExercice(saisie.valeurs.salaire.HoraireBase); // as his record does
     });
 }
 

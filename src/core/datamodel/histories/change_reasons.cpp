@@ -225,7 +225,7 @@ private:
         Operand avant = changement_.ancienHoraire;
         avant.flags = apres.flags;
         const auto isPartTime = [](const Operand& hours) {
-            return !hours.isCode() && estATempsPartiel(hours.value());
+            return !hours.isCode() && estSousLesHeuresLegales(hours.value());
         };
         return avant != apres &&
                (parametresPaie().PP_DossierBTP || isPartTime(avant) || isPartTime(apres));

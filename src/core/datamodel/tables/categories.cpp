@@ -129,17 +129,10 @@ bool estIntermittent(const F_RENSSAL& fiche)
            fiche.FP_ModaliteDeLActivite == activiteIntermittente;
 }
 
-bool estATempsPartiel(double heures)
+bool estSousLesHeuresLegales(double heures)
 {
     constexpr double legales = 35 * 52 / 12.0, negligible = 0.01;
     return heures > 0 && heures < legales - negligible;
-}
-
-void proposeExerciceDuTravail(F_RENSSAL& fiche, double heures)
-{
-    enum Exercice : Byte { TempsPlein, TempsPartiel };
-    if (heures > 0 && fiche.FP_ModaliteDExerciceDuTravail <= TempsPartiel)
-        changeExerciceDuTravail(fiche, estATempsPartiel(heures) ? TempsPartiel : TempsPlein);
 }
 
 } // namespace ravo

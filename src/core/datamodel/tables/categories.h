@@ -47,9 +47,8 @@ bool estRepresentant(const F_RENSSAL& fiche);
 // the hours of the year, and those of a month aren't beyond it.
 bool estIntermittent(const F_RENSSAL& fiche);
 
-// Whether a contract has fewer hours a month than the legal ones.
-bool estATempsPartiel(double heures);
-// Full or part time, as these hours of his contract make it. Other kinds of work stay.
-void proposeExerciceDuTravail(F_RENSSAL& fiche, double heures);
+// Whether a contract has fewer hours a month than the legal ones. It may be a full time by an
+// agreement: core/payroll/employees/working_time.h tells.
+bool estSousLesHeuresLegales(double heures);
 
 } // namespace ravo

@@ -18,6 +18,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/seniority.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/fund_leave.h"
@@ -212,6 +213,18 @@ double salaireReconstitue(ContexteEvaluation& contexte, const HistoriqueDePaie& 
     return heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
 }
 
+Periode joursDesMois(const std::map<DayNumber, double>& bruts)
+{
+    return bruts.empty() ? Periode()
+                         : Periode{DonneDebutDeMois(bruts.begin()->first), bruts.rbegin()->first};
+}
+
+// What that pay of these days would have been.
+double aTempsPlein(ContexteEvaluation& contexte, double paye, Periode jours)
+{
+    return paye == 0 ? 0 : paye / partDuTempsPlein(contexte, jours);
+}
+
 // No absence and no raise has changed them, and either the whole year is known or nothing says that
 // the months before had more than the salary.
 bool sansDoute(const std::map<DayNumber, double>& bruts, double salaire, double annees)
@@ -265,7 +278,8 @@ double avantagesRendus(ContexteEvaluation& contexte, const Periode& preavis, dou
 
 // It counts (article R1234-4) his gross pay of the year before he left, bonuses included, or that
 // of its last months when they were better, with their part of the yearly bonuses that these paid.
-// An absence may have taken some of both.
+// An absence may have taken some of both. The years that he worked part time, or full time, have
+// the pay of theirs (article L3123-5).
 IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
 {
     constexpr int months = 12, lastMonths = 3;
@@ -294,10 +308,17 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     const double once = std::max(0.0, ofLastMonths(Cumul::Brut) - recent);
     const double salaire = salaireDUnMois(contexte, paie);
     const auto leave = [&](int count) { return salaireReconstitue(contexte, paie, last(count)); };
+    const auto brutsRecents = brutsParMois(paie, last(lastMonths));
+    const DayNumber rupture = jourDeLaRupture(fiche);
     const double reference =
-        std::max({salaire, parMois(total + leave(months), bruts.size()),
-                  parMois(recent + leave(lastMonths), brutsParMois(paie, last(lastMonths)).size()) +
-                      parMois(once, bruts.size())});
+        std::max({aTempsPlein(contexte, salaire, {rupture, rupture}),
+                  aTempsPlein(contexte, parMois(total + leave(months), bruts.size()),
+                              joursDesMois(bruts)),
+                  aTempsPlein(contexte,
+                              parMois(recent + leave(lastMonths), brutsRecents.size()) +
+                                  parMois(once, bruts.size()),
+                              joursDesMois(brutsRecents))}) *
+        partDuTempsPlein(contexte, {debutDeLAnciennete(fiche), fiche.FP_Societe_.DateDepart});
     const double annees = anneesDePresence(contexte);
     const bool isRetiring = indemniteLegale(fiche) == Rubrique::DepartEnRetraite;
     const int fois = estInapteParAccident(fiche) ? 2 : 1;

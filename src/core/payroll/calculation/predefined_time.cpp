@@ -16,6 +16,7 @@
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/meal_days.h"
 #include "core/payroll/calculation/month_away.h"
+#include "core/payroll/calculation/overtime_taken_over.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/calculation/worked_sundays.h"
@@ -32,6 +33,8 @@
 #include "core/payroll/constants/seizable_part.h"
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/amendments.h"
+#include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
@@ -135,6 +138,8 @@ enum SubTempsDeTravail {
                  // who only lacks the guarantee of salaries
     SemainesDAbsence,        // of SemainesDeConges, those of absences that feed cumul CT_Operande2
     PerduApresLeDepart,      // salairePerduApresLeDepart(), of the hours of cumul CT_Operande2
+    HeuresDuTempsPlein,      // that his contract is all or a part of
+    HeuresSupReprises,       // heuresSupDuContratReprises(), of CT_Operande2 months
     PartTaxeeDesArrets = 40, // partDesDeuxPremiersMois()
     HeuresSousLeDixieme,     // of past months, of the hours that feed cumul CT_Operande2
     PartSaisissable = 45,    // partSaisissable()
@@ -364,6 +369,16 @@ double typedNumber(const DemandePredefinie& demande)
     return nombre.isTyped() ? nombre.value() : 0;
 }
 
+// A yearly number of days is its own part of a full time.
+double fullTime(const DemandePredefinie& demande)
+{
+    ContexteEvaluation& contexte = demande.contexte;
+    return partDuForfait(contexte) != 1
+               ? valueOrZero(contexte, "H_LEGALES")
+               : heuresDuTempsPlein(contexte,
+                                    CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
+}
+
 // His record says it, or his contract.
 int lackedInsurance(const DemandePredefinie& demande)
 {
@@ -484,6 +499,9 @@ double workingTimeValue(const DemandePredefinie& demande)
     case JoursDuForfait:        return joursDuForfait(demande.contexte);
     case PartDuForfait:         return partDuForfait(demande.contexte);
     case PartDeLHoraire:        return partDeSonHoraire(demande.contexte);
+    case HeuresDuTempsPlein:    return fullTime(demande);
+    case HeuresSupReprises:
+        return heuresSupDuContratReprises(demande.contexte, demande.second);
     case PremierBulletin:       return demande.date(firstPayslipWith(demande));
     case SansChomage:           return lackedInsurance(demande);
     case PartTaxeeDesArrets:
@@ -572,7 +590,7 @@ bool estExacte(const DemandePredefinie& demande)
         return true;
     if (demande.code == TempsDeTravail)
         return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire ||
-               demande.sub == PartTaxeeDesArrets;
+               demande.sub == HeuresDuTempsPlein || demande.sub == PartTaxeeDesArrets;
     return demande.code == Evenement &&
            (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
             demande.sub == PartDesMoisPasses || demande.sub == MoisDAbsence);

@@ -5,12 +5,14 @@
 #include "core/datamodel/helpers/roundings.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/documents/departure_payslips.h"
 #include "core/payroll/documents/unemployment_zones.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
@@ -281,12 +283,17 @@ void AttestationChomage::compute(bool nouveau)
     }
 }
 
-// From those of the contract, a month. The establishment's are the legal ones, to be corrected.
+// From those of the contract, a month. The establishment's are the legal ones, unless it has fewer
+// or his are a full time, to be corrected.
 void AttestationChomage::proposeHours(double monthly)
 {
-    constexpr double weeks = 52, months = 12;
-    image.FA_.Horaire_Interesse = ArrondiDecimales(2, monthly * months / weeks);
-    image.FA_.Horaire_Etab = monthly == 0 ? 0 : Loi::heuresParSemaine;
+    ContexteEvaluation contexte(dossier);
+    const auto parSemaine = [](double heures) {
+        constexpr double weeks = 52, months = 12;
+        return ArrondiDecimales(2, heures * months / weeks);
+    };
+    image.FA_.Horaire_Interesse = parSemaine(monthly);
+    image.FA_.Horaire_Etab = monthly == 0 ? 0 : parSemaine(heuresDuTempsPlein(contexte, monthly));
     motiveHoraire();
 }
 

@@ -118,7 +118,12 @@ DayNumber Avenants::premierJour() const
     }
 }
 
-bool Avenants::putFin(DayNumber fin)
+QString Avenants::planningDAvant() const
+{
+    return avenants_.empty() ? QString() : avenants_.back().AV_Planning.text().trimmed();
+}
+
+bool Avenants::putFin(DayNumber fin, const QString& planning)
 {
     const DayNumber debut = premierJour();
     const bool known = !avenants_.empty() && avenants_.back().AV_Debut == debut;
@@ -128,16 +133,21 @@ bool Avenants::putFin(DayNumber fin)
     if (!known && !avenants_.empty() && avenants_.back().AV_Fin >= debut &&
         !finish(addDays(debut, -1), avenants_.back().AV_Definitif))
         return false;
-    return fin < debut || write(debut, fin);
+    // Of several in a row, the first one came after his own.
+    const bool follows = !known && !avenants_.empty() && !avenants_.back().AV_Definitif &&
+                         addDays(avenants_.back().AV_Fin, 1) >= debut;
+    return fin < debut || write(debut, fin, false, follows ? planningDAvant() : planning);
 }
 
-bool Avenants::write(DayNumber debut, DayNumber fin, bool definitif)
+bool Avenants::write(DayNumber debut, DayNumber fin, bool definitif, const QString& planning)
 {
     const File<F_AVENANT> fichier = ownerFile<F_AVENANT>(owner_);
     PrepareCleAvenant(*fichier, fiche_.SA_No_Salarie, debut);
     const bool known = found(SCHERCHER(fichier, 1));
-    if (!known)
+    if (!known) {
         PrepareCleAvenant(*fichier, fiche_.SA_No_Salarie, debut);
+        fichier->AV_Planning = planning;
+    }
     fichier->AV_Fin = fin;
     fichier->AV_Definitif = definitif;
     return written(known ? SMODIFIER(fichier) : SCREER(fichier));

@@ -39,14 +39,18 @@ public:
     // Since when he has these hours.
     DayNumber premierJour() const;
 
+    // The planning that he followed before it, to be given back with his hours. Blank if unknown.
+    QString planningDAvant() const;
+
     // Once an edit and its histories are written: the last day of the amendment that gives him
-    // these hours, or 0 when they are his contract's from now on.
-    [[nodiscard]] bool putFin(DayNumber fin);
+    // these hours, or 0 when they are his contract's from now on. `planning` is that of before.
+    [[nodiscard]] bool putFin(DayNumber fin, const QString& planning);
 
 private:
     std::optional<ValeursSalaire> valeursAu(DayNumber jour) const;
     std::optional<ValeursSalaire> valeursSansAvenant() const;
-    [[nodiscard]] bool write(DayNumber debut, DayNumber fin, bool definitif = false);
+    [[nodiscard]] bool write(DayNumber debut, DayNumber fin, bool definitif = false,
+                             const QString& planning = {});
     [[nodiscard]] bool finish(DayNumber fin, bool definitif = false);
 
     FileOwner& owner_;

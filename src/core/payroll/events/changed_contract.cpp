@@ -2,7 +2,6 @@
 
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
-#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -11,6 +10,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -374,7 +374,7 @@ double horaireATempsPartiel(ContexteEvaluation& contexte, Periode jours)
     for (DayNumber debut = jours.debut; debut <= jours.fin;) {
         const ContratDuJour contrat = contratConvenu(contexte, debut);
         const DayNumber fin = std::min(jours.fin, contrat.jours.fin);
-        if (estATempsPartiel(contrat.heures)) {
+        if (estATempsPartiel(contexte, contrat.heures)) {
             const int days = daysBetween(debut, fin) + 1;
             heures += days * contrat.heures;
             siens += days;

@@ -7,6 +7,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
@@ -39,7 +40,7 @@ void reportHeuresTardives(ContexteEvaluation& contexte, const std::vector<F_GHRS
     const auto late = std::ranges::find_if(evenements, isLate);
     // A part-timer's are extra hours.
     if (late == evenements.end() || prendSesPointages(contexte) ||
-        estATempsPartiel(contratConvenu(contexte, late->EV_PeriodeDebut).heures))
+        estATempsPartiel(contexte, contratConvenu(contexte, late->EV_PeriodeDebut).heures))
         return;
     const QScopedValueRollback known(contexte.evaluees, {});
     for (const HeuresSupARetaper& each :
@@ -86,7 +87,8 @@ public:
         if (std::abs(heures_) < negligible)
             return 0;
         const double contrat = contratConvenu(contexte_, jours_.debut).heures;
-        if (heures_ > 0 && estATempsPartiel(contrat) && !estIntermittent(*contexte_.fiche)) {
+        if (heures_ > 0 && estATempsPartiel(contexte_, contrat) &&
+            !estIntermittent(*contexte_.fiche)) {
             const QScopedValueRollback known(contexte_.evaluees, {});
             const double complementaires =
                 heuresNonPayees(contexte_,

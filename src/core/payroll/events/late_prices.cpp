@@ -1,6 +1,5 @@
 #include "core/payroll/events/late_prices.h"
 
-#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -8,6 +7,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/events_taken.h"
@@ -215,8 +215,8 @@ std::optional<double> prixSansJour(ContexteEvaluation& contexte, Heures heures,
     if (heures != Heures::Complementaires && heures != Heures::Supplementaires)
         return std::nullopt;
     std::vector<ContratDuJour> contrats = contratsDuBulletin(contexte);
-    std::erase_if(contrats, [=](const ContratDuJour& contrat) {
-        return estATempsPartiel(contrat.heures) != (heures == Heures::Complementaires);
+    std::erase_if(contrats, [&, heures](const ContratDuJour& contrat) {
+        return estATempsPartiel(contexte, contrat.heures) != (heures == Heures::Complementaires);
     });
     return contrats.size() == 1 ? std::optional(prixDuJour(contrats.front().jours.fin))
                                 : std::nullopt;

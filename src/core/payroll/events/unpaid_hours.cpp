@@ -13,6 +13,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
@@ -153,7 +154,7 @@ double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prev
     const double siennes = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
     const double duMois = contratConvenu(contexte, semaine.debut).heures;
     if (daysBetween(semaine.debut, semaine.fin) + 1 != days ||
-        std::abs(siennes - contrat) <= rounding || !estATempsPartiel(duMois))
+        std::abs(siennes - contrat) <= rounding || !estSousLesHeuresLegales(duMois))
         return contrat;
     // A planning may be known for this year alone, and a contract since the summer.
     constexpr int june = 6;
@@ -186,7 +187,7 @@ DeuxHoraires deuxHoraires(ContexteEvaluation& contexte, const Periode& semaine)
     const double premier = contratConvenu(contexte, semaine.debut).heures;
     const double dernier = contratConvenu(contexte, semaine.fin).heures;
     return {premier != dernier && std::max(premier, dernier) <= Loi::heuresParMois + rounding,
-            estATempsPartiel(premier) && estATempsPartiel(dernier)};
+            estATempsPartiel(contexte, premier) && estATempsPartiel(contexte, dernier)};
 }
 
 // What absences withhold of each day. The hours worked have those of leave, whoever pays it.
@@ -399,6 +400,7 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
 // What a week has to compare with his contract.
 struct HeuresConnues {
     bool isTyped = false; // somebody typed the hours worked, or a file gave them
+    bool isPartTime = false;
     DeuxHoraires horaires;
     double datees = 0; // of a part-timer
 
@@ -411,8 +413,9 @@ HeuresConnues heuresConnues(ContexteEvaluation& contexte, Periode worked, Events
         return countsAsWork(contexte, e) &&
                (e.CT_Nombre.isEntered() || hasAny(e, {EtatEvenement::Importe}));
     });
-    const bool isPartTime = estATempsPartiel(contratConvenu(contexte, worked.debut).heures);
-    return {isTyped, deuxHoraires(contexte, worked),
+    const bool isPartTime =
+        estATempsPartiel(contexte, contratConvenu(contexte, worked.debut).heures);
+    return {isTyped, isPartTime, deuxHoraires(contexte, worked),
             isPartTime ? sommeDesHeuresDatees(contexte, all) : 0};
 }
 
@@ -420,8 +423,8 @@ HeuresConnues heuresConnues(ContexteEvaluation& contexte, Periode worked, Events
 void addAuDelaDuContrat(HeuresAuDela& auDela, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine, const HeuresConnues& connues, double contrat)
 {
-    const auto& [isTyped, horaires, datees] = connues;
-    const double complementaires = isTyped ? auDelaDuContrat(prevues, semaine) : 0;
+    const auto& [isTyped, isPartTime, horaires, datees] = connues;
+    const double complementaires = isTyped && isPartTime ? auDelaDuContrat(prevues, semaine) : 0;
     add(auDela, semaine.periode, complementaires);
     const double sansMajoration = std::min(semaine.total, contrat) - semaine.legales;
     if (horaires.differents && sansMajoration > NegligibleHours &&
@@ -459,7 +462,11 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
     addAuDelaDuContrat(trouvees.auDelaDuContrat, prevues, semaine, connues, contrat);
     if (!connues.isTyped)
         return;
-    add(trouvees.auDelaDuPlanning, periode, auDelaDuPlanning(contexte, prevues, semaine));
+    // A full time of fewer hours than the legal ones leaves some that have no premium.
+    const double sansMajoration =
+        connues.isPartTime ? 0 : std::max(0.0, auDelaDuContrat(prevues, semaine));
+    add(trouvees.auDelaDuPlanning, periode,
+        auDelaDuPlanning(contexte, prevues, semaine) + sansMajoration);
     addManquantes(trouvees.manquantes, contexte, prevues, semaine, *worked);
 }
 

@@ -1,12 +1,12 @@
 #include "core/payroll/events/values_by_contract.h"
 
-#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -117,7 +117,8 @@ private:
             return parts_;
         std::vector<double> jours;
         for (const ContratDuJour& contrat : contrats_) {
-            const bool counts = poids == Poids::Jours || estATempsPartiel(contrat.heures);
+            const bool counts =
+                poids == Poids::Jours || estATempsPartiel(contexte_, contrat.heures);
             jours.push_back(counts ? nombreDeJours(joursDe(contrat)) : 0);
         }
         return jours;

@@ -11,6 +11,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/events_taken.h"
@@ -350,14 +351,14 @@ namespace {
 // which more is known since.
 bool estOuEtaitATempsPartiel(ContexteEvaluation& contexte)
 {
-    if (estATempsPartiel(horaireATempsPartiel(contexte)))
+    if (estATempsPartiel(contexte, horaireATempsPartiel(contexte)))
         return true;
     const DayNumber debut = joursDuBulletin(contexte).debut;
     if (debut == 0 || !aDesEvenements(contexte.donnees->file<F_GHRSAL>(),
                                       contexte.salarie->SA_No_Salarie, PremierJour))
         return false;
     const auto wasPartTime = [&](const Periode& semaine) {
-        return estATempsPartiel(contratConvenu(contexte, semaine.debut).heures);
+        return estATempsPartiel(contexte, contratConvenu(contexte, semaine.debut).heures);
     };
     return wasPartTime(semaineDu(debut)) ||
            std::ranges::any_of(

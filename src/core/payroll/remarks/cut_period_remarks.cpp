@@ -3,6 +3,7 @@
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
@@ -66,26 +67,29 @@ private:
     int semaines_ = 0;
 };
 
-// What his salary lacks of a week, in hours at its price. For a whole month it pays 35 hours a
-// week, whatever was planned; for a part of one, and by the hour, the planned ones as any other.
+// What his salary lacks of a week, in hours at its price. For a whole month it pays the same hours
+// in each, whatever was planned; for a part of one, and by the hour, the planned ones as any other.
+// A full time may have fewer than 35.
 double heuresDues(ContexteEvaluation& contexte, Periode semaine)
 {
     const auto& presence = contexte.fiche->FP_Societe_;
-    const double seuil = std::max(Loi::heuresParSemaine,
-                                  heuresParSemaine(contratConvenu(contexte, semaine.fin).heures));
+    const double payees = heuresParSemaine(contratConvenu(contexte, semaine.fin).heures);
+    const double seuil = std::max(Loi::heuresParSemaine, payees);
     const HeuresPrevues prevues(contexte, semaine);
     const double prevu = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
     double faites = 0;
     for (const Poste& poste : postesTravailles(contexte, semaine))
         faites += poste.heures;
     const double auDela = std::max(0.0, std::min(faites, prevu) - seuil);
+    const double sansSalaire = std::max(0.0, std::min(faites, prevu) - payees);
     const bool isCutMonth =
         presence.DateDEmbauche > DonneDebutDeMois(semaine.fin) ||
         (presence.DateDepart != 0 && presence.DateDepart < DonneFinDeMois(semaine.fin));
     const bool isWhole = daysBetween(semaine.debut, semaine.fin) + 1 == DaysInAWeek;
     const bool isMonthly = contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire;
-    return majorationHeuresSup(contexte).pour(auDela) + (isCutMonth || !isMonthly ? 0 : auDela) +
-           (isCutMonth && isWhole && isMonthly ? std::max(0.0, seuil - prevu) : 0);
+    return majorationHeuresSup(contexte).pour(auDela) +
+           (isCutMonth || !isMonthly ? 0 : sansSalaire) +
+           (isCutMonth && isWhole && isMonthly ? std::max(0.0, payees - prevu) : 0);
 }
 
 } // namespace
@@ -94,14 +98,14 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
 // beyond are overtime (article D3121-28).
 void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
 {
-    constexpr double rounding = 0.1, nearly = 0.99;
+    constexpr double nearly = 0.99;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
     const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
     if (!rappel || periodicite.periodicite != Periodicite::Semaine ||
         (periodicite.nbSemaines <= 1 && groupe.anciennes.empty()) ||
-        contratDuJour(contexte, bulletin.periode.fin).heures < Loi::heuresParMois - rounding)
+        estATempsPartiel(contexte, contratDuJour(contexte, bulletin.periode.fin).heures))
         return;
     const PeriodesCoupees coupees(bulletin, groupe);
     double heures = 0;

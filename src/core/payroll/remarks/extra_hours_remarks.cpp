@@ -1,6 +1,5 @@
 #include "core/payroll/remarks/payslip_remark.h"
 
-#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -12,6 +11,7 @@
 #include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -41,7 +41,7 @@ void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     const DayNumber veille = addDays(bulletin.periode.debut, -1);
     const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
-    if (!estATempsPartiel(contrat) || !rappel ||
+    if (!estATempsPartiel(contexte, contrat) || !rappel ||
         contratDuJour(contexte, veille).heures <= contrat + rounding)
         return;
     const double taux = valueOf(contexte, "TX_HC25").value_or(125);
@@ -133,7 +133,9 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
         return;
     // A month of both kinds of contracts may have both.
     const std::vector<ContratDuJour> contrats = contratsDuBulletin(contexte);
-    const auto partiels = std::ranges::count_if(contrats, estATempsPartiel, &ContratDuJour::heures);
+    const auto partiels = std::ranges::count_if(contrats, [&](const ContratDuJour& contrat) {
+        return estATempsPartiel(contexte, contrat.heures);
+    });
     if (partiels != 0 && partiels != std::ssize(contrats))
         return;
     // Dated ones as well, but for those that the run made of a week beyond the legal hours.
@@ -156,8 +158,12 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
     };
     const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
     const double complementaires = typed("H_COMPL") + (payees ? payees->VB_.ValeurEvt.get() : 0);
-    if (contrat > legales - rounding) {
-        if (complementaires > 0)
+    if (contrat > legales - rounding || !estATempsPartiel(contexte, contrat)) {
+        const F_RUB* sansMajoration = contexte.donnees->rubrique(Rubrique::AuDelaDuPlanning);
+        if (complementaires > 0 && contrat <= legales - rounding && sansMajoration)
+            bulletin.say(u"CALHTA", formatAmount(complementaires),
+                         sansMajoration->RU_Intitule.text());
+        else if (complementaires > 0)
             bulletin.say(u"CALHTP", formatAmount(complementaires));
         if (CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) > 0)
             remarkTooManyAtTheFirstRate(bulletin, typed("H_SUP10") + typed("H_SUP25"),

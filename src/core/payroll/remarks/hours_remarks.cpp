@@ -14,6 +14,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/overtime.h"
@@ -102,7 +103,7 @@ bool remarkTooManyExtraHours(const BulletinCalcule& bulletin, double heures)
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const double contrat = horaireATempsPartiel(contexte);
-    const double jusquAuTempsPlein = valueOrZero(contexte, "H_LEGALES") - contrat;
+    const double jusquAuTempsPlein = heuresDuTempsPlein(contexte, contrat) - contrat;
     const double tiers = contrat / 3;
     if (contrat <= 0 || jusquAuTempsPlein <= 0 ||
         heures < std::min(tiers + negligible, jusquAuTempsPlein))
@@ -266,8 +267,9 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const double desMoisPasses =
         passees ? passees->VB_.ValeurCum_.Mois + passees->VB_.ValeurCum_.Intermediaire : 0;
     remarkWeekOfTwoContracts(bulletin, semaines.sansMajoration);
-    const HeuresEnPlus dues =
-        estATempsPartiel(horaireATempsPartiel(contexte)) ? heuresEnPlus(contexte) : HeuresEnPlus();
+    const HeuresEnPlus dues = estATempsPartiel(contexte, horaireATempsPartiel(contexte))
+                                  ? heuresEnPlus(contexte)
+                                  : HeuresEnPlus();
     const auto& [jours, heuresDesJours, contratDesJours] = dues.auDelaDuTiers;
     if (semaines.tempsPlein.debut != 0)
         bulletin.say(u"CALHCW", FormateDate(semaines.tempsPlein.debut),
@@ -317,7 +319,11 @@ void remarkHoursOfHourlyWage(const BulletinCalcule& bulletin)
     const double semaine = heuresParSemaine(contrat);
     const bool anyDay = semaine <= twoDays && valueOrZero(contexte, "JRS_SON_PL") == 0 &&
                         DateDepuisJour(DonneFinDeMois(bulletin.periode.debut)).jour > shortMonth;
-    const double possibles = anyDay ? semaine * weeks : contrat;
+    // A full time may have fewer hours than those that have no premium.
+    const double sansMajoration = estATempsPartiel(contexte, contrat)
+                                      ? contrat
+                                      : std::max(contrat, valueOrZero(contexte, "H_LEGALES"));
+    const double possibles = anyDay ? semaine * weeks : sansMajoration;
     const double trop = tapees - std::max(possibles, heuresPrevuesDuMois(bulletin));
     if (trop > negligible && anyDay)
         bulletin.say(u"CALHCJ", formatAmount(tapees - contrat), formatAmount(trop));
@@ -398,7 +404,7 @@ void remarkYearlyQuota(const BulletinCalcule& bulletin)
     const double duContrat = std::max(0.0, contrat - Loi::heuresParMois - negligible);
     const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresSupplementaires);
     const TValeursPeriodes typed = cumul ? cumul->VB_.ValeurCum_ : TValeursPeriodes();
-    if ((typed.Intermediaire <= 0 && duContrat == 0) || estATempsPartiel(contrat))
+    if ((typed.Intermediaire <= 0 && duContrat == 0) || estATempsPartiel(contexte, contrat))
         return;
     if (duContrat > 0 && aUnForfaitEnJours(bulletin.fiche()))
         return bulletin.say(u"CALFOH", formatAmount(contrat), formatAmount(Loi::heuresParMois));

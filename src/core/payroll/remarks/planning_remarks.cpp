@@ -197,7 +197,7 @@ void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
     // That of the last day: it may have changed within the month.
     const double contrat = contratDuJour(contexte, bulletin.periode.fin).heures;
     const double duMois = heuresDuSalaire(contexte, bulletin.periode.fin);
-    const bool plus = estATempsPartiel(contrat) && duMois > contrat * usualMonth &&
+    const bool plus = estSousLesHeuresLegales(contrat) && duMois > contrat * usualMonth &&
                       valueOrZero(contexte, "H_COMPL") == 0;
     const bool moins = duMois < contrat && !estAuForfait(fiche) && !estIntermittent(fiche);
     if ((!plus && !moins) || aUneAnneeDecoupee(contexte, bulletin.periode.debut))

@@ -478,7 +478,7 @@ void remarkMinimumWage(const BulletinCalcule& bulletin)
         paye = payeDuTravail(bulletin, paye, results);
     // The overtime that his contract has counts with its premium (L3121-36). A part-timer has none.
     const double premium =
-        contractHours > 0 && !estATempsPartiel(bulletin.value("H_CONTRAT"))
+        contractHours > 0 && !estSousLesHeuresLegales(bulletin.value("H_CONTRAT"))
             ? std::max(0.0, bulletin.value("HSC_TOTAL") - bulletin.value("H_CONTRAT")) *
                   paye.heures / contractHours
             : 0;

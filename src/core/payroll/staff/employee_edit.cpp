@@ -7,6 +7,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
@@ -31,6 +32,7 @@
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/payroll/questions/answers.h"
 #include "core/payroll/staff/doubtful_values.h"
 #include "core/payroll/staff/sub_files.h"
@@ -290,6 +292,8 @@ void SaisieSalarie::changeModele(const F_BMOD& modele)
     const bool paid = cumul != 0 && valeurs.operande(cumul)->isEntered();
     if (!paid || cumulDuSalaire(modele.BM_Type) == cumul)
         propose(fiche.FP_Salaire_.Type, propose_.type, modele.BM_Type);
+    if (valeurs.salaire.HoraireBase == propose_.horaire)
+        proposeExercice(modele.BM_HoraireStandard);
     propose(valeurs.salaire.HoraireBase, propose_.horaire, modele.BM_HoraireStandard);
     propose(valeurs.horaireReference, propose_.horaireReference, modele.BM_HoraireStandard);
 }
@@ -315,6 +319,7 @@ bool SaisieSalarie::brutCongesFige() const
 std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
 {
     cancel();
+    planningRendu_ = false;
     proposeTitulaire();
     proposeNature();
     proposeCategorieDEffectif();
@@ -364,9 +369,27 @@ void SaisieSalarie::followSituation()
     situation_.emplace(owner_, avant, fiche, valeursLues.salaire, &Get_PCumulSalarie(set_),
                        endsAmendment ? finAvenant.get() : DayNumber(0));
     const DayNumber debut = addDays(situation_->dateEffet, 1);
+    if (endsAmendment)
+        rendSonPlanning(debut);
     if (finAvenant != finAvenantLue_ && finAvenant != 0 && !endsAmendment &&
         valeurs.salaire.HoraireBase != valeursLues.salaire.HoraireBase && finAvenant < debut)
         aSavoir_ << programText(u"SAIAVE").arg(FormateDate(finAvenant), FormateDate(debut));
+}
+
+// Unless he was given one with his hours, or it doesn't exist any more.
+void SaisieSalarie::rendSonPlanning(DayNumber debut)
+{
+    const QString avant = Avenants(owner_, lue, valeursLues.salaire).planningDAvant();
+    if (avant.isEmpty() || fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM ||
+        lue.FP_GHR_CodePAM.text().trimmed() == avant)
+        return;
+    const auto planning = readTableTemps(TableTemps::Plannings, avant);
+    if (!planning)
+        return;
+    fiche.FP_GHR_CodePAM = avant;
+    planningRendu_ = true;
+    aSavoir_ << programText(u"SAIPLA").arg(planning->GT_Intitule.text(), FormateDate(debut))
+             << gardeDeSonAncienPlanning(fiche, debut);
 }
 
 DayNumber SaisieSalarie::finDeLAvenant() const
@@ -488,7 +511,8 @@ bool SaisieSalarie::writeEmbauche(RecordNumber reservation)
     if (!createSalarie(set_, LireSal::Tout, reservation))
         return false;
 
-    return (finAvenant == 0 || Avenants(owner_, *stockee_, valeurs.salaire).putFin(finAvenant)) &&
+    return (finAvenant == 0 ||
+            Avenants(owner_, *stockee_, valeurs.salaire).putFin(finAvenant, {})) &&
            HST_EnregistreMotifs(owner_, {.ancienne = lue, .nouvelle = fiche, .avecPasse = false});
 }
 
@@ -503,9 +527,10 @@ bool SaisieSalarie::writeChangement()
         return false;
     const bool otherHours = valeurs.salaire.HoraireBase != valeursLues.salaire.HoraireBase;
     if ((otherHours || finAvenant != finAvenantLue_) &&
-        !Avenants(owner_, fiche, valeurs.salaire).putFin(fin))
+        !Avenants(owner_, fiche, valeurs.salaire).putFin(fin, lue.FP_GHR_CodePAM))
         return false;
-    if (fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM && !GHR_CreeCalendrierSalarie(lue))
+    const DayNumber planning = planningRendu_ ? addDays(situation_->dateEffet, 1) : DayNumber(0);
+    if (fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM && !gardeSesSemainesAvant(lue, planning))
         return false;
     const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
     fiche.FP_ModiFiche_ = modificationActuelle();

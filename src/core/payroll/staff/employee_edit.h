@@ -186,6 +186,7 @@ private:
     bool isOnPayslip(const F_RUB& rubrique) const;
     std::vector<F_RUB> rubriquesRetirees() const;
     void followSituation();
+    void rendSonPlanning(DayNumber debut);
     // The last day that the amendment has with this edit, which may give him back the hours of his
     // contract.
     DayNumber finDeLAvenant() const;
@@ -203,6 +204,7 @@ private:
     bool creation_ = false;
     ValeursDuContrat stockees_; // the values of his contract, as the base had them
     Day finAvenantLue_;
+    bool planningRendu_ = false; // that of before an amendment which this edit ends
     Propose propose_{};
     std::optional<int> statutsProposes_;    // the last type of category whose statuses he was given
     std::optional<Byte> categorieProposee_; // and the last category of staff

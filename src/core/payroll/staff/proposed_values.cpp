@@ -15,6 +15,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/staff/sub_files.h"
@@ -40,7 +41,7 @@ void SaisieSalarie::proposeUsages(const QString& etablissement)
 void SaisieSalarie::proposeExercice(const Operand& horaire)
 {
     ContexteEvaluation contexte(owner_);
-    proposeExerciceDuTravail(fiche, CALCCST_CalculUneConstante(contexte, horaire));
+    proposeExerciceDuTravail(contexte, fiche, CALCCST_CalculUneConstante(contexte, horaire));
 }
 
 void SaisieSalarie::proposeTitulaire()

@@ -1,5 +1,6 @@
 // A salary, or its hours, that change within a month: one payslip pays what two would.
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
@@ -40,7 +41,13 @@ protected:
 
 struct Contrat {
     double heures, salaire;
+    bool plein = false; // though it has fewer hours than the legal ones
 };
+
+Geste worksFullTime()
+{
+    return edited([](SaisieSalarie& saisie) { changeExerciceDuTravail(saisie.fiche, 0); });
+}
 
 Geste amendedOn(DayNumber jour, Contrat contrat)
 {
@@ -48,6 +55,9 @@ Geste amendedOn(DayNumber jour, Contrat contrat)
         saisie.fiche.FP_Affectation_.DateEntree = jour;
         saisie.valeurs.salaire.SalaireBase = Operand::ofValue(contrat.salaire, Operand::Entered);
         saisie.valeurs.salaire.HoraireBase = Operand::ofValue(contrat.heures, Operand::Entered);
+        saisie.proposeExercice(saisie.valeurs.salaire.HoraireBase);
+        if (contrat.plein)
+            changeExerciceDuTravail(saisie.fiche, 0);
     });
 }
 
@@ -62,7 +72,9 @@ TEST_F(ChangedInJune, OnePayslipPaysWhatTwoWould)
                  {{151.67, 2000}, {169, 2300}, 17},
                  {{121.33, 1600}, {151.67, 2000}, 24},
                  {{104, 1352}, {169, 2400}, 8}, // the mean of both is a full time
-                 {{169, 2400}, {104, 1352}, 16}};
+                 {{169, 2400}, {104, 1352}, 16},
+                 {{72.8, 1000}, {145.6, 2000, true}, 10}, // by an agreement
+                 {{145.6, 2000, true}, {104, 1430}, 17}};
     constexpr char clocked[] = "1000";
     // In the first days of the month, in the last ones, or both.
     const struct {
@@ -97,6 +109,8 @@ TEST_F(ChangedInJune, OnePayslipPaysWhatTwoWould)
                 hirePaid(matricule, life.avant.salaire);
                 hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
                 hoursAre(life.avant.heures, life.avant.salaire)(matricule);
+                if (life.avant.plein)
+                    worksFullTime()(matricule);
             }
         }
     }

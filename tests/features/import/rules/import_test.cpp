@@ -1054,12 +1054,13 @@ TEST_F(ImportDonnees, ALateCorrectionCountsThoughItsDayHasAnAbsence)
 
 TEST_F(ImportDonnees, AContractOfFewerHoursIsPartTime)
 {
-    const auto work = [this](const char* hours) {
+    const auto work = [this](const char* hours, const char* exercise = "") {
         file.clear();
         add("SALARIES", {{"Matricule", "0002"},
                          {"Nom", "ROUX"},
                          {"Date d'embauche", "01/01/2026"},
-                         {"Horaire mensuel", hours}});
+                         {"Horaire mensuel", hours},
+                         {"Exercice du travail", exercise}});
         EXPECT_EQ(run(), 0) << said();
         select("0002");
         return std::tuple(int(fiche().FP_ModaliteDExerciceDuTravail),
@@ -1067,6 +1068,11 @@ TEST_F(ImportDonnees, AContractOfFewerHoursIsPartTime)
     };
     EXPECT_EQ(work("104"), std::tuple(1, 1, 2));
     EXPECT_EQ(work("151,67"), std::tuple(0, 0, 0));
+    // unless his line says that it is a full time, until another one gives other hours
+    EXPECT_EQ(work("145,6", "0"), std::tuple(0, 0, 0));
+    EXPECT_EQ(work("145,6"), std::tuple(0, 0, 0));
+    EXPECT_EQ(work("104"), std::tuple(1, 1, 2));
+    EXPECT_EQ(work("104", "2"), std::tuple(2, 3, 1));
 }
 
 // A correction of many records keeps no history, but what they were paid for until now was so: the

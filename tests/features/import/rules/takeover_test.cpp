@@ -739,6 +739,33 @@ TEST_F(Takeover, TheOvertimeOfAContractIsAmongItsHours)
     EXPECT_THAT(remarksWith("111,98"), HasSubstr(forgotten));
 }
 
+// So do most programs print it. His nights are a part of the whole salary, which a day of leave
+// has.
+TEST_F(Takeover, TheOvertimeOfAContractMayHaveLinesOfItsOwn)
+{
+    const auto leaveWith = [this](const QStringList& salary) {
+        QString items = itemTitles;
+        for (const char* date : {"30/04/2026", "31/05/2026", "30/06/2026"}) {
+            for (const QString& line : salary + QStringList{"308;;;;306,36"})
+                items += QString("0001;%1;%2\n").arg(date, line);
+        }
+        startInJuly({.staff = QString(staffTitles) + "0001;ROUX;Anne;02/01/1984;01/03/2021;1;2950;"
+                                                     "169;5;10;3000;30;2,5\n",
+                     .items = items,
+                     .cumuls = {}});
+        enter("0001", [this] {
+            company->enterCumul(Cumul::CongesPris, 6);
+            EXPECT_TRUE(company->calculate());
+        });
+        return company->value(510);
+    };
+    const double together = leaveWith({"100;;;;2950"});
+    EXPECT_NEAR(together, 6 * (2950 + 306.36) / 26, 0.02);
+    EXPECT_NEAR(leaveWith({"100;;;;2581,31", "200;17,33;;;368,69"}), together, 0.02);
+    // three hours more in each month
+    EXPECT_NEAR(leaveWith({"100;;;;2581,31", "200;20,33;;;432,52"}), together, 0.02);
+}
+
 TEST_F(Takeover, APastBeforeTheHiringIsNamedAsItComes)
 {
     Workbooks books = firstHalf();

@@ -11,11 +11,11 @@
 #include "core/datamodel/records/F_KES.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
-#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/employee_dossier.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
 #include "core/runtime/amounts.h"
@@ -340,11 +340,12 @@ private:
                             EnsembleHistoriques().set(TypeHistorique::Salaire), &salaire);
         ContexteEvaluation contexte(salarie_);
         const double heures = CALCCST_CalculUneConstante(contexte, salaire.HoraireBase);
-        if (heures <= 0 || partial == estATempsPartiel(heures))
+        if (heures <= 0 || partial == estATempsPartiel(contexte, fiche, heures))
             return;
         // His record says what he does now.
         const bool former =
-            estATempsPartiel(CALCCST_CalculUneConstante(contexte, actuel)) == partial;
+            estATempsPartiel(contexte, salarie_.fiche(),
+                             CALCCST_CalculUneConstante(contexte, actuel)) == partial;
         add({},
             QString("Période du %1 : %2 heures par mois, déclarées à temps %3. Corrigez %4, puis "
                     "préparez à nouveau la déclaration.")

@@ -57,7 +57,7 @@ constexpr int groupeOptions = 209;       // one bit of a field
 constexpr int groupeBanque = 246;
 constexpr int zonesBancaires = 30; // of the first account from 101 on, of the second from 131 on
 
-constexpr Byte civiliteNonDonnee = 255;
+constexpr Byte civiliteNonDonnee = 255, exerciceNonDonne = 255;
 
 constexpr int messageBrutConges = 388;
 
@@ -143,6 +143,14 @@ int ImportSalaries::open(const QString& matricule)
     horaireRepris_.reset();
     soldesGardes_.clear();
     soldesRemplaces_.clear();
+    const int erreur = openFiche(matricule);
+    if (erreur == 0)
+        saisie_.fiche.FP_ModaliteDExerciceDuTravail = exerciceNonDonne;
+    return erreur;
+}
+
+int ImportSalaries::openFiche(const QString& matricule)
+{
     QString code = codeDeSalarie()(matricule.trimmed());
     const int numero = matricule.startsWith('$') ? matricule.mid(1).trimmed().toInt() : 0;
     if (numero != 0 && code.isEmpty() && parametresPaie().PP_NumAutoSal)
@@ -211,6 +219,7 @@ bool ImportSalaries::write()
     followItsEtablissement();
     accordeLesComptes();
     putSalaire();
+    putExercice();
     if (autrePersonne()) {
         journal_.refuse(
             texteErreur(MatriculeEnDouble).arg(saisie_.lue.FP_Identite_.Nom.text().trimmed()));
@@ -231,10 +240,6 @@ bool ImportSalaries::write()
     if (const QString commun = personnes_.remarqueCompte(saisie_.fiche, saisie_.lue);
         !commun.isEmpty())
         journal_.note(LigneImportation::Avertissement, commun);
-    const Operand& horaire = saisie_.valeurs.salaire.HoraireBase;
-    auto& exercice = saisie_.fiche.FP_ModaliteDExerciceDuTravail;
-    if (horaire.isEntered() && exercice == saisie_.lue.FP_ModaliteDExerciceDuTravail)
-        saisie_.proposeExercice(horaire);
     noteSalaireRemplace();
     noteSoldes();
     if (saisie_.brutCongesFige())
@@ -494,6 +499,20 @@ void ImportSalaries::putSalaire()
     else if (type == TypeSalaire::Aucun)
         journal_.note(LigneImportation::Avertissement, texteErreur(SansSalaire));
     mensuel = *saisie_.valeursLues.operande(Cumul::SalaireMensuel);
+}
+
+// The same hours say nothing new: somebody may have told since that they are a full time.
+void ImportSalaries::putExercice()
+{
+    const Byte donne = std::exchange(saisie_.fiche.FP_ModaliteDExerciceDuTravail,
+                                     saisie_.lue.FP_ModaliteDExerciceDuTravail);
+    const Operand& horaire = saisie_.valeurs.salaire.HoraireBase;
+    Operand avant = saisie_.valeursLues.salaire.HoraireBase;
+    avant.flags = horaire.flags;
+    if (donne != exerciceNonDonne)
+        changeExerciceDuTravail(saisie_.fiche, donne);
+    else if (horaire.isEntered() && horaire != avant)
+        saisie_.proposeExercice(horaire);
 }
 
 bool ImportSalaries::createCompteAuxiliaire()

@@ -42,6 +42,7 @@ public:
     const QStringList& sansDate() const { return sansDate_; }
 
 private:
+    int openFiche(const QString& matricule);
     int openExistant();
     bool autrePersonne() const;
     void declareCodes();
@@ -63,6 +64,7 @@ private:
     DayNumber depuisPourLui();
     void dateSaSituation(SuiviSituation& situation);
     void putSalaire();
+    void putExercice();
     bool createCompteAuxiliaire();
 
     JournalImportation& journal_;
