@@ -48,6 +48,9 @@ void TObjetEditionRubriques::EnregistreGestionnaires()
         bindComputed(name, [text = LibelleCodeTable(tableMontants, ++code)] { return text; });
     bindComputed("repere", [this] { return repereDe(*rubrique); });
     bindComputed("legende", [this] {
+        // A heading comes before the first record of its pass.
+        if (etat == Etat::Debut)
+            composeLignes();
         const bool needed = std::ranges::any_of(lignesDeLaPasse_, [this](const Ligne& ligne) {
             return !repereDe(*ligne.item).isEmpty();
         });
@@ -136,16 +139,21 @@ std::vector<CleLigne> TObjetEditionRubriques::lignesDeLaRubrique()
     return {};
 }
 
+void TObjetEditionRubriques::composeLignes()
+{
+    lignesDeLaPasse_.clear();
+    for (const F_RUB& item : rubriques) {
+        takeRubrique(item);
+        for (const CleLigne& cle : lignesDeLaRubrique())
+            lignesDeLaPasse_.push_back({&item, cle});
+    }
+    ligne_ = 0;
+}
+
 bool TObjetEditionRubriques::FicheSuivante(bool premiere)
 {
     if (premiere) {
-        lignesDeLaPasse_.clear();
-        for (const F_RUB& item : rubriques) {
-            takeRubrique(item);
-            for (const CleLigne& cle : lignesDeLaRubrique())
-                lignesDeLaPasse_.push_back({&item, cle});
-        }
-        ligne_ = 0;
+        composeLignes();
     } else if (!retenue) {
         // The buffers stay on the group that ends, for its totals.
         retenue = finishGroupe(ligne_++);

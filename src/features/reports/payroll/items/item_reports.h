@@ -53,6 +53,7 @@ private:
 
     bool parCaisse() const { return index == indexParCaisse || index == indexParCodeDucs; }
     bool retient(const F_RUB& item) const;
+    void composeLignes(); // for the columns of this pass
     bool finishGroupe(std::size_t ligne) const;
     void readCaisse(int code);
     QString repereDe(const F_RUB& item) const;
