@@ -312,7 +312,9 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     const DayNumber cloture = bulletin.fiche().FP_Salaire_.DateDeCloture;
     const int salaire = cumulDuSalaire(bulletin.fiche().FP_Salaire_.Type);
     const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
-    if (cloture == 0 || salaire == 0 || !rubrique)
+    if (cloture == 0 || salaire == 0 || !rubrique ||
+        HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, bulletin.fiche(),
+                           addDays(cloture, -1)) <= bulletin.fiche().FP_Societe_.DateDEmbauche)
         return;
     const ContratDuJour dernier = contratDuJour(contexte, cloture);
     const double avant = salaire == Cumul::SalaireHoraire ? dernier.tauxHoraire : dernier.salaire;
