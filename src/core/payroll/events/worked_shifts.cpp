@@ -17,6 +17,7 @@
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
@@ -375,8 +376,14 @@ std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte,
             ensemble += prevues(jour);
         const bool sansNombre = !isValued(e) && !e.CT_Nombre.isEntered(); // the planned hours
         const double part = sansNombre ? 1 : valeurEvenement(e) / ensemble;
-        for (const DayNumber jour : joursDe(siens))
-            heures[jour] += ensemble > 0 ? part * prevues(jour) : 0;
+        for (const DayNumber jour : joursDe(siens)) {
+            if (ensemble <= 0)
+                break;
+            // Without a number it leaves the hours that he worked.
+            const double faites =
+                e.CT_Nombre.isEntered() ? 0 : heuresFaitesDansLaJournee(contexte, jour);
+            heures[jour] += std::min(part * prevues(jour), std::max(0.0, prevues(jour) - faites));
+        }
     }
     return heures;
 }

@@ -2331,7 +2331,7 @@ TEST_F(Shifts, AnAbsenceOfTheFormerSeasonCostsWhatItDidThen)
 }
 
 // A death in the family, from Thursday to Tuesday: four of his days. Two hours for a doctor leave
-// the day its meal, and so does a training.
+// the day its meal, and so do a training and most of a day at work.
 TEST_F(Shifts, ADayPaidAtHomeHasNoMeal)
 {
     const Horaire day{9, 16};
@@ -2342,6 +2342,8 @@ TEST_F(Shifts, ADayPaidAtHomeHasNoMeal)
     EXPECT_EQ(counted().repas, usual - 4);
     isAbsent("45", "0510", {nov(12), nov(12)}, 2);
     isAbsent("45", "0500", {nov(13), nov(13)}, {});
+    clocks(19, {9, 13})("45");
+    isAbsent("45", "0510", {nov(19), nov(19)}, {});
     select("45");
     EXPECT_EQ(counted().repas, usual - 4);
     runMonths(1);
