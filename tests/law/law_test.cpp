@@ -158,11 +158,12 @@ TEST(Law, ADeparturePaysWhatIsLeft)
     car.cars = {{{on(1, 6), on(31, 8)}, 300}};
     EXPECT_NEAR(due(car, 8).back().untaken, 21 * 2900. / 26, 0.02);
 
-    // Five days taken, and 3.04 earned, which are 4: he gives back the pay of one.
+    // Five days taken, all that he was there in February, for a quarter of its salary. 3.04 were
+    // earned, which are 4: he gives back the pay of one.
     const Absence week{Away::PaidLeave, {on(2, 2), on(6, 2)}};
     const Due february = due(left(with(paid(2600), week), on(6, 2)), 2).back();
-    EXPECT_NEAR(february.leave, 5 * 260 / 2.5, 0.001);
-    EXPECT_NEAR(february.untaken, -260 / 2.5, 0.001);
+    EXPECT_NEAR(february.leave, 2600. / 4, 0.001);
+    EXPECT_NEAR(february.untaken, -2600. / 4 / 5, 0.001);
 
     // The end of a contract adds a tenth of its pay, and so does a bonus that is paid later. A week
     // earns no whole day of leave, but the tenth of all that.
