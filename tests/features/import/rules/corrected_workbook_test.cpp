@@ -253,6 +253,19 @@ TEST_F(CorrectedWorkbook, NamesCallOutsThatAreGoneFromTheirList)
                       Not(HasSubstr("toujours (15/01/2026)"))));
 }
 
+// It can't be deleted any more, and what is said of it goes away once it is given back.
+TEST_F(CorrectedWorkbook, SaysHowToGiveBackAPaidAbsenceThatIsGone)
+{
+    const QString first = "0001;0100;13/01/2026;13/01/2026;",
+                  second = "0001;0100;19/01/2026;20/01/2026;";
+    const auto isGone = HasSubstr("importez-la avec -14,00 dans « Nombre »");
+    absences({first, second});
+    runMonths(1);
+    EXPECT_THAT(absences({first}), isGone);
+    absences({second + "-14"});
+    EXPECT_THAT(absences({first}), Not(HasSubstr("n'est plus dans ce fichier")));
+}
+
 // A sick leave that was told by mistake withholds pay as long as it stands.
 TEST_F(CorrectedWorkbook, NamesStoppagesThatAreGone)
 {
