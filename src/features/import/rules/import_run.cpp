@@ -326,11 +326,11 @@ private:
         const LigneDeFiche& payslip = fiches_->ligneDe(F_HAFF::table());
         if (const auto value = valeurDonnee(reprise_, line, payslip))
             pay_->noteSiDejaDonnee(*value);
-        TravailDePaie work = reprisePaie(reprise_, line, payslip);
         if (reprise_ == ReprisePaie::Arret)
-            pay_->takeTravail(std::move(work));
+            pay_->takeArret(*reinterpret_cast<const F_ArretDeTravail*>(line.data()));
         else
-            pay_->takePasse(std::move(work), MoisRepris::ligne(reprise_, line, payslip));
+            pay_->takePasse(reprisePaie(reprise_, line, payslip),
+                            MoisRepris::ligne(reprise_, line, payslip));
     }
 
     // What waits for an employee is written first: the record may be one that it is calculated by.

@@ -253,6 +253,37 @@ TEST_F(CorrectedWorkbook, NamesCallOutsThatAreGoneFromTheirList)
                       Not(HasSubstr("toujours (15/01/2026)"))));
 }
 
+// It can't be deleted any more, and what is said of it goes away once it is given back.
+TEST_F(CorrectedWorkbook, SaysHowToGiveBackAPaidAbsenceThatIsGone)
+{
+    const QString first = "0001;0100;13/01/2026;13/01/2026;",
+                  second = "0001;0100;19/01/2026;20/01/2026;";
+    const auto isGone = HasSubstr("importez-la avec -14,00 dans « Nombre »");
+    absences({first, second});
+    runMonths(1);
+    EXPECT_THAT(absences({first}), isGone);
+    absences({second + "-14"});
+    EXPECT_THAT(absences({first}), Not(HasSubstr("n'est plus dans ce fichier")));
+}
+
+// A sick leave that was told by mistake withholds pay as long as it stands.
+TEST_F(CorrectedWorkbook, NamesStoppagesThatAreGone)
+{
+    const auto list = [](const QStringList& stoppages) {
+        return importWorkbook("AT", "Matricule;Nature;Du;Au\n" + stoppages.join('\n') + '\n')
+            .toStdString();
+    };
+    const QString first = "0001;0110;12/01/2026;16/01/2026", second = "0002;0110;19/01/2026;",
+                  third = "0003;0110;08/01/2026;09/01/2026";
+    const auto isGone = HasSubstr("Un arrêt importé du 08/01/2026 au 09/01/2026 n'est plus");
+    EXPECT_THAT(list({first, third}), Not(HasSubstr("n'est plus")));
+    EXPECT_THAT(list({second + "23/01/2026"}), Not(HasSubstr("n'est plus"))) << "it brings more";
+    EXPECT_THAT(list({first, second + "30/01/2026"}), isGone);
+    EXPECT_THAT(list({first, second + "30/01/2026", third}), Not(HasSubstr("n'est plus")));
+    runMonths(1);
+    EXPECT_THAT(list({first, second + "06/02/2026"}), Not(HasSubstr("n'est plus"))) << "it is over";
+}
+
 TEST_F(CorrectedWorkbook, NamesTheOnlyAbsenceOfItsNature)
 {
     const QString leave = "0001;0200;12/01/2026;13/01/2026;2",

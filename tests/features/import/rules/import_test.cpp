@@ -1177,6 +1177,10 @@ TEST_F(ImportDonnees, AnotherPlanningHasTheDayThatTheUserGives)
     fiche().FP_Salaire_.DateDeCloture = JourDepuisDate(31, 1, 2026);
     save();
     EXPECT_EQ(follows(42), addDays(monday, -1));
+    writeFile("equipes.csv", "Matricule;Planning annuel modèle\n0002;Équipe 41\n");
+    EXPECT_EQ(runWorkbook("S5", QDir::current().filePath("equipes.csv")), 0);
+    select("0002");
+    EXPECT_EQ(fiche().FP_GHR_CodePAM.text(), codeDuPlanning(41)) << said();
 }
 
 // The declaration of the year splits it there, and has one answer for whom the file gives no day.
@@ -2322,9 +2326,13 @@ TEST_F(ImportDonnees, APercentageAndAFormulaAreWhatTheirCellsShow)
         check("0001", 7.5, 2307.6923);
     }
     writeFile("typed.csv", "Matricule;Nom;Date d'embauche;Salaire;Taux d'impôt\n"
-                           "0003;NOIR;01/01/2026;2 500,50 €;7,5 %\n");
+                           "0003;NOIR;01/01/2026;2 500,50 €;7,5 %\n"
+                           "0004;VERT;2026-01-01 00:00:00;2500.5;7,5\n");
     EXPECT_EQ(runWorkbook("SALARIES", QDir::current().filePath("typed.csv")), 0);
-    check("0003", 7.5, 2500.5);
+    for (const char* who : {"0003", "0004"}) {
+        check(who, 7.5, 2500.5);
+        EXPECT_EQ(fiche().FP_Societe_.DateDEmbauche, JourDepuisDate(1, 1, 2026));
+    }
 }
 
 TEST_F(ImportDonnees, AWorkbookNamesItsRowsAndColumns)

@@ -62,8 +62,11 @@ bool mayHaveThousands(const QString& cell, bool isText)
     return cell.contains(grouped) && (isText || cell.endsWith('0'));
 }
 
-std::optional<QString> dateOf(const QString& cell)
+std::optional<QString> dateOf(const QString& given)
 {
+    // A database writes a day with its midnight.
+    static const QRegularExpression midnight("[ T]00?:00(:00(\\.0+)?)?Z?$");
+    const QString cell = QString(given).remove(midnight);
     QDate date = QDate::fromString(QString(cell).replace('-', '/'), "yyyy/MM/dd");
     bool number = false;
     const int days = cell.section('.', 0, 0).toInt(&number);

@@ -3,11 +3,13 @@
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -76,6 +78,11 @@ IntitulesDesCodes::intitulesDe(const DescripteurChamp& champ)
     } else if (controle == ControleDeFiche::Modele) {
         for (const F_BMOD& each : records(openFile<F_BMOD>(), 1))
             all.push_back({QString::number(each.BM_Code), {each.BM_Intitule}});
+    } else if (controle == ControleDeFiche::Planning) {
+        for (const F_GHRTAB& each : records(openFile<F_GHRTAB>(), 1)) {
+            if (each.GT_TypeAffectation == TableTemps::Plannings)
+                all.push_back({each.GT_Code, {each.GT_Intitule}});
+        }
     } else if (controle == ControleDePaie::Nature) {
         for (const F_GHR& each : records(openFile<F_GHR>(), 1))
             all.push_back({each.NE_Code, {each.NE_Intitule, each.NE_IntituleCourt}});

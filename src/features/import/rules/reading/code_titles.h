@@ -22,6 +22,7 @@ constexpr int Nature = 66;
 constexpr int Convention = 68;
 constexpr int Etablissement = 70;
 constexpr int Modele = 71;
+constexpr int Planning = 73;
 constexpr int NouveauMatricule = 52;
 constexpr int Badge = 173;
 constexpr int BadgeDePointage = 28;

@@ -410,18 +410,30 @@ std::vector<F_GHRSAL> AbsencesLues::deFichiersPrecedents(int salarie,
 // Another file may have given it, for other days of the same month: so it is named, and stays.
 void AbsencesLues::nameDisparues(const QString& matricule, const std::vector<Ligne>& lues)
 {
-    const auto salaries = openFile<F_SAL>();
-    if (!found(ChercheSalarie(salaries, matricule)))
+    if (!found(ChercheSalarie(lu_.salarie, matricule)) ||
+        !LIRE_SAL(lu_.owner.files(), lu_.salarie->SA_No_Salarie, LireSal::Tout))
         return;
+    ContexteEvaluation contexte(lu_.owner);
+    const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     const QScopedValueRollback line(lu_.journal.ligne, lues.back().ligne);
     const QScopedValueRollback key(lu_.journal.cle, matricule.trimmed());
-    for (const F_GHRSAL& absence : deFichiersPrecedents(salaries->SA_No_Salarie, lues)) {
+    for (const F_GHRSAL& absence : deFichiersPrecedents(lu_.salarie->SA_No_Salarie, lues)) {
+        const Periode jours{absence.EV_PeriodeDebut, absence.EV_PeriodeFin};
         const bool isThere = std::ranges::any_of(lues, [&](const Ligne& lue) {
             return lue.evenement.NE_CodeNature == absence.NE_CodeNature &&
                    ontDesHeuresCommunes(lue.evenement, absence);
         });
-        if (!isThere)
-            lu_.journal.avertit(entre(EvenementDisparu, absence, absence));
+        const bool isPaid = jours.fin < ouvert && absence.EV_DateValidite < ouvert;
+        if (isThere || (isPaid && estRendu(contexte,
+                                           evenementsDeLaPeriode(lu_.donnees.file<F_GHRSAL>(),
+                                                                 absence.SA_No_Salarie, jours),
+                                           absence.NE_CodeNature, jours.debut)))
+            continue;
+        // A paid one can't be deleted.
+        lu_.journal.avertit(
+            isPaid ? programText(u"IMDGAQ").arg(FormateDate(jours.debut), FormateDate(jours.fin),
+                                                formatAmount(-valeurEvenement(absence), 2))
+                   : entre(EvenementDisparu, absence, absence));
     }
 }
 

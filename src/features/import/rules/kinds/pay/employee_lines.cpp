@@ -122,6 +122,12 @@ void LignesDesSalaries::takeTravail(TravailDePaie travail, bool duBulletin,
         {.ligne = lu_.journal.ligne, .fait = std::move(travail), .donnees = std::move(donnees)});
 }
 
+void LignesDesSalaries::takeArret(const F_ArretDeTravail& arret)
+{
+    arrets_.take(arret);
+    takeTravail([=](ContexteEvaluation& contexte) { return createArret(contexte, arret); });
+}
+
 void LignesDesSalaries::takePasse(TravailDePaie travail,
                                   const std::optional<MoisRepris::Ligne>& mois)
 {
@@ -200,6 +206,7 @@ void LignesDesSalaries::finish()
     evenements_.finish();
     valeurs_.finish();
     passe_.finish();
+    arrets_.finish();
 }
 
 } // namespace ravo

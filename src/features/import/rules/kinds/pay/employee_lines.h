@@ -4,6 +4,7 @@
 
 #include "core/payroll/events/time_batch.h"
 #include "features/import/rules/kinds/pay/events.h"
+#include "features/import/rules/kinds/pay/past_stoppages.h"
 #include "features/import/rules/kinds/pay/taken_over_pay.h"
 #include "features/import/rules/kinds/pay/values.h"
 
@@ -33,6 +34,7 @@ public:
     // gives them too replaces them.
     void takeTravail(TravailDePaie travail, bool duBulletin = false,
                      std::vector<ValeurDonnee> donnees = {});
+    void takeArret(const F_ArretDeTravail& arret);
     // It gives him pay that another program paid: of a closed month, or in his totals.
     void takePasse(TravailDePaie travail, const std::optional<MoisRepris::Ligne>& mois);
 
@@ -56,6 +58,7 @@ private:
     ValeursLues valeurs_{lu_};
     EvenementsLus evenements_{lu_};
     PaieReprise passe_{lu_};
+    ArretsLus arrets_{lu_};
     std::vector<TravailDeLigne> travaux_;
 };
 

@@ -25,7 +25,6 @@
 #include "core/runtime/texts.h"
 #include "features/import/rules/kinds/pay/past_months.h"
 #include "features/import/rules/kinds/pay/past_reduction.h"
-#include "features/import/rules/kinds/pay/past_stoppages.h"
 #include "features/import/rules/kinds/pay/past_totals.h"
 #include "features/import/rules/kinds/pay/past_values.h"
 #include "features/import/rules/kinds/records/record_kinds.h"
@@ -440,8 +439,6 @@ TravailDePaie reprisePaie(int genre, RecordBytes lue, const LigneDeFiche& affect
         return travail<F_CUMSAL>(lue, takeOverCumul);
     case ReprisePaie::MoisRubrique:
         return travail<F_HCOT>(lue, takeOverMoisRubrique, affectation);
-    case ReprisePaie::Arret:
-        return travail<F_ArretDeTravail>(lue, createArret);
     default:
         return travail<F_HCUM>(lue, takeOverMoisCumul, affectation);
     }

@@ -1,5 +1,7 @@
 #include "features/import/rules/kinds/pay/past_stoppages.h"
 
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/links/stoppages.h"
 #include "core/payroll/calculation/salary_kept_before.h"
@@ -9,9 +11,14 @@
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/told_absence.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
+#include "core/session/rights.h"
 #include "features/import/rules/kinds/pay/past_values.h"
 #include "features/import/rules/kinds/records/record_kinds.h"
 #include "features/import/rules/report.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo {
 namespace {
@@ -190,6 +197,60 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     return saveArret(contexte, arret, {}) && recompteLaSuite(contexte, arret)
                ? 0
                : int(EcritureRefusee);
+}
+
+void ArretsLus::take(const F_ArretDeTravail& arret)
+{
+    constexpr int parNumero = 2;
+    if (lignes_.empty()) {
+        const auto arrets = openFile<F_ArretDeTravail>();
+        dernierAvant_ =
+            hasRecord(SDERNIERE(arrets, parNumero)) ? arrets->IdArretDeTravail.get() : 0;
+    }
+    lignes_.push_back({lu_.salarie->SA_No_Salarie,
+                       {arret.ARR_DateDeDebut, arret.ARR_DateDeFin},
+                       lu_.journal.ligne});
+}
+
+bool ArretsLus::estDit(const F_ArretDeTravail& arret) const
+{
+    return std::ranges::any_of(lignes_, [&](const Ligne& lue) {
+        return lue.salarie == arret.SA_NumeroSal && lue.jours.debut <= arret.ARR_DateDeFin &&
+               arret.ARR_DateDeDebut <= lue.jours.fin;
+    });
+}
+
+// A file that repeats more of them than it leaves out has all of the open month. What ended before
+// may be in an earlier list alone.
+void ArretsLus::finish()
+{
+    if (lignes_.empty())
+        return;
+    const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    std::size_t redits = 0;
+    std::vector<F_ArretDeTravail> disparus;
+    for (const F_ArretDeTravail& arret : records(openFile<F_ArretDeTravail>(), 1)) {
+        if (!(arret.ZR_ARR_InfosGenerales & ArretImporte) ||
+            arret.ARR_Statut & StatutArret::Annule || arret.IdArretDeTravail > dernierAvant_)
+            continue;
+        if (estDit(arret))
+            ++redits;
+        else if (arret.ARR_DateDeFin >= ouvert)
+            disparus.push_back(arret);
+    }
+    if (disparus.size() > redits)
+        return;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (!UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite))
+            continue;
+        const QScopedValueRollback line(lu_.journal.ligne, lignes_.back().ligne);
+        const QScopedValueRollback key(lu_.journal.cle, salarie.SA_Matricule.text().trimmed());
+        for (const F_ArretDeTravail& arret : disparus) {
+            if (arret.SA_NumeroSal == salarie.SA_No_Salarie)
+                lu_.journal.avertit(programText(u"IMDGAA").arg(FormateDate(arret.ARR_DateDeDebut),
+                                                               FormateDate(arret.ARR_DateDeFin)));
+        }
+    }
 }
 
 } // namespace ravo

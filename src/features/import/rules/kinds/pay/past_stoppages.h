@@ -1,12 +1,36 @@
 // The work stoppages of before, and those that a file tells again otherwise.
 #pragma once
 
-namespace ravo {
+#include "core/datamodel/records/F_ArretDeTravail.h"
+#include "features/import/rules/kinds/pay/employee.h"
 
-struct ContexteEvaluation;
-struct F_ArretDeTravail;
+#include <vector>
+
+namespace ravo {
 
 // Answers an error, or 0.
 int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue);
+
+// What the lines of one file say of them.
+class ArretsLus {
+public:
+    explicit ArretsLus(SalarieLu& lu) : lu_(lu) {}
+
+    void take(const F_ArretDeTravail& arret);
+    // After the last line: names those that a former version of the file had, and that still count.
+    void finish();
+
+private:
+    struct Ligne {
+        int salarie = 0;
+        Periode jours;
+        int ligne = 0;
+    };
+    bool estDit(const F_ArretDeTravail& arret) const;
+
+    SalarieLu& lu_;
+    std::vector<Ligne> lignes_;
+    int dernierAvant_ = 0; // the last one that was there before this import
+};
 
 } // namespace ravo

@@ -265,8 +265,7 @@ void ImportSalaries::declareSalaire()
             codeSousMasque(NumeroMasque::CompteAuxiliaire, champ.valeur.text().trimmed());
         return compte.isEmpty() || champ.valeur.setText(compte);
     });
-    constexpr int planning = 73;
-    checkChamp(planning, [this](const ChampLu& champ) {
+    checkChamp(ControleDeFiche::Planning, [this](const ChampLu& champ) {
         const Recherche recherche{&F_GHRTAB::table(),
                                   "GT_Code",
                                   1,
