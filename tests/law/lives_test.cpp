@@ -291,6 +291,10 @@ constexpr const char* kept[] = {
     "commission 2 520",
     "permanent 2026-01-01, pays 2000 for 151.67, from 7 pays 3000 for 151.67, "
     "left 2026-11-30 resignation told 12, commission 9 100",
+    // A leave on the last Sunday of a season doesn't go on until he is back for another.
+    "seasonal 2026-01-01 2026-01-25, pays 2000 for 151.67 week 0 0 7 7 7 7 7, "
+    "seasonal 2026-02-09 2026-02-28, pays 2000 for 151.67 week 0 0 7 7 7 7 7, "
+    "leave 2026-01-25 2026-01-25 told 2",
     // He gives back days that he took before he had earned two.
     "fixed 2026-07-14 2026-09-30, pays 5940 for 151.67 week 0 0 7 7 7 7 7, "
     "leave 2026-08-26 2026-09-13, hours 7 10",

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/days_given_back.h"
@@ -385,7 +386,9 @@ double partRattrapee(DonneesDePaie& donnees, const BulletinPaye& paye, const Mai
 
 } // namespace
 
-MaintienOublie maintienOublie(ContexteEvaluation& contexte)
+namespace {
+
+MaintienOublie chercheLeMaintienOublie(ContexteEvaluation& contexte)
 {
     constexpr double nearlyAll = 0.98;
     const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
@@ -397,17 +400,23 @@ MaintienOublie maintienOublie(ContexteEvaluation& contexte)
     });
     if (!rubrique || arret == arrets.end())
         return {};
-    const std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie,
                      {DonneDebutDeMois(arret->jours.debut), addDays(contexte.debutPeriode, -1)});
+    const auto hasNoLine = [&](const BulletinPaye& paye) {
+        return !paye.ligne(rubrique->RU_Rubrique) && !isRepris(paye.affectation);
+    };
+    const auto bulletins = paie.bulletins();
+    if (std::ranges::none_of(bulletins, hasNoLine))
+        return {};
+    const std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
     MaintienOublie oublie;
     double rattrapee = 0;
-    for (const BulletinPaye& paye : paie.bulletins()) {
+    for (const BulletinPaye& paye : bulletins) {
         const MaintienOublie du = duSur(contexte, paye, *arret, evenements);
-        if (!paye.ligne(rubrique->RU_Rubrique)) {
-            oublie.salaire += isRepris(paye.affectation) ? 0 : du.salaire;
-            oublie.indemnites += isRepris(paye.affectation) ? 0 : du.indemnites;
+        if (hasNoLine(paye)) {
+            oublie.salaire += du.salaire;
+            oublie.indemnites += du.indemnites;
         } else if (oublie.salaire > 0) {
             rattrapee += partRattrapee(*contexte.donnees, paye, du, oublie);
         }
@@ -416,6 +425,24 @@ MaintienOublie maintienOublie(ContexteEvaluation& contexte)
     const int decimals = contexte.decimales.montant;
     return {ArrondiDecimales(decimals, reste * oublie.salaire),
             ArrondiDecimales(decimals, reste * oublie.indemnites)};
+}
+
+} // namespace
+
+MaintienOublie maintienOublie(ContexteEvaluation& contexte)
+{
+    if (!contexte.garderResultats())
+        return chercheLeMaintienOublie(contexte);
+    std::optional<MaintienOublie> oublie;
+    const auto kept = [&](const char* key, double MaintienOublie::*montant) {
+        return contexte.donnees->cache.value(key, [&] {
+            if (!oublie)
+                oublie = chercheLeMaintienOublie(contexte);
+            return std::optional((*oublie).*montant);
+        });
+    };
+    return {kept("forgotten salary", &MaintienOublie::salaire),
+            kept("its allowances", &MaintienOublie::indemnites)};
 }
 
 bool aUnArretReclasse(ContexteEvaluation& contexte)

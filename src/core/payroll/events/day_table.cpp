@@ -7,6 +7,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_split.h"
@@ -299,6 +300,12 @@ DayNumber dernierJourDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge
     const DayNumber lendemain = addDays(conge.EV_PeriodeFin, 1);
     const DayNumber reprise = jourDeReprise(contexte, conge);
     DayNumber fin = addDays(reprise, -1);
+    // That of a former stay ends with it.
+    if (conge.EV_PeriodeFin < contexte.fiche->FP_Societe_.DateDEmbauche) {
+        for (const TPresenceSociete& sejour :
+             presencesDe(*contexte.fiche, {conge.EV_PeriodeFin, conge.EV_PeriodeFin}))
+            fin = std::min(fin, sejour.DateDepart.get());
+    }
     if (fin < lendemain)
         return fin;
     std::vector<F_GHRSAL> arrets = evenementsDeLaPeriode(
