@@ -1,5 +1,7 @@
 #include "core/runtime/text_forms.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 namespace ravo {
@@ -65,6 +67,12 @@ QString trimmedRight(QStringView text)
 QString fixedWidth(QStringView text, int width)
 {
     return text.toString().leftJustified(width, ' ', true);
+}
+
+QString avecEspacesInsecables(QString text)
+{
+    static const QRegularExpression gap("(?<=«) | (?=[;:?!»%€])");
+    return text.replace(gap, QString(QChar::Nbsp));
 }
 
 QString zeroPadded(long long number, int digits)

@@ -29,6 +29,10 @@ QString trimmedRight(QStringView text);
 // Cut, or padded on the right with blanks.
 QString fixedWidth(QStringView text, int width);
 
+// For a text that is broken into lines: none begins with a mark that French sets apart from its
+// word, or ends with an opening one.
+QString avecEspacesInsecables(QString text);
+
 QString zeroPadded(long long number, int digits);
 
 } // namespace ravo

@@ -425,6 +425,8 @@ private:
         keepLignes(zones.AAT_TabPerRefNAcc_, absences_,
                    [](const auto& line) { return line.PerDu == 0; });
         serviceKind_ = programText(site.ET_MedecineTrav_Externe == 1 ? u"DOCSEX" : u"DOCSIN");
+        if (!service_.isEmpty())
+            serviceKind_ += " :";
         nationality_ = nationalityOf(dossier_.fiche());
         kept_ = keptSalary();
         const Byte whole = zones.AAT_SubroSalaireIntegral;

@@ -134,6 +134,7 @@ ValeursDeclaration::ValeursDeclaration(DeclarationEmbauche& declaration)
     if (const std::optional<F_CONTACT> person = readContact(zones.DUE_Contact)) {
         contact = nomDuContact(*person) + ' ' + person->CNT_Prenom.text();
         telephone = person->CNT_Adr.Telephone1;
+        contactEtTelephone = listed({contact, telephone});
     }
     civilite = LibelleCodeTable(tableCivilites, zones.DUE_civilite + 1);
     nationalite = zones.DUE_CatNationalite ? zones.DUE_NomNationalite.text()
@@ -180,7 +181,7 @@ void declareValeurs(ValeursDeclaration& valeurs,
                     const std::function<void(const QString&, ValueRef)>& declare)
 {
     declare("contactNom", valeurs.contact);
-    declare("contactTelephone", valeurs.telephone);
+    declare("contactEtTelephone", valeurs.contactEtTelephone);
     declare("civilite", valeurs.civilite);
     declare("nationalite", valeurs.nationalite);
     declare("paysNaissance", valeurs.paysNaissance);

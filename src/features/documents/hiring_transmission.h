@@ -13,6 +13,7 @@ struct ValeursDeclaration {
 
     QString contact;
     QString telephone;
+    QString contactEtTelephone;
     QString civilite;
     QString nationalite;
     QString paysNaissance;

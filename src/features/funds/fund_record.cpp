@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company_parameters.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/datamodel/records/F_CONTACT.h"
+#include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/parameters/fund_dependents.h"
 #include "core/runtime/interaction.h"
@@ -333,7 +334,7 @@ QString nomDeLaBanque(int numero)
 {
     const auto banques = openFile<F_RIB>();
     PrepareCleRib(*banques, 0, codeEtablissementPrincipal, numero);
-    return numero != 0 && found(SCHERCHER(banques, 1)) ? banques->RI_NomBanque.text() : QString();
+    return numero != 0 && found(SCHERCHER(banques, 1)) ? nomDuCompte(*banques) : QString();
 }
 
 void KES_G_OuvreCaisse(const OptionsFiche& options, bool parametrage)

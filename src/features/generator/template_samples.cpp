@@ -21,11 +21,13 @@ QByteArray sourceOf(const QString& name)
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-// By its name in the schema.
+// By its name in the schema, or the group and the number of one that the generator computes.
 ColonneGA fieldNamed(const QString& name, int numero)
 {
-    const NamedField& named = namedField(name);
-    const F_CRT* entry = entreeDictionnaire(named.groupe, named.numero);
+    const int groupe = name.section('.', 0, 0).toInt();
+    const F_CRT* entry = groupe != 0
+                             ? entreeDictionnaire(groupe, name.section('.', 1).toInt())
+                             : entreeDictionnaire(namedField(name).groupe, namedField(name).numero);
     ColonneGA field = colonneSur(entry);
     field.numero = numero;
     if (entry)
@@ -47,12 +49,10 @@ bool install(int genre, const QString& titre, const std::function<bool(const QSt
     return VARINST_CreeAvecExtension(catalogue);
 }
 
-// Its marks name their fields as the schema does, and its picture is the sample logo.
 bool writeAttestation(const QString& nom)
 {
-    QByteArray source = sourceOf("generator/samples/attestation.hed");
-    source.replace("LOGO", sourceOf("forms/logo.png").toBase64());
-    const std::unique_ptr<QTextDocument> letter = readLettre(source);
+    const std::unique_ptr<QTextDocument> letter =
+        readLettre(sourceOf("generator/samples/attestation.hed"));
     if (!letter)
         return false;
     ChampsModele fields;

@@ -7,6 +7,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/any_record.h"
 #include "core/datamodel/records/F_ETA.h"
+#include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/pay_day.h"
 #include "core/runtime/amounts.h"
@@ -117,9 +118,13 @@ void TObjetPaiements::EnregistreGestionnaires()
     bind("guichetSalarie", paiement_.compte.guichet);
     bind("ibanSalarie", iban_);
     bind("bicSalarie", paiement_.compte.rib.Bic);
-    bind("banqueEmetteur", emetteur_.banque);
+    bindComputed("emetteur", [this] {
+        QStringList parts{etablissement->ET_Intitule.text().trimmed(),
+                          (compteEmetteur_ + ' ' + emetteur_.guichet).trimmed()};
+        parts.removeAll(QString());
+        return parts.join(" · ");
+    });
     bind("tireSur", tireSur_);
-    bind("guichetEmetteur", emetteur_.guichet);
     bind("titulaireEmetteur", emetteur_.titulaire);
     bind("ibanEmetteur", ibanEmetteur_);
     bind("modePaiement", modeEnLettres_);
@@ -421,8 +426,8 @@ QString TObjetPaiements::resume(std::span<const Paiement> paiements, double tota
             sites << titre;
     }
     QString name = sites.join(", ");
-    if (!compte.RI_NomBanque.isBlank())
-        name += ", " + compte.RI_NomBanque.text().trimmed();
+    if (const QString compteNomme = nomDuCompte(compte); !compteNomme.isEmpty())
+        name += ", " + compteNomme;
     return accordeEnNombre(
         programText(u"NOU05").arg(name).arg(paiements.size()).arg(formatAmount(total)));
 }
@@ -451,6 +456,7 @@ void TObjetPaiements::showEmetteur(const CompteEmetteur& emetteur)
     FileOwner apart;
     const auto compte = readCompte(apart, emetteur);
     emetteur_ = compte ? compteDe(apart, *compte) : CompteBancaire{};
+    compteEmetteur_ = compte ? nomDuCompte(*compte) : QString();
     ibanEmetteur_ = ibanEnGroupes(emetteur_.iban);
     tireSur_ = emetteur_.banque.trimmed().isEmpty() ? QString()
                                                     : programText(u"PAITIR").arg(emetteur_.banque);

@@ -66,6 +66,7 @@ protected:
     Reservation sorties_; // while a file is written and noted
     Paiement paiement_;
     CompteBancaire emetteur_;
+    QString compteEmetteur_; // as users know it
     std::optional<CompteEmetteur> compteChoisi_;
 
 private:

@@ -5,9 +5,14 @@
 namespace ravo {
 namespace {
 
-std::map<int, EmployeeAction>& actions()
+struct Registered {
+    EmployeeAction run;
+    std::function<bool()> useful;
+};
+
+std::map<int, Registered>& actions()
 {
-    static std::map<int, EmployeeAction> registered;
+    static std::map<int, Registered> registered;
     return registered;
 }
 
@@ -15,9 +20,9 @@ std::function<void(int)> watcher;
 
 } // namespace
 
-void registerEmployeeAction(int action, EmployeeAction run)
+void registerEmployeeAction(int action, EmployeeAction run, std::function<bool()> useful)
 {
-    actions()[action] = std::move(run);
+    actions()[action] = {std::move(run), std::move(useful)};
     if (watcher)
         watcher(action);
 }
@@ -25,14 +30,20 @@ void registerEmployeeAction(int action, EmployeeAction run)
 void watchEmployeeActions(std::function<void(int)> registered)
 {
     watcher = std::move(registered);
-    for (const auto& [action, run] : actions())
+    for (const auto& [action, registration] : actions())
         watcher(action);
 }
 
 const EmployeeAction* findEmployeeAction(int action)
 {
     const auto found = actions().find(action);
-    return found == actions().end() ? nullptr : &found->second;
+    return found == actions().end() ? nullptr : &found->second.run;
+}
+
+bool isEmployeeActionOffered(int action)
+{
+    const auto found = actions().find(action);
+    return found != actions().end() && (!found->second.useful || found->second.useful());
 }
 
 } // namespace ravo

@@ -104,10 +104,13 @@ struct DemandeSalarie {
 
 using EmployeeAction = std::function<void(const DemandeSalarie&)>;
 
-void registerEmployeeAction(int action, EmployeeAction run);
+// `useful` tells whether there is anything to do in this company.
+void registerEmployeeAction(int action, EmployeeAction run, std::function<bool()> useful = {});
 // For the list: tells it of each action, whether registered already or later.
 void watchEmployeeActions(std::function<void(int action)> registered);
 // Null when no feature has registered it.
 const EmployeeAction* findEmployeeAction(int action);
+// Whether a list shows it.
+bool isEmployeeActionOffered(int action);
 
 } // namespace ravo

@@ -4,6 +4,7 @@
 #include "core/forms/screen_context.h"
 #include "core/payroll/constants/owner_files.h"
 #include "core/runtime/plurals.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -33,7 +34,8 @@ QStringList enLignes(const QString& texte, int longueur, const QString& retrait)
     if (texte.size() <= longueur)
         return {texte};
     QStringList lines{QString()};
-    for (const QString& word : texte.split(' ')) {
+    for (QString word : avecEspacesInsecables(texte).split(' ')) {
+        word.replace(QChar::Nbsp, ' ');
         if (lines.last().size() + word.size() >= longueur)
             lines << retrait;
         else if (!lines.last().trimmed().isEmpty())

@@ -36,6 +36,13 @@ TEST(Text, CaseAndAccents)
     EXPECT_EQ(foldText(u"Èàçÿ œ"), "EACY Œ");
 }
 
+TEST(Text, FrenchMarksStayWithTheirWords)
+{
+    const QString text = avecEspacesInsecables("Tapez « Primes » : 5 %, ou 3 € ; sinon rien !");
+    EXPECT_EQ(text.split(' '), (QStringList{"Tapez", "«\u00A0Primes\u00A0»\u00A0:", "5\u00A0%,",
+                                            "ou", "3\u00A0€\u00A0;", "sinon", "rien\u00A0!"}));
+}
+
 TEST(Text, CodePages)
 {
     EXPECT_EQ(toCp1252(u"é€→"), "\xE9\x80?");

@@ -157,6 +157,28 @@ TEST_F(Rendering, AGraphicMaskDrawsTextLineFrameAndPicture)
     EXPECT_EQ(colourAt(page, 40, 20), Qt::white);
 }
 
+// At its full size it takes three lines, and the third would be cut.
+TEST_F(Rendering, ALongNameIsNarrowedRatherThanCut)
+{
+    useMask(R"(
+        forms page
+        margins 0 0 0 0
+        block 0
+          text 10 10 36 7.1 lines=2 size=8 pad=0 | SOUZA DOS SANTOS PEREIRA Maria da Conceição)",
+            1);
+    EXPECT_THAT(pagesOf(spoolList()).join("").simplified(), Holds("Maria da Conceição"));
+    const QImage page = pdfPicture("out.pdf", 1, 254);
+    const auto isInked = [&](double y) {
+        for (double x = 10; x < 46; x += 0.1) {
+            if (colourAt(page, x, y).lightness() < 200)
+                return true;
+        }
+        return false;
+    };
+    EXPECT_TRUE(isInked(12) && isInked(15));
+    EXPECT_FALSE(isInked(16.9));
+}
+
 TEST_F(Rendering, ASavedSpoolAndItsCopyGiveTheSamePagesOnAnyThread)
 {
     useMask("landscape\n" + DrawnList, 70);

@@ -98,7 +98,7 @@ public:
             return ScreenAnswer::Stay;
         });
         constexpr int boutonAssistantDePaie = 103;
-        visibleIf(boutonAssistantDePaie, hasCompanyQuestions);
+        visibleIf(boutonAssistantDePaie, [] { return hasQuestions(NiveauReponses::Societe); });
     }
 };
 

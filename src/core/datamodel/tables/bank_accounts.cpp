@@ -72,6 +72,13 @@ void NormaliseInformationsBancaires(TRib& rib)
     normalise(rib.Code_Banque, rib.Code_Guichet, rib.NoCompte, rib.Cle, rib.CodePays, rib.Bic);
 }
 
+QString nomDuCompte(const F_RIB& compte)
+{
+    return (compte.RI_NomBanque.isBlank() ? compte.RI_LibelleCompte : compte.RI_NomBanque)
+        .text()
+        .trimmed();
+}
+
 bool SupprimeRibs(const File<F_RIB>& ribs, int type, ShortString<13> proprietaire)
 {
     if (type != ribEtablissement) {

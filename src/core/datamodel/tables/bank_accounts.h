@@ -20,6 +20,9 @@ bool ControleRib(TRibCFONB& rib, bool force, bool demande);
 // Clears whatever lies beyond the end of each text.
 void NormaliseInformationsBancaires(TRib& rib);
 
+// What users know an account by: its bank, or else what they called it.
+QString nomDuCompte(const F_RIB& compte);
+
 // Only establishments have accounts here: any other type beeps and deletes nothing.
 [[nodiscard]] bool SupprimeRibs(const File<F_RIB>& ribs, int type, ShortString<13> proprietaire);
 

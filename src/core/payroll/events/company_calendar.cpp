@@ -3,8 +3,10 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
@@ -95,7 +97,7 @@ void draw(JourDessine& jour, const F_GHR& nature, DemiJournee moitie, const F_PA
         jour.moitie = moitie;
         jour.absent = nature.NE_BaseDeCalcul.test(OptionNature::AbsenceReelle);
     };
-    if (jour.code == JourOuvre) {
+    if (jour.code == JourOuvre || jour.code == CodeJour::Repos) {
         take();
     } else if (jour.code == JourFerie || jour.code == JourFerme) {
         if (!excludes(type, nature.NE_SousType, jour.code))
@@ -201,21 +203,47 @@ bool GHRCAL_MarqueJour(const File<F_GHRCAL>& calendriers, int salarie, DayNumber
     return written(stored ? SMODIFIER(calendriers) : SCREER(calendriers));
 }
 
-std::vector<JourDessine> GHRCAL_ConstruitJours(DonneesDePaie& donnees, Periode periode, int salarie,
-                                               const FiltreCalendrier& filtre,
-                                               const HeuresPrevues* prevues)
+std::vector<JourDessine> GHRCAL_ConstruitJours(DonneesDePaie& donnees, Periode periode)
 {
-    const TableJours table = CALCCST_ConstruitTableJours(
-        donnees.file<F_GHRCAL>(), periode, salarie != 0 ? std::optional(salarie) : std::nullopt);
+    const TableJours table =
+        CALCCST_ConstruitTableJours(donnees.file<F_GHRCAL>(), periode, std::nullopt);
     std::vector<JourDessine> jours;
     for (const DayNumber day : joursDe(periode)) {
         const JourCalendrier jour = table[day];
-        jours.push_back({.code = prevues ? prevues->etat(day) : jour.etat.value_or(JourOuvre),
-                         .modele = jour.modele.value_or(0),
-                         .duSalarie = jour.duSalarie});
+        const int etat = jour.etat.value_or(JourOuvre);
+        jours.push_back(
+            {.code = etat, .modele = jour.modele.value_or(0), .travail = etat == JourOuvre});
     }
-    if (salarie != 0 && filtre.type != 0)
-        drawEvents(donnees, periode, salarie, filtre, jours);
+    return jours;
+}
+
+std::vector<JourDessine> GHRCAL_ConstruitJours(ContexteEvaluation& contexte, Periode periode,
+                                               const FiltreCalendrier& filtre)
+{
+    const int salarie = contexte.fiche->SA_No_Salarie;
+    const HeuresPrevues prevues(contexte, periode);
+    const TableJours table = CALCCST_ConstruitTableJours(contexte.donnees->file<F_GHRCAL>(),
+                                                         periode, std::optional(salarie));
+    std::vector<JourDessine> jours;
+    for (const DayNumber day : joursDe(periode)) {
+        const JourCalendrier jour = table[day];
+        const bool travail = prevues(day) > 0;
+        const int etat = prevues.etat(day);
+        jours.push_back({.code = etat == JourOuvre && !travail ? CodeJour::Repos : etat,
+                         .modele = jour.modele.value_or(0),
+                         .duSalarie = jour.duSalarie,
+                         .travail = travail});
+    }
+    if (filtre.type != 0)
+        drawEvents(*contexte.donnees, periode, salarie, filtre, jours);
+
+    const std::vector<TPresenceSociete> presences = presencesDe(*contexte.fiche, periode);
+    for (const DayNumber day : joursDe(periode)) {
+        const bool isThere = std::ranges::any_of(
+            presences, [=](const TPresenceSociete& presence) { return estPresent(presence, day); });
+        if (!isThere)
+            jours[daysBetween(periode.debut, day)] = {.code = CodeJour::HorsEmploi};
+    }
     return jours;
 }
 
@@ -226,7 +254,7 @@ AspectsDuCalendrier::AspectsDuCalendrier(const FiltreCalendrier& filtre) : filtr
 
 AspectDuJour AspectsDuCalendrier::operator[](int code) const
 {
-    constexpr int red = 0xFF0000, yellow = 0xFFFF00, grey = 0xDEDEDE;
+    constexpr int red = 0xFF0000, yellow = 0xFFFF00, grey = 0xDEDEDE, sand = 0xF3EAD7;
     switch (code) {
     case JourOuvre:
         return {};
@@ -248,6 +276,8 @@ AspectDuJour AspectsDuCalendrier::operator[](int code) const
         return {red, yellow, "½"};
     case CodeJour::HorsEmploi:
         return {grey, 0, {}};
+    case CodeJour::Repos:
+        return {sand, 0, {}};
     }
     const auto& sousTypes = type_.TT_.SousType.SousTypes;
     const std::size_t sousType =
@@ -256,12 +286,16 @@ AspectDuJour AspectsDuCalendrier::operator[](int code) const
                                            : AspectDuJour();
 }
 
-std::vector<std::pair<QString, int>> AspectsDuCalendrier::legende() const
+std::vector<std::pair<QString, int>> AspectsDuCalendrier::legende(bool duSalarie) const
 {
     // The calendar counts Sundays among the holidays.
     std::vector<std::pair<QString, int>> entries{
         {programText(u"TPSFER"), JourFerie},
         {LibelleCodeTable(TableEtatsDuJour, JourFerme + 1), JourFerme}};
+    if (duSalarie) {
+        entries.emplace_back(programText(u"TPSREP"), CodeJour::Repos);
+        entries.emplace_back(programText(u"TPSHOR"), CodeJour::HorsEmploi);
+    }
     for (int sousType = 1; sousType <= SubTypesDrawn; ++sousType) {
         const QString titre = type_.TT_.SousType.SousTypes[sousType - 1].Libelle;
         if (!titre.isEmpty() && filtre_.sousType.value_or(sousType) == sousType)

@@ -7,8 +7,8 @@
 
 namespace ravo {
 
+struct ContexteEvaluation;
 class DonneesDePaie;
-class HeuresPrevues;
 
 constexpr int PremiereAnneeDuCalendrier = 1990;
 constexpr int DerniereAnneeDuCalendrier = 2069;
@@ -33,6 +33,7 @@ constexpr int Erreur = 8;     // an event on a day that excludes it, or two on t
 constexpr int Evenement = 17; // plus its sub-type, when all the sub-types are shown
 constexpr int DeuxDemiJournees = 23;
 constexpr int HorsEmploi = 24;
+constexpr int Repos = 25; // no holiday, and he has no hours
 } // namespace CodeJour
 
 enum DemiJournee { AucuneMoitie = 0, Matin, ApresMidi, JourneeEntiere };
@@ -42,6 +43,7 @@ struct JourDessine {
     DemiJournee moitie = AucuneMoitie;
     int modele = 0;
     bool duSalarie = false; // set by his own calendar
+    bool travail = false;   // work is planned, also if an event takes its place
     bool absent = false;    // its event is an absence
 };
 
@@ -50,10 +52,11 @@ struct FiltreCalendrier {
     std::optional<int> sousType; // from 1; nothing for all of them
 };
 
-// Those of an employee have his planned hours.
-std::vector<JourDessine> GHRCAL_ConstruitJours(DonneesDePaie& donnees, Periode periode, int salarie,
-                                               const FiltreCalendrier& filtre,
-                                               const HeuresPrevues* prevues = nullptr);
+// The company's.
+std::vector<JourDessine> GHRCAL_ConstruitJours(DonneesDePaie& donnees, Periode periode);
+// Those of the context's employee, by his planned hours.
+std::vector<JourDessine> GHRCAL_ConstruitJours(ContexteEvaluation& contexte, Periode periode,
+                                               const FiltreCalendrier& filtre);
 
 // Colours are 0xRRGGBB.
 struct AspectDuJour {
@@ -68,8 +71,8 @@ public:
     explicit AspectsDuCalendrier(const FiltreCalendrier& filtre);
     AspectDuJour operator[](int code) const;
 
-    // The title and the code of each aspect, for a legend.
-    std::vector<std::pair<QString, int>> legende() const;
+    // The title and the code of each aspect, for the legend of an employee's days or the company's.
+    std::vector<std::pair<QString, int>> legende(bool duSalarie) const;
 
 private:
     FiltreCalendrier filtre_;

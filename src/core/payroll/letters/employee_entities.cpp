@@ -24,6 +24,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/staff/sub_files.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -204,6 +205,17 @@ QString agreement(DossierSalarie& dossier)
                : QString();
 }
 
+// For a contract, which no code of ours belongs in.
+QString agreementTitle(DossierSalarie& dossier)
+{
+    const auto agreements = openFile<F_COL>();
+    return UTILGA_ChercheCode(agreements,
+                              dossier.fiche().FP_Affectation2_Convention.Convention) &&
+                   !agreements->CO_Intitule.isBlank()
+               ? text(agreements->CO_Intitule)
+               : programText(u"LETCCN");
+}
+
 void setPeriode(ContexteEvaluation& contexte)
 {
     const auto& salaire = contexte.fiche->FP_Salaire_;
@@ -238,6 +250,7 @@ QString pay(DossierSalarie& dossier)
 
 const Values emploi{
     {"ConventionCollective", agreement},
+    {"IntituleConvention", agreementTitle},
     {"NatureContrat", [](DossierSalarie& d) { return inTable(TypeTable::NatureContrat, natureDuContrat(d.fiche())); }},
     {"DateDebutContrat", FICHE(FP_Contrat_.DateDebutt)},
     {"DateFinContrat", FICHE(FP_Contrat_.DateFint)},
@@ -287,6 +300,7 @@ const Values divers{
     {"SituationMilitaire", CHOIX(23, FP_Armee_.Situation)},
     {"DateDebutServiceMilitaire", FICHE(FP_Armee_.DateDebut)},
     {"DateFinServiceMilitaire", FICHE(FP_Armee_.DateFin)},
+    {"DateDuJour", [](DossierSalarie&) { return FormateDate(DonneDateDuJour()); }},
 };
 // clang-format on
 

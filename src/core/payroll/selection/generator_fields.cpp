@@ -27,6 +27,7 @@
 #include "core/payroll/selection/field_dictionary.h"
 #include "core/payroll/training/session_costs.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/dates.h"
 
@@ -305,7 +306,9 @@ ValeurGA GeneratorFields::computedValue(int numero)
         RetraiteDuBTP,
         FraisPrisEnCharge,
         Memo,
-        RattachementsAuxCaisses
+        RattachementsAuxCaisses,
+        RaisonSociale,
+        DateDuJour
     };
     const F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
     if (numero == EstUneFemme)
@@ -318,6 +321,10 @@ ValeurGA GeneratorFields::computedValue(int numero)
         return {0, salarie_.SA_Memo.text()};
     if (numero == RattachementsAuxCaisses)
         return {0, designationsDesRattachements(fiche)};
+    if (numero == RaisonSociale)
+        return {0, parametresSociete().PS_Raison.text()};
+    if (numero == DateDuJour)
+        return {double(DonneDateDuJour())};
     if (numero == RetraiteDuBTP)
         return {0, namesOfBits(fiche.FP_BTPCaisseRetComplementaire, 1708)};
     if (numero == FraisPrisEnCharge)

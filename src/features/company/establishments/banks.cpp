@@ -67,7 +67,7 @@ private:
         fiche.RI_.CodePays = "FRA";
     }
 
-    void recordLoaded() override { setSubtitle(fiche.RI_NomBanque); }
+    void recordLoaded() override { setSubtitle(nomDuCompte(fiche)); }
 
     void showRecord() override
     {

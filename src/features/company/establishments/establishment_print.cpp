@@ -52,8 +52,7 @@ QString paiementsDe(const F_ETC& organisme)
     QStringList parts;
     for (const TPaiementCaisse& paiement : organisme.EC_Banque_) {
         if (const std::optional<F_RIB> banque = readBanque(organisme.ET_Code, paiement.Numero))
-            parts << QString("%1 (%2 %)")
-                         .arg(banque->RI_NomBanque.text(), formatAmount(paiement.Taux));
+            parts << QString("%1 (%2 %)").arg(nomDuCompte(*banque), formatAmount(paiement.Taux));
     }
     return parts.join(", ");
 }

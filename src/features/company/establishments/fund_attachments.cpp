@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company_parameters.h"
 #include "core/datamodel/records/F_ETC.h"
+#include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
@@ -195,7 +196,7 @@ private:
     Answer showBank(const FieldCall& call)
     {
         banques_.at(call.field.CodeChamp - Banque) =
-            readBanque(etablissement_, int(call.value.integer())).value_or(F_RIB()).RI_NomBanque;
+            nomDuCompte(readBanque(etablissement_, int(call.value.integer())).value_or(F_RIB()));
         return Answer::Yes;
     }
 

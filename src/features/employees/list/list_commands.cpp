@@ -324,7 +324,7 @@ void ListeSalaries::declareActions()
         {SaisirAlerte, 1001},
     };
     for (const Action& action : actions) {
-        const bool available = findEmployeeAction(action.numero) &&
+        const bool available = isEmployeeActionOffered(action.numero) &&
                                (action.exigence != Action::Marques || profil_.marquage) &&
                                (action.numero != MemePret || genre() == GenreListe::Prets) &&
                                (action.numero != VerifierCumuls ||

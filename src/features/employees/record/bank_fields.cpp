@@ -1,5 +1,6 @@
 // The bank page of the employee record: his two accounts, and how his pay is shared between them.
 #include "core/datamodel/records/F_RIB.h"
+#include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/runtime/interaction.h"
@@ -134,8 +135,7 @@ void FicheSalarie::declareVersement()
             PrepareCleRib(banques, 0, personnel_.FP_Etab_.Code, *numero);
             if (!found(SCHERCHER(banques, 1)))
                 return programText(u"SALBNQ");
-            return (banques->RI_NomBanque.text() + ' ' + banques->RI_CFONB_.NumeroCompte.text())
-                .trimmed();
+            return (nomDuCompte(*banques) + ' ' + banques->RI_CFONB_.NumeroCompte.text()).trimmed();
         });
     }
 }

@@ -73,6 +73,7 @@ public:
         // Another window may have calculated or printed it meanwhile.
         const bool comesBack = bulletin_.salarie().SA_No_Salarie != 0;
         Fiche::init();
+        MENU_RetireCommande(!hasQuestions(NiveauReponses::Bulletin), commandeAssistant);
         if (comesBack && !bulletin_.isModified())
             reloadRecord();
     }

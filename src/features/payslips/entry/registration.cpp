@@ -27,9 +27,12 @@ void registerListActions()
     registerEmployeeAction(ActionSalarie::AssistantDeDepart, [](const DemandeSalarie& d) {
         startAssistantDeDepart(d.salarie.recordNumber());
     });
-    registerEmployeeAction(ActionSalarie::AssistantDePaie, [](const DemandeSalarie& d) {
-        ASSIST_LanceAssistant({NiveauReponses::Salarie, d.salarie.recordNumber(), d.accepte});
-    });
+    registerEmployeeAction(
+        ActionSalarie::AssistantDePaie,
+        [](const DemandeSalarie& d) {
+            ASSIST_LanceAssistant({NiveauReponses::Salarie, d.salarie.recordNumber(), d.accepte});
+        },
+        [] { return hasQuestions(NiveauReponses::Salarie); });
     registerEmployeeAction(ActionSalarie::RubriquesDuSalarie, [](const DemandeSalarie& d) {
         BRUB_G_RubriquesSalarie(d.salarie.recordNumber(), d.autres, d.accepte);
     });
@@ -70,15 +73,18 @@ void registerPayslipEntry()
     installCalculationScreens();
     registerListActions();
     registerQuestionnairePage();
-    registerCommand(
-        {.numero = commandeAssistantDePaie,
-         .prealables = {Prealable::Societe},
-         .besoin = Besoin::SocieteSeule,
-         .travaux = {Travail::Seul},
-         .run = [] { ASSIST_LanceAssistant(); },
-         .droit = commandeAssistantDePaie * 100,
-         .libelle =
-             [] { return hasCompanyQuestions() ? QString("Assis&tant de paie…") : QString(); }});
+    registerCommand({.numero = commandeAssistantDePaie,
+                     .prealables = {Prealable::Societe},
+                     .besoin = Besoin::SocieteSeule,
+                     .travaux = {Travail::Seul},
+                     .run = [] { ASSIST_LanceAssistant(); },
+                     .droit = commandeAssistantDePaie * 100,
+                     .libelle =
+                         [] {
+                             return hasQuestions(NiveauReponses::Societe)
+                                        ? QString("Assis&tant de paie…")
+                                        : QString();
+                         }});
     declareSamples();
 }
 

@@ -14,7 +14,6 @@
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/day_table.h"
-#include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
@@ -147,15 +146,14 @@ private:
     {
         if (std::exchange(perime_, false) || dessinee_ != grille_.periode()) {
             dessinee_ = grille_.periode();
-            donnees_.emplace();
-            if (montre_)
+            if (montre_) {
                 montre_->avecContexte([this](ContexteEvaluation& c) {
-                    const HeuresPrevues prevues(c, dessinee_);
-                    jours_ =
-                        GHRCAL_ConstruitJours(*donnees_, dessinee_, salarie(), filtre_, &prevues);
+                    jours_ = GHRCAL_ConstruitJours(c, dessinee_, filtre_);
                 });
-            else
-                jours_ = GHRCAL_ConstruitJours(*donnees_, dessinee_, 0, filtre_);
+            } else {
+                DonneesDePaie donnees;
+                jours_ = GHRCAL_ConstruitJours(donnees, dessinee_);
+            }
             aspects_.emplace(filtre_);
         }
         return jours_;
@@ -177,9 +175,7 @@ private:
                     frenchDate(grille_.jour(), grille_.annuelle ? "yyyy" : "MMMM yyyy"),
                     Casse::Initiale);
             case 2: {
-                const auto worked = std::ranges::count_if(days(), [](const JourDessine& jour) {
-                    return jour.code != JourFerie && jour.code != JourFerme;
-                });
+                const auto worked = std::ranges::count(days(), true, &JourDessine::travail);
                 return programText(u"TPSJTR").arg(worked).arg(days().size());
             }
             case 3:
@@ -222,7 +218,7 @@ private:
         if (!call.displaying() || !control)
             return yesIf(call.displaying());
         days();
-        const auto legende = aspects_->legende();
+        const auto legende = aspects_->legende(montre_.has_value());
         for (int rang = 0; rang < control->NbLignes(); ++rang) {
             const Cellule place{rang + 1, 1};
             const bool used = rang < int(legende.size());
@@ -363,7 +359,6 @@ private:
     bool perime_ = true;
     bool annonce_ = false; // that plannings are generated already: once is enough
     Periode dessinee_;
-    std::optional<DonneesDePaie> donnees_;
     std::vector<JourDessine> jours_;
     std::optional<AspectsDuCalendrier> aspects_;
 };

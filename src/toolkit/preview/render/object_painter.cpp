@@ -157,30 +157,62 @@ double narrowingOf(QPainter& painter, const QRectF& box, const QString& text)
     return std::max(box.width() / std::max(widest, 1.0), NarrowestText);
 }
 
+struct TextFit {
+    double narrowing = 1;
+    double size = 1;
+
+    QRectF areaIn(const QRectF& box) const
+    {
+        return {0, 0, box.width() / (narrowing * size), box.height() / size};
+    }
+};
+
+// A paragraph that is too high for its box is narrowed, then made smaller. When that isn't enough
+// it is cut at its full size.
+std::optional<TextFit> fitOf(QPainter& painter, const QRectF& box, int flags, const QString& text,
+                             double narrowing)
+{
+    constexpr double step = 0.05;
+    const auto fits = [&](const TextFit& fit) {
+        const QRectF area = fit.areaIn(box);
+        return painter.boundingRect(area, flags, text).height() <= area.height();
+    };
+    for (TextFit fit{narrowing}; fit.narrowing >= NarrowestText; fit.narrowing -= step) {
+        if (fits(fit))
+            return fit;
+    }
+    for (TextFit fit{NarrowestText}; fit.size >= SmallestText; fit.size -= step) {
+        if (fits(fit))
+            return fit;
+    }
+    return std::nullopt;
+}
+
 void drawWrapped(QPainter& painter, const FormObject& object, const Typeface& face,
                  const QRectF& box, const QString& text)
 {
     using namespace form_text;
     painter.setFont(face.font());
-    const double narrowing = narrowingOf(painter, box, text);
-    const QRectF area(0, box.top(), box.width() / narrowing, box.height());
-    painter.save();
-    painter.translate(box.left(), 0);
-    painter.scale(narrowing, 1);
     int flags = Qt::TextWordWrap;
     flags |= object.textFlags & Right    ? Qt::AlignRight
              : object.textFlags & Centre ? Qt::AlignHCenter
                                          : Qt::AlignLeft;
-    const bool room = painter.boundingRect(area, flags, text).height() <= area.height();
+    const double narrowing = narrowingOf(painter, box, text);
+    const std::optional<TextFit> room = fitOf(painter, box, flags, text, narrowing);
     if (room && object.vertical & (Middle | Bottom))
         flags |= object.vertical & Middle ? Qt::AlignVCenter : Qt::AlignBottom;
+    const TextFit fit = room.value_or(TextFit{narrowing});
+    painter.save();
+    painter.translate(box.topLeft());
+    painter.scale(fit.narrowing * fit.size, fit.size);
     QRectF used;
-    painter.drawText(area, flags, text, &used);
+    painter.drawText(fit.areaIn(box), flags, text, &used);
     painter.restore();
     if (!object.leader || !(object.textFlags & Left))
         return;
     const double bottom = std::min<double>(box.bottom(), sheetHeight(Orientation::Portrait));
-    for (double y = std::max(used.bottom(), 0.0); y + face.height() <= bottom; y += face.height())
+    for (double y = std::max(box.top() + used.bottom() * fit.size, 0.0);
+         y + face.height() <= bottom; y += face.height())
         drawLeader(painter, face, object.leader, box.left(), box.right(), y + face.ascent());
 }
 
@@ -247,7 +279,7 @@ void drawText(QPainter& painter, const FormObject& object, const Typeface& face,
         return drawBoxedCharacters(painter, face, box, text);
     QRectF area = indented(box, object);
     if (object.textFlags & form_text::Wrapped)
-        return drawWrapped(painter, object, face, area, text);
+        return drawWrapped(painter, object, face, area, avecEspacesInsecables(text));
     if (object.angle == 0)
         return drawSingleLine(painter, object, face, area, text);
 

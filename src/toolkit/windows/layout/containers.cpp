@@ -1,6 +1,7 @@
 #include "toolkit/windows/layout/containers.h"
 
 #include "core/forms/user_settings.h"
+#include "core/runtime/text_forms.h"
 #include "toolkit/windows/icons.h"
 #include "toolkit/windows/layout/fresh_sizes.h"
 #include "toolkit/windows/look/colours.h"
@@ -8,7 +9,6 @@
 #include "toolkit/windows/screen_window.h"
 
 #include <QPainter>
-#include <QRegularExpression>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -182,12 +182,10 @@ void TStatic2::refresh(TMyMDIChild& ecran)
     setHidden(hiddenByUser || !ecran.modes().contains(champ.Famille));
 }
 
-// No line begins with a mark that French sets apart from its word.
 void TStatic2::setText(const QString& text)
 {
-    static const QRegularExpression gap("(?<=«) | (?=[;:?!»%€])");
     text_ = text;
-    QLabel::setText(QString(text).replace(gap, QString(QChar::Nbsp)));
+    QLabel::setText(avecEspacesInsecables(text));
 }
 
 QSize TStatic2::sizeHint() const

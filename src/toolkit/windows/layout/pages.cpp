@@ -78,6 +78,7 @@ void TListEcran::follow()
     }
 }
 
+// Whichever of the form's pages has the longest label, the fields of all stay in one column.
 void TListEcran::alignWithFormAround()
 {
     auto* around = dynamic_cast<QGridLayout*>(parentWidget()->layout());
@@ -86,7 +87,13 @@ void TListEcran::alignWithFormAround()
         return;
     const int labels = std::max(around->columnMinimumWidth(0), own->columnMinimumWidth(0));
     around->setColumnMinimumWidth(0, labels);
-    own->setColumnMinimumWidth(0, labels);
+    for (const QObject* child : parentWidget()->children()) {
+        const auto* list = dynamic_cast<const TListEcran*>(child);
+        if (!list || list->shown_ < 0 || !list->item_.flag("Fixe"))
+            continue;
+        if (auto* grid = dynamic_cast<QGridLayout*>(list->pages_[list->shown_]->layout()))
+            grid->setColumnMinimumWidth(0, labels);
+    }
 }
 
 TCustomOngletFP::TCustomOngletFP(TMyMDIChild& ecran, const ScreenItem& item)

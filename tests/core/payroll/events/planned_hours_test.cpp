@@ -574,6 +574,25 @@ TEST_F(Weeks, AnotherPlanningWithinAMonthLeavesTheDaysBeforeItAsTheyWere)
         EXPECT_EQ(prevues(jan(jour)), heures) << jour;
 }
 
+TEST_F(Weeks, TheCalendarOfSomebodyShowsHisOwnDaysOff)
+{
+    int numero = 201;
+    for (const Personne& personne : personnes) {
+        SCOPED_TRACE(personne.name);
+        hire(personne, numero++, jan(5));
+        ContexteEvaluation contexte(owner());
+        const std::vector<JourDessine> jours =
+            GHRCAL_ConstruitJours(contexte, {jan(1), jan(11)}, {});
+        EXPECT_EQ(jours[3].code, CodeJour::HorsEmploi);
+        EXPECT_FALSE(jours[1].travail);
+        for (int jour = 0; jour < 7; ++jour) {
+            const JourDessine& dessine = jours[4 + jour];
+            EXPECT_EQ(dessine.travail, personne.heures[jour] > 0) << jour;
+            EXPECT_EQ(dessine.code == JourOuvre, dessine.travail) << jour;
+        }
+    }
+}
+
 // Cut on a Friday, the first part counts the Saturday.
 TEST_F(Weeks, ALeaveThatGoesOnGivesTheDatesThatEachPayslipCounts)
 {

@@ -105,6 +105,23 @@ TEST_F(Ledger, EachColumnIsThePayslipAndTheTotalsAddUp)
                 Holds(formatAmount(sumOf(paidInJanuary(Cumul::NetAPayer)) / 100.0).simplified()));
 }
 
+TEST_F(Ledger, TheStarIsExplainedOnEachPageThatHasOneAndOnNoOther)
+{
+    int explained = 0, others = 0;
+    for (const int genre : {LivreDePaie, Rubriques, RubriquesParPeriode, CotisationsSalariales}) {
+        const auto list = report(genre);
+        const PrintedPdf pdf;
+        ASSERT_EQ(list->execute(), ResultatEdition::Faite);
+        for (const QString& page : pdf.pages()) {
+            const bool legend = page.contains("* hors des totaux");
+            EXPECT_EQ(legend, page.count('*') > int(legend)) << genre << page.toStdString();
+            ++(legend ? explained : others);
+        }
+    }
+    EXPECT_GT(explained, 0);
+    EXPECT_GT(others, 0);
+}
+
 // However many lines a page holds, its totals never go to the next one alone.
 TEST_F(Ledger, ATotalStaysWithItsColumn)
 {

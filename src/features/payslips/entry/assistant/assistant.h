@@ -18,8 +18,8 @@ void ASSIST_LanceAssistantPaie(RecordNumber salarie, bool enPassant = false);
 // The pages of the company, which follow its creation. Nothing shows when there is no question.
 void startAssistantDeCreation();
 
-// Without any, there is nothing to open for the company.
-bool hasCompanyQuestions();
+// Without any, nothing of that level is offered. Those of a departure have their own assistant.
+bool hasQuestions(NiveauReponses niveau);
 
 // From the departure of the employee to his papers, modally.
 void startAssistantDeDepart(RecordNumber salarie);

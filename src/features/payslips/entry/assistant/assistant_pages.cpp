@@ -207,15 +207,19 @@ void startAssistantDeCreation()
         OuvreEcran(assistant->start(), assistant, {.alwaysModal = true});
 }
 
-bool hasCompanyQuestions()
+bool hasQuestions(NiveauReponses niveau)
 {
     constexpr int byGroup = 3;
     if (!GSOC_BasesOuvertes())
         return false;
     const auto questions = openFile<F_QUESTION>();
-    PrepareCleQuestionGroupe(*questions, Byte(NiveauReponses::Societe), "", "");
-    for (const F_QUESTION& question : recordsFromKey(questions, byGroup))
-        return question.QUEST_NatureDeLaQuestion == Byte(NiveauReponses::Societe);
+    PrepareCleQuestionGroupe(*questions, Byte(niveau), "", "");
+    for (const F_QUESTION& question : recordsFromKey(questions, byGroup)) {
+        if (question.QUEST_NatureDeLaQuestion != Byte(niveau))
+            return false;
+        if (!ofDeparture({.question = question}))
+            return true;
+    }
     return false;
 }
 

@@ -5,7 +5,6 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/stays.h"
-#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/printing/print_job.h"
 #include "core/runtime/choice_tables.h"
@@ -122,21 +121,10 @@ bool TObjetCalendrier::ValideEvenement(const F_SAL& candidat, bool)
 
 void TObjetCalendrier::AvantColonneSalarie(Colonne&)
 {
-    const HeuresPrevues prevues(evaluation(), periode());
-    jours_ = GHRCAL_ConstruitJours(*evaluation().donnees, periode(), salarie->SA_No_Salarie,
-                                   {.type = type_}, &prevues);
+    jours_ = GHRCAL_ConstruitJours(evaluation(), periode(), {.type = type_});
     ++salaries_;
-    const std::vector<TPresenceSociete> presences = presencesDe(*fiche, periode());
-    for (std::size_t rank = 0; rank < jours_.size(); ++rank) {
-        JourDessine& day = jours_[rank];
-        const DayNumber date = addDays(debut, int(rank));
-        const bool isThere = std::ranges::any_of(presences, [=](const TPresenceSociete& presence) {
-            return estPresent(presence, date);
-        });
-        if (!isThere)
-            day.code = CodeJour::HorsEmploi;
-        presents_[rank] += isThere && prevues(date) > 0 && !day.absent;
-    }
+    for (std::size_t rank = 0; rank < jours_.size(); ++rank)
+        presents_[rank] += jours_[rank].travail && !jours_[rank].absent;
 }
 
 bool TObjetCalendrier::FicheSuivante(bool premiere)
@@ -169,8 +157,7 @@ Answer TObjetCalendrier::draw(FieldCall& call)
 // "M : Maladie", in the colours of those days.
 Answer TObjetCalendrier::explain(FieldCall& call)
 {
-    auto entries = aspects_->legende();
-    entries.emplace_back(programText(u"TPSHOR"), CodeJour::HorsEmploi);
+    const auto entries = aspects_->legende(true);
     const std::size_t rank = DeuxChiffresEnNombre(call.field.Code) - 1;
     if (rank >= entries.size())
         return Answer::No;
@@ -219,7 +206,7 @@ bool TObjetCalendrier::EtapeSpecifique()
     if (etat != Etat::Cloture)
         return false;
     etat = Etat::PremierSpecifique;
-    jours_ = GHRCAL_ConstruitJours(*evaluation().donnees, periode(), 0, {});
+    jours_ = GHRCAL_ConstruitJours(*evaluation().donnees, periode());
     return true;
 }
 
