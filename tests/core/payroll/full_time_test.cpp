@@ -14,6 +14,7 @@ namespace ravo::test {
 namespace {
 
 using ::testing::HasSubstr;
+using ::testing::Not;
 
 constexpr double ceiling = 4005, hour = 14;
 constexpr Byte fullTime = 0, yearlyDays = 4;
@@ -74,6 +75,16 @@ TEST_F(FullTime, OfFewerHoursHasTheWholeCeilingAndNoPremiumBelowTheLegalOne)
         EXPECT_NEAR(value(Rubrique::HeuresSup25, Element::MontantSalarial),
                     std::max(0.0, faites - legal) * hour * 1.25, 0.05)
             << who;
+
+        // The same by the hour
+        const double gross = cumul(Cumul::Brut);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(hour, Operand::Entered);
+        })(who);
+        EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Heures de la période")));
+        select(who);
+        EXPECT_NEAR(cumul(Cumul::Brut), gross, 0.1) << who;
     }
 }
 

@@ -87,14 +87,12 @@ public:
         if (std::abs(heures_) < negligible)
             return 0;
         const double contrat = contratConvenu(contexte_, jours_.debut).heures;
-        if (heures_ > 0 && estATempsPartiel(contexte_, contrat) &&
-            !estIntermittent(*contexte_.fiche)) {
+        if (heures_ > 0 && estSousLesHeuresLegales(contrat) && !estIntermittent(*contexte_.fiche)) {
             const QScopedValueRollback known(contexte_.evaluees, {});
-            const double complementaires =
-                heuresNonPayees(contexte_,
-                                parametresHeuresSup(*contexte_.donnees, *contexte_.fiche), jours_)
-                    .auDelaDuContrat.heures;
-            return std::abs(heures_ - complementaires) < negligible ? 0 : premier_;
+            const HeuresNonPayees enPlus = heuresNonPayees(
+                contexte_, parametresHeuresSup(*contexte_.donnees, *contexte_.fiche), jours_);
+            const double payees = enPlus.auDelaDuContrat.heures + enPlus.sansMajoration.heures;
+            return std::abs(heures_ - payees) < negligible ? 0 : premier_;
         }
         // The overtime of a week is on the payslip that has its last day.
         return heures_ > 0 && jours_.fin > finDuBulletin ? 0 : premier_;

@@ -465,6 +465,7 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
     // A full time of fewer hours than the legal ones leaves some that have no premium.
     const double sansMajoration =
         connues.isPartTime ? 0 : std::max(0.0, auDelaDuContrat(prevues, semaine));
+    add(trouvees.sansMajoration, periode, sansMajoration);
     add(trouvees.auDelaDuPlanning, periode,
         auDelaDuPlanning(contexte, prevues, semaine) + sansMajoration);
     addManquantes(trouvees.manquantes, contexte, prevues, semaine, *worked);
@@ -528,10 +529,20 @@ struct AuDelaDuPlanning {
     HeuresParJour enRetard;
 };
 
+// Paid by the hours of his contract, which are fewer than the legal ones.
+bool aUnPetitTempsPlein(ContexteEvaluation& contexte)
+{
+    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    return estSousLesHeuresLegales(contrat) && !estATempsPartiel(contexte, contrat) &&
+           !(periode && periode->VB_.ElementCum.isTyped()) && !prendSesPointages(contexte);
+}
+
 AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
 {
     const Periode jours = joursDuBulletin(contexte);
-    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire || jours.debut == 0 ||
+    const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    if ((isByTheHour && !aUnPetitTempsPlein(contexte)) || jours.debut == 0 ||
         !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                         PremierJour))
         return {};
@@ -543,8 +554,9 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
         return {};
     const QScopedValueRollback known(contexte.evaluees, {});
     const auto count = [&](HeuresParJour& heures, Periode semaines, PostesConnus connus, int sens) {
+        const HeuresNonPayees toutes = heuresNonPayees(contexte, groupe, semaines, connus);
         for (const auto& [semaine, siennes] :
-             heuresNonPayees(contexte, groupe, semaines, connus).auDelaDuPlanning.semaines)
+             (isByTheHour ? toutes.sansMajoration : toutes.auDelaDuPlanning).semaines)
             heures[semaine.fin] += sens * siennes;
     };
     const bool isFurther = jours.fin < jours.debut; // another payslip has paid its days

@@ -40,9 +40,10 @@ struct HeuresNonPayees {
     // Of a part-timer, beyond his contract and his planning, below those that are overtime.
     HeuresAuDela auDelaDuContrat;
     // Those that his contract has in a week, when he worked them beside a public holiday that he
-    // had, a day that is withheld, or one before his hire or after his departure. And those between
-    // a full time of fewer hours and the legal one.
+    // had, a day that is withheld, or one before his hire or after his departure. And the next ones.
     HeuresAuDela auDelaDuPlanning;
+    // Between a full time of fewer hours and the legal one: they have no premium.
+    HeuresAuDela sansMajoration;
     HeuresEnMoins manquantes;
 };
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
@@ -59,7 +60,7 @@ HeuresEnMoins heuresManquantesApprisesTard(ContexteEvaluation& contexte,
 
 // HeuresNonPayees::auDelaDuPlanning of the weeks that end on the days that the payslip pays, and of
 // that of his departure, with what was learnt since of earlier ones. Who is paid by the hour types
-// all his hours.
+// all his hours, or has HeuresNonPayees::sansMajoration alone.
 double heuresAuDelaDuPlanning(ContexteEvaluation& contexte);
 
 // Beyond the legal hours of a week, those that he worked of his contract: a week with a day of
