@@ -525,8 +525,10 @@ int postesAvec(ContexteEvaluation& contexte, int ponderation, double heures, Per
     std::map<DayNumber, double> parPoste;
     for (const Poste& poste : postesTravailles(contexte, jours, connus))
         parPoste[poste.jour] += heuresPesees(contexte, std::vector{poste}, jours, poids);
-    return int(std::ranges::count_if(
-        parPoste, [=](const auto& poste) { return poste.second > heures - rounding; }));
+    const std::set<DayNumber> chezLui = joursPayesChezLui(contexte, jours, connus);
+    return int(std::ranges::count_if(parPoste, [&](const auto& poste) {
+        return poste.second > heures - rounding && !chezLui.contains(poste.first);
+    }));
 }
 
 double heuresDansLaJournee(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)

@@ -20,7 +20,8 @@ double heuresPesees(ContexteEvaluation& contexte, int ponderation);
 double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation);
 // The same, if the closed payslips of these months knew of no such hours; else 0.
 double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation);
-// The posts of these days with so many of them: each has the hours of its whole night.
+// The posts of these days with so many of them, but for those that he was paid at home: each has
+// the hours of its whole night.
 int postesAvec(ContexteEvaluation& contexte, int ponderation, double heures, Periode jours,
                PostesConnus connus = PostesConnus::Aujourdhui);
 // Those that he worked between the two midnights of a day: nights belong to two days.

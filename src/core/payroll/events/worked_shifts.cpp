@@ -23,6 +23,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 
 namespace ravo {
 namespace {
@@ -453,21 +454,56 @@ std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jour
 
 namespace {
 
-// Those of his working days in that week.
-double heuresHabituelles(const HeuresPrevues& prevues, DayNumber jour)
+// The planned hours of the days on which he works in that week.
+std::vector<double> joursDeLaSemaine(const HeuresPrevues& prevues, DayNumber jour)
 {
-    double heures = 0;
-    int jours = 0;
+    std::vector<double> heures;
     for (const DayNumber autre :
          joursDe({DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)})) {
         const double siennes = prevues(autre, HeuresPrevues::CommeLesAutresJours);
-        heures += siennes;
-        jours += siennes > 0;
+        if (siennes > 0)
+            heures.push_back(siennes);
     }
-    return jours == 0 ? 0 : heures / jours;
+    return heures;
+}
+
+// On a day off, his working days in that week tell.
+double heuresDuJour(const HeuresPrevues& prevues, DayNumber jour)
+{
+    const double siennes = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+    if (siennes != 0)
+        return siennes;
+    const std::vector<double> autres = joursDeLaSemaine(prevues, jour);
+    return autres.empty() ? 0 : std::reduce(autres.begin(), autres.end()) / double(autres.size());
+}
+
+// Who works whole days has no meal on a morning or an afternoon of work (article R3262-7).
+bool estUneDemiJournee(const HeuresPrevues& prevues, DayNumber jour, double heures)
+{
+    constexpr double aDay = 7; // a fifth of the legal week
+    if (heures > aDay / 2 + NegligibleAbsence)
+        return false;
+    const std::vector<double> siennes = joursDeLaSemaine(prevues, jour);
+    return !siennes.empty() &&
+           heures <= std::min(aDay, std::ranges::max(siennes)) / 2 + NegligibleAbsence;
 }
 
 } // namespace
+
+std::set<DayNumber> joursPayesChezLui(ContexteEvaluation& contexte, Periode jours,
+                                      PostesConnus connus)
+{
+    std::set<DayNumber> siens;
+    const auto payees = heuresPayeesChezLui(contexte, evenementsConnus(contexte, jours, connus));
+    if (payees.empty())
+        return siens;
+    const HeuresPrevues prevues(contexte, semainesDe(jours));
+    for (const auto& [jour, heures] : payees) {
+        if (heures > 0 && heures >= heuresDuJour(prevues, jour) - NegligibleAbsence)
+            siens.insert(jour);
+    }
+    return siens;
+}
 
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
@@ -477,15 +513,11 @@ int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus con
     if (heures.empty())
         return 0;
     const HeuresPrevues prevues(contexte, semainesDe(jours));
-    const auto chezLui = heuresPayeesChezLui(contexte, evenementsConnus(contexte, jours, connus));
+    const std::set<DayNumber> chezLui = joursPayesChezLui(contexte, jours, connus);
     return int(std::ranges::count_if(heures, [&](const auto& jour) {
-        double duJour = prevues(jour.first, HeuresPrevues::CommeLesAutresJours);
-        if (duJour == 0)
-            duJour = heuresHabituelles(prevues, jour.first);
-        const auto absent = chezLui.find(jour.first);
-        const bool isAway = absent != chezLui.end() && absent->second > 0 &&
-                            absent->second >= duJour - NegligibleAbsence;
-        return !isAway && jour.second > duJour / 2 + NegligibleAbsence;
+        return !chezLui.contains(jour.first) &&
+               jour.second > heuresDuJour(prevues, jour.first) / 2 + NegligibleAbsence &&
+               !estUneDemiJournee(prevues, jour.first, jour.second);
     }));
 }
 

@@ -5,6 +5,7 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <set>
 #include <span>
 #include <vector>
 
@@ -55,7 +56,12 @@ Periode joursApprisTard(ContexteEvaluation& contexte);
 // All days of the closed payslips that these change, and of those after them; none usually.
 Periode joursDejaPayes(ContexteEvaluation& contexte);
 
-// The days on which he worked more than half of what was planned, and so had a meal in between.
+// The days that he is paid at home, as that of a wedding: he has no meal on them.
+std::set<DayNumber> joursPayesChezLui(ContexteEvaluation& contexte, Periode jours,
+                                      PostesConnus connus);
+
+// The days on which he worked more than half of what was planned, and more than a morning, and so
+// had a meal in between.
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours,
                    PostesConnus connus = PostesConnus::Aujourdhui);
 

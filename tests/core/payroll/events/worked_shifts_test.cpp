@@ -1884,6 +1884,9 @@ TEST_F(Shifts, AMealMayBeForPostsOfTheNightAlone)
     give("PAN_NUIT", 3);
     hire(91, {night, early, early, early, early, off, off}, true);
     EXPECT_EQ(constant("PAN_NOMBRE"), 5);
+    isAbsent("91", "0510", {nov(9), nov(9)}, {}); // a wedding
+    select("91");
+    EXPECT_EQ(constant("PAN_NOMBRE"), 4);
     hire(92, {early, early, early, early, early, off, off}, true);
     EXPECT_EQ(constant("PAN_NOMBRE"), 0);
     runMonths(1);
@@ -2386,6 +2389,16 @@ TEST_F(Shifts, DaysBeforeAFirstPayslipArePaidOnce)
     for (const char* matricule : {"60", "61"})
         pay(matricule);
     EXPECT_THAT(paid["61"], testing::Pointwise(testing::DoubleNear(0.02), paid["60"]));
+}
+
+// But who has nothing else keeps the meals of his days.
+TEST_F(Shifts, AMorningAmongWholeDaysHasNoMeal)
+{
+    const Horaire off, day{9, 16}, morning{9, 12};
+    hire(46, {day, day, morning, day, off, off, off}, false);
+    EXPECT_EQ(counted().repas, 13);
+    hire(47, {off, morning, off, morning, off, off, off}, false);
+    EXPECT_EQ(counted().repas, 8);
 }
 
 // From Wednesday to Sunday, and no more from Monday to Friday: the last week of November has six
