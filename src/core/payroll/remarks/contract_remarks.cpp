@@ -195,10 +195,12 @@ struct Accord {
 
 // What closed months lack of his agreements, the first of them first, after the one that his last
 // payslip has still paid.
-std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin, double paye)
+std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
 {
-    const ContexteEvaluation& contexte = bulletin.contexte;
+    ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
     const auto agreedOn = [&](DayNumber jour) {
         ValeursDuContrat valeurs = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type);
         F_RENSSAL alors = fiche;
@@ -214,9 +216,14 @@ std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin, double paye)
         return HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, fiche,
                                   addDays(jour, -1));
     };
+    DayNumber date = lastBefore(cloture);
+    if (date <= embauche) // most have had no other salary, and no earlier month is read for them
+        return {};
+    const ContratDuJour dernier = contratDuJour(contexte, cloture);
+    const double paye =
+        fiche.FP_Salaire_.Type == TypeSalaire::Horaire ? dernier.tauxHoraire : dernier.salaire;
     std::vector<Accord> accords;
-    for (DayNumber date = lastBefore(fiche.FP_Salaire_.DateDeCloture);
-         date > fiche.FP_Societe_.DateDEmbauche; date = lastBefore(date)) {
+    for (; paye > 0 && date > embauche; date = lastBefore(date)) {
         Accord accord = agreedOn(addDays(date, 1));
         if (accord.salaire <= 0 || accord.salaire == paye)
             return {};
@@ -310,12 +317,10 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     if (cloture == 0 || salaire == 0 || !rubrique)
         return;
-    const ContratDuJour dernier = contratDuJour(contexte, cloture);
-    const double avant = salaire == Cumul::SalaireHoraire ? dernier.tauxHoraire : dernier.salaire;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    if (avant <= 0 || (ligne && ligne.operande(Element::MontantSalarial).isEntered()))
+    if (ligne && ligne.operande(Element::MontantSalarial).isEntered())
         return;
-    const std::vector<Accord> accords = accordsIgnores(bulletin, avant);
+    const std::vector<Accord> accords = accordsIgnores(bulletin);
     if (accords.empty())
         return;
     const RappelDeSalaire rappel = rappelDesAccords(bulletin, accords);
@@ -324,7 +329,7 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
         decimals, rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus));
     if (owed != 0)
         bulletin.say(rappel.inconnus.empty() ? u"CALSLR" : u"CALSLT",
-                     FormateDate(accords[1].depuis), formatAmount(avant),
+                     FormateDate(accords[1].depuis), formatAmount(accords.front().salaire),
                      formatAmount(accords.back().salaire), formatAmount(owed, decimals),
                      rubrique->RU_Intitule.text());
 }
