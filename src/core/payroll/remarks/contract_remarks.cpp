@@ -196,10 +196,12 @@ struct Accord {
 
 // What closed months lack of his agreements, the first of them first, after the one that his last
 // payslip has still paid.
-std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin, double paye)
+std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
 {
-    const ContexteEvaluation& contexte = bulletin.contexte;
+    ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
     const auto agreedOn = [&](DayNumber jour) {
         ValeursDuContrat valeurs = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type);
         F_RENSSAL alors = fiche;
@@ -211,18 +213,23 @@ std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin, double paye)
                    ? Accord{jour, salaire.value(), heures.isCode() ? 0 : heures.value()}
                    : Accord();
     };
+    // The last day of a former salary, and the first one of the next.
     const auto lastBefore = [&](DayNumber jour) {
-        return HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, fiche,
-                                  addDays(jour, -1));
+        const DayNumber date = HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, fiche,
+                                                  addDays(jour, -1));
+        const auto historique = HST_OuvreHistoriqueSalarie(
+                                    contexte.fichiers, TypeHistorique::Salaire, fiche.SA_Matricule)
+                                    .as<F_HST_SALAIRE>();
+        return std::pair(date, date <= embauche ? 0 : HST_JourDuNouveauSalaire(historique));
     };
+    auto [date, depuis] = lastBefore(cloture);
+    if (date <= embauche) // most have had no other salary, and no earlier month is read for them
+        return {};
+    const ContratDuJour dernier = contratDuJour(contexte, cloture);
+    const double paye =
+        fiche.FP_Salaire_.Type == TypeSalaire::Horaire ? dernier.tauxHoraire : dernier.salaire;
     std::vector<Accord> accords;
-    for (DayNumber date = lastBefore(fiche.FP_Salaire_.DateDeCloture);
-         date > fiche.FP_Societe_.DateDEmbauche; date = lastBefore(date)) {
-        // Before another reading moves from that record.
-        const DayNumber depuis = HST_JourDuNouveauSalaire(
-            HST_OuvreHistoriqueSalarie(contexte.fichiers, TypeHistorique::Salaire,
-                                       fiche.SA_Matricule)
-                .as<F_HST_SALAIRE>());
+    for (; paye > 0 && date > embauche; std::tie(date, depuis) = lastBefore(date)) {
         Accord accord = agreedOn(addDays(date, 1));
         if (accord.salaire <= 0 || accord.salaire == paye)
             return {};
@@ -312,16 +319,12 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     const DayNumber cloture = bulletin.fiche().FP_Salaire_.DateDeCloture;
     const int salaire = cumulDuSalaire(bulletin.fiche().FP_Salaire_.Type);
     const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
-    if (cloture == 0 || salaire == 0 || !rubrique ||
-        HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, bulletin.fiche(),
-                           addDays(cloture, -1)) <= bulletin.fiche().FP_Societe_.DateDEmbauche)
+    if (cloture == 0 || salaire == 0 || !rubrique)
         return;
-    const ContratDuJour dernier = contratDuJour(contexte, cloture);
-    const double avant = salaire == Cumul::SalaireHoraire ? dernier.tauxHoraire : dernier.salaire;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    if (avant <= 0 || (ligne && ligne.operande(Element::MontantSalarial).isEntered()))
+    if (ligne && ligne.operande(Element::MontantSalarial).isEntered())
         return;
-    const std::vector<Accord> accords = accordsIgnores(bulletin, avant);
+    const std::vector<Accord> accords = accordsIgnores(bulletin);
     if (accords.empty())
         return;
     const RappelDeSalaire rappel = rappelDesAccords(bulletin, accords);
@@ -330,7 +333,7 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
         decimals, rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus));
     if (owed != 0)
         bulletin.say(rappel.inconnus.empty() ? u"CALSLR" : u"CALSLT",
-                     FormateDate(accords[1].depuis), formatAmount(avant),
+                     FormateDate(accords[1].depuis), formatAmount(accords.front().salaire),
                      formatAmount(accords.back().salaire), formatAmount(owed, decimals),
                      rubrique->RU_Intitule.text());
 }

@@ -266,6 +266,20 @@ TEST_F(CorrectedWorkbook, SaysHowToGiveBackAPaidAbsenceThatIsGone)
     EXPECT_THAT(absences({first}), Not(HasSubstr("n'est plus dans ce fichier")));
 }
 
+TEST_F(CorrectedWorkbook, NamesWhoKeepsAnAdvance)
+{
+    const auto list = [](const char* advances) {
+        return importWorkbook("AO", QString("Matricule;Acompte (0 à 4);À verser\n") + advances)
+            .toStdString();
+    };
+    const auto isKept = HasSubstr("répète des acomptes");
+    EXPECT_THAT(list("0001;0;350\n0002;0;100\n"), Not(isKept));
+    EXPECT_THAT(list("0003;0;200\n"), Not(isKept)) << "one more";
+    EXPECT_THAT(list("0001;0;300\n0003;0;200\n"), isKept);
+    EXPECT_THAT(list("0001;0;300\n0002;0;0\n0003;0;200\n"), Not(isKept));
+    EXPECT_THAT(list("0001;0;300\n0003;0;200\n"), Not(isKept));
+}
+
 // A sick leave that was told by mistake withholds pay as long as it stands.
 TEST_F(CorrectedWorkbook, NamesStoppagesThatAreGone)
 {

@@ -6,7 +6,9 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/loans/advances.h"
 #include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/import/rules/kinds/records/lookups.h"
 #include "features/import/rules/kinds/records/record_kinds.h"
@@ -122,6 +124,13 @@ void LignesDesSalaries::takeTravail(TravailDePaie travail, bool duBulletin,
         {.ligne = lu_.journal.ligne, .fait = std::move(travail), .donnees = std::move(donnees)});
 }
 
+void LignesDesSalaries::noteAcompte()
+{
+    if (acomptes_.empty())
+        acomptesAvant_ = employeesWithPendingAcompte();
+    acomptes_[lu_.salarie->SA_No_Salarie] = lu_.journal.ligne;
+}
+
 void LignesDesSalaries::takeArret(const F_ArretDeTravail& arret)
 {
     arrets_.take(arret);
@@ -201,12 +210,36 @@ void LignesDesSalaries::faitLesTravaux(ContexteEvaluation& contexte)
     }
 }
 
+// Whoever was taken out of a corrected list would still be paid his.
+void LignesDesSalaries::nommeLesAcomptesGardes()
+{
+    if (acomptes_.empty())
+        return;
+    const std::set<int> pending = employeesWithPendingAcompte();
+    QStringList gardent;
+    int redits = 0;
+    for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+        if (!acomptesAvant_.contains(salarie.SA_No_Salarie) ||
+            !UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite))
+            continue;
+        if (acomptes_.contains(salarie.SA_No_Salarie))
+            ++redits;
+        else if (pending.contains(salarie.SA_No_Salarie))
+            gardent << salarie.SA_Matricule.text().trimmed();
+    }
+    if (!gardent.isEmpty() && gardent.size() <= redits)
+        lu_.journal.noteEnsemble(programText(u"IMDGAC"),
+                                 std::ranges::max(std::views::values(acomptes_)), gardent,
+                                 LigneImportation::Autres);
+}
+
 void LignesDesSalaries::finish()
 {
     evenements_.finish();
     valeurs_.finish();
     passe_.finish();
     arrets_.finish();
+    nommeLesAcomptesGardes();
 }
 
 } // namespace ravo

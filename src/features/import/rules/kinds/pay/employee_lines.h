@@ -35,6 +35,8 @@ public:
     void takeTravail(TravailDePaie travail, bool duBulletin = false,
                      std::vector<ValeurDonnee> donnees = {});
     void takeArret(const F_ArretDeTravail& arret);
+    // The line gives him an advance.
+    void noteAcompte();
     // It gives him pay that another program paid: of a closed month, or in his totals.
     void takePasse(TravailDePaie travail, const std::optional<MoisRepris::Ligne>& mois);
 
@@ -52,6 +54,7 @@ private:
     int openSalarie(const QString& matricule);
     bool process(const TravailDeTemps& travail);
     void faitLesTravaux(ContexteEvaluation& contexte);
+    void nommeLesAcomptesGardes();
 
     SalarieLu lu_;
     LotDeTemps lot_{lu_.owner};
@@ -60,6 +63,8 @@ private:
     PaieReprise passe_{lu_};
     ArretsLus arrets_{lu_};
     std::vector<TravailDeLigne> travaux_;
+    std::map<int, int> acomptes_; // the last line on each employee's
+    std::set<int> acomptesAvant_; // who had one to be paid before this import
 };
 
 } // namespace ravo

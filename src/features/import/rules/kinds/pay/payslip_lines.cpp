@@ -272,6 +272,7 @@ void ImportFichesDePaie::take(LignesDesSalaries& lignes)
             },
             true, elementsDonnes(lu<F_COTSAL>(fiches_.ligneDe(F_COTSAL::table()))));
     case FicheDePaie::Acompte:
+        lignes.noteAcompte();
         return lignes.takeTravail(
             [lue = fiches_.ligneDe(F_CUM2SAL::table())](ContexteEvaluation& c) {
                 return putAcompte(c, lue);

@@ -97,7 +97,11 @@ void ImportSalaries::declareCodes()
             if (table.type == TypeTable::MotifDepart) {
                 champ.reprend();
                 putMotifDeDepart(saisie_.fiche, codes->TA_Code);
-                if (changeSonDepart(saisie_.lue, saisie_.fiche) && departDejaPaye(saisie_.fiche))
+                // Another date has said it already.
+                const bool sameDate =
+                    saisie_.lue.FP_Societe_.DateDepart == saisie_.fiche.FP_Societe_.DateDepart;
+                if (sameDate && changeSonDepart(saisie_.lue, saisie_.fiche) &&
+                    departDejaPaye(saisie_.fiche))
                     IMPORTE_FixeErreur(DepartDejaPaye);
             }
             return champ.valeur.setText(codes->TA_Code.text());
