@@ -139,7 +139,8 @@ DayNumber finDesMoisComptes(ContexteEvaluation& contexte)
         travaille == rupture ? rupture : prochainJourTravaille(contexte, addDays(travaille, 1)), 1);
 }
 
-// Paid by the hour, he has that of the hours that he works on average.
+// Paid by the hour, he has that of the hours that he works on average. Once his last payslip is
+// closed, it alone has his salary.
 double salaireDUnMois(ContexteEvaluation& contexte, const HistoriqueDePaie& paie)
 {
     const bool horaire = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
@@ -155,6 +156,8 @@ double salaireDUnMois(ContexteEvaluation& contexte, const HistoriqueDePaie& paie
             sien != bulletin.cumuls.end() && sien->second != 0)
             alors = sien->second;
     }
+    if (!horaire)
+        return alors;
     return actuel == 0 ? salaire : salaire * alors / actuel;
 }
 
@@ -198,6 +201,18 @@ double heuresManquantesAvantReprise(ContexteEvaluation& contexte, const Historiq
     return heures;
 }
 
+// The salary that he had in each month, as far as it is known; another one was raised since.
+double salaireAlors(const HistoriqueDePaie& paie, DayNumber mois, double salaire)
+{
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        const auto sien = bulletin.cumuls.find(Cumul::SalaireMensuel);
+        if (DonneFinDeMois(bulletin.affectation.HA_Date) == mois && sien != bulletin.cumuls.end() &&
+            sien->second > 0)
+            salaire = std::min(salaire, sien->second);
+    }
+    return salaire;
+}
+
 // What those months lack of a salary, at the price of his hours by now. The leave that a fund pays
 // is pay, and nobody chose that a site or a company stood still.
 double salaireReconstitue(ContexteEvaluation& contexte, const HistoriqueDePaie& paie,
@@ -225,19 +240,23 @@ double aTempsPlein(ContexteEvaluation& contexte, double paye, Periode jours)
     return paye == 0 ? 0 : paye / partDuTempsPlein(contexte, jours);
 }
 
-// No absence and no raise has changed them, and either the whole year is known or nothing says that
-// the months before had more than the salary.
-bool sansDoute(const std::map<DayNumber, double>& bruts, double salaire, double annees)
+// No absence has changed them, and either the whole year is known or nothing says that the months
+// before had more than the salary.
+bool sansDoute(const HistoriqueDePaie& paie, const std::map<DayNumber, double>& bruts,
+               double salaire, double annees)
 {
     constexpr double cent = 0.01;
     constexpr int months = 12, enough = 3;
     const int his = std::min(months, int(std::lround(annees * months)));
     const auto all = [&](const auto& test) {
-        return std::ranges::all_of(bruts, [&](const auto& mois) { return test(mois.second); });
+        return std::ranges::all_of(bruts,
+                                   [&](const auto& mois) { return test(mois.first, mois.second); });
     };
-    return std::ssize(bruts) >= std::min(enough, his) &&
-           all([&](double brut) { return brut > salaire - cent; }) &&
-           (std::ssize(bruts) >= his || all([&](double brut) { return brut < salaire + cent; }));
+    return std::ssize(bruts) >= std::min(enough, his) && all([&](DayNumber mois, double brut) {
+               return brut > salaireAlors(paie, mois, salaire) - cent;
+           }) &&
+           (std::ssize(bruts) >= his ||
+            all([&](DayNumber, double brut) { return brut < salaire + cent; }));
 }
 
 // The meals in kind of a day of work, as his payslip counts them.
@@ -324,7 +343,7 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     const int fois = estInapteParAccident(fiche) ? 2 : 1;
     return {ArrondiDecimales(contexte.decimales.montant,
                              fois * reference * moisDIndemnite(annees, isRetiring)),
-            sansDoute(bruts, salaire, annees)};
+            sansDoute(paie, bruts, salaire, annees)};
 }
 
 double partAuDelaDeLaLoi(ContexteEvaluation& contexte)

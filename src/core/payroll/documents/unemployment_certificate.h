@@ -78,7 +78,7 @@ private:
     void sumEndOfContract(const PaieDesDocuments& paie,
                           const std::vector<BulletinDeDocument>& bulletins);
     // What he had above the law is no legal indemnity, and puts his allowances off.
-    void separateWhatTheLawDoesntGive();
+    void separateWhatTheLawDoesntGive(const std::vector<BulletinDeDocument>& bulletins);
     void sumBonuses(const PaieDesDocuments& paie, const TPresenceSociete& presence, DayNumber fin);
     // After the last payslips whose wages and whose indemnities count.
     PayeEnsuite leftOut(const PaieDesDocuments& paie, DayNumber salaires, DayNumber indemnites,

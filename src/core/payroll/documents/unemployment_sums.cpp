@@ -161,10 +161,26 @@ void AttestationChomage::sumEndOfContract(const PaieDesDocuments& paie,
         if (each.element >= preavis)
             zones.*each.zone = sommeDe(each, paie, bulletins);
     }
-    separateWhatTheLawDoesntGive();
+    separateWhatTheLawDoesntGive(bulletins);
 }
 
-void AttestationChomage::separateWhatTheLawDoesntGive()
+namespace {
+
+// The part of an agreed indemnity that payslips have taken for more than the law gives.
+double auDelaPaye(const std::vector<BulletinDeDocument>& bulletins)
+{
+    double base = 0;
+    for (const BulletinDeDocument& bulletin : bulletins) {
+        const LignePayee* ligne = bulletin.paye->ligne(Rubrique::CsgIndemnite);
+        base += ligne ? ligne->colonne(ColonneRubrique::BaseCotisation) : 0;
+    }
+    return base;
+}
+
+} // namespace
+
+void AttestationChomage::separateWhatTheLawDoesntGive(
+    const std::vector<BulletinDeDocument>& bulletins)
 {
     constexpr double aEuro = 1;
     ZonesChomage& zones = image.FA_;
@@ -179,10 +195,11 @@ void AttestationChomage::separateWhatTheLawDoesntGive()
     ContexteEvaluation contexte(dossier);
     contexte.fiche = &fiche;
     const IndemniteDeDepart loi = indemniteDeLaLoi(contexte);
-    const double above = zones.*zone - loi.montant;
-    if (!loi.exacte || above <= aEuro)
+    const double paye = due == Rubrique::RuptureConventionnelle ? auDelaPaye(bulletins) : 0;
+    const double above = paye > 0 ? paye : loi.exacte ? zones.*zone - loi.montant : 0;
+    if (above <= aEuro || above >= zones.*zone)
         return;
-    zones.*zone = loi.montant;
+    zones.*zone -= above;
     zones.IndConventionnelles += above;
 }
 

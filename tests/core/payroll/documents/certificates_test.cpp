@@ -331,32 +331,44 @@ TEST_F(PapersOfAStay, CountAnIndemnityInTheirTotalThoughItsItemOnlyNamesThePart)
     EXPECT_EQ(attestation.image.FA_.TOTAL_BMoinsC, 0);
 }
 
-// 169 hours a month, ill from 12 January until he is dismissed on 10 March.
+// Half a year, of a quarter of a month: the second one had a raise in March.
 TEST_F(PapersOfAStay, TellWhatHeHadAboveTheLegalIndemnity)
 {
-    hirePaid("0001", 3000);
-    edit([](SaisieSalarie& saisie) {
-        saisie.changeEmbauche(JourDepuisDate(1, 1, 2026));
-        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2026);
-        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDI");
-    });
-    runMonths(5);
-    leavesOn(JourDepuisDate(30, 6, 2026), "RUP")("0001");
-    typed(540, Element::MontantSalarial, 1000)("0001");
-    EXPECT_EQ(calculateAll().calcules, 1);
-    select("0001");
-    DossierSalarie dossier(*files().file<F_SAL>());
-    AttestationChomage attestation(dossier);
-    attestation.propose();
-    attestation.compute(true);
-    const auto& zones = attestation.image.FA_;
-    // Half a year, of a quarter of his salary.
-    EXPECT_EQ(zones.IndemniteSpecifDeRuptConv, 375);
-    EXPECT_EQ(zones.Total_Indem_LegalOblig, 375);
-    EXPECT_EQ(zones.Total_IndemRupture, 1000);
-    EXPECT_EQ(zones.TOTAL_BMoinsC, 625);
+    const std::map<QString, double> legal{{"0001", 375}, {"0002", 412.5}};
+    for (const auto& [matricule, unused] : legal) {
+        hirePaid(matricule, 3000);
+        edit([](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(1, 1, 2026));
+            saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2026);
+            saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDI");
+        });
+    }
+    runMonths(2);
+    salaryIs(3300)("0002");
+    runMonths(3);
+    for (const auto& [matricule, unused] : legal) {
+        leavesOn(JourDepuisDate(30, 6, 2026), "RUP")(matricule);
+        typed(540, Element::MontantSalarial, 1000)(matricule);
+    }
+    EXPECT_EQ(calculateAll().calcules, 2);
+    for (const char* month : {"open", "closed"}) {
+        for (const auto& [matricule, due] : legal) {
+            select(matricule);
+            DossierSalarie dossier(*files().file<F_SAL>());
+            AttestationChomage attestation(dossier);
+            attestation.propose();
+            attestation.compute(true);
+            const auto& zones = attestation.image.FA_;
+            EXPECT_EQ(zones.IndemniteSpecifDeRuptConv, due) << month;
+            EXPECT_EQ(zones.Total_Indem_LegalOblig, due) << month;
+            EXPECT_EQ(zones.Total_IndemRupture, 1000) << month;
+            EXPECT_EQ(zones.TOTAL_BMoinsC, 1000 - due) << month;
+        }
+        runMonths(1);
+    }
 }
 
+// 169 hours a month, ill from 12 January until he is dismissed on 10 March.
 TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
 {
     constexpr auto him = "0001";
