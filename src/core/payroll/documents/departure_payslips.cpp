@@ -44,6 +44,13 @@ std::vector<BulletinDeDocument> payslipsUntilHeLeft(const PaieDesDocuments& paie
     return lastMonth;
 }
 
+bool paysTheEnd(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin)
+{
+    return std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& zone) {
+        return zone.element >= preavis && sommeDe(zone, paie, {bulletin}) != 0;
+    });
+}
+
 std::vector<BulletinDeDocument> payslipsThatSettleIt(const PaieDesDocuments& paie, DayNumber depart,
                                                      DayNumber cameBackOn)
 {
@@ -52,11 +59,8 @@ std::vector<BulletinDeDocument> payslipsThatSettleIt(const PaieDesDocuments& pai
         return later;
     for (const BulletinDeDocument& each :
          paie.entre(addDays(DonneFinDeMois(depart), 1), DernierJour)) {
-        const bool ends = std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& zone) {
-            return zone.element >= preavis && sommeDe(zone, paie, {each}) != 0;
-        });
         const bool isOfNextStay = cameBackOn != 0 && each.HA_FinPaiement >= cameBackOn;
-        if (!isOfNextStay && (ends || takesHoursBack(paie, each)))
+        if (!isOfNextStay && (paysTheEnd(paie, each) || takesHoursBack(paie, each)))
             later.push_back(each);
     }
     return later;
@@ -65,12 +69,15 @@ std::vector<BulletinDeDocument> payslipsThatSettleIt(const PaieDesDocuments& pai
 } // namespace
 
 BulletinsDuDepart bulletinsDuDepart(const PaieDesDocuments& paie, DayNumber dernierJour,
-                                    DayNumber depart, DayNumber retour)
+                                    const ContratQuitte& contrat)
 {
     BulletinsDuDepart siens{.dernierMois = payslipsOfLastMonth(paie, dernierJour),
-                            .apres = payslipsThatSettleIt(paie, depart, retour)};
-    siens.finDeContrat = payslipsUntilHeLeft(paie, siens.dernierMois, dernierJour, depart);
+                            .apres = payslipsThatSettleIt(paie, contrat.depart, contrat.retour)};
+    siens.finDeContrat = payslipsUntilHeLeft(paie, siens.dernierMois, dernierJour, contrat.depart);
     std::ranges::copy(siens.apres, std::back_inserter(siens.finDeContrat));
+    std::ranges::copy_if(paie.entre(contrat.debut, addDays(DonneDebutDeMois(dernierJour), -1)),
+                         std::back_inserter(siens.finDeContrat),
+                         [&](const BulletinDeDocument& each) { return paysTheEnd(paie, each); });
     return siens;
 }
 

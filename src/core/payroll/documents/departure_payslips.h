@@ -11,11 +11,16 @@ struct BulletinsDuDepart {
     // that followed it, or pay what the end of his contract gives.
     std::vector<BulletinDeDocument> apres;
     // All that may pay the end of his contract, those too that follow his last month until he left.
+    // One that was prolonged after its last payslip had been paid its end before.
     std::vector<BulletinDeDocument> finDeContrat;
 };
-// `retour` is the day on which he came back; 0 while he hasn't.
+struct ContratQuitte {
+    DayNumber debut = 0;
+    DayNumber depart = 0;
+    DayNumber retour = 0; // when he came back; 0 while he hasn't
+};
 BulletinsDuDepart bulletinsDuDepart(const PaieDesDocuments& paie, DayNumber dernierJour,
-                                    DayNumber depart, DayNumber retour);
+                                    const ContratQuitte& contrat);
 
 bool takesHoursBack(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin);
 // The days of his contract that it pays.

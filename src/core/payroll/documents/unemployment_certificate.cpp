@@ -238,7 +238,8 @@ void AttestationChomage::compute(bool nouveau)
     clearAmounts();
     ZonesChomage& zones = image.FA_;
     const DayNumber dernierJour = zones.DernierJour;
-    const auto presence = sejourDu(dossier.fiche(), dernierJour).FP_Societe_;
+    const F_RENSSAL fiche = sejourDu(dossier.fiche(), dernierJour);
+    const auto& presence = fiche.FP_Societe_;
     const DayNumber previousEnd = DonneFinMoisPrecedent(dernierJour, 1);
     const DayNumber start =
         std::max(DonneDebutDeMois(addDays(previousEnd, -360)), presence.DateDEmbauche.get());
@@ -247,8 +248,9 @@ void AttestationChomage::compute(bool nouveau)
 
     const DayNumber retour =
         presence.DateDepart != 0 ? retourApres(presence.DateDepart) : DayNumber(0);
-    const BulletinsDuDepart siens =
-        bulletinsDuDepart(paie, dernierJour, presence.DateDepart, retour);
+    const BulletinsDuDepart siens = bulletinsDuDepart(
+        paie, dernierJour,
+        {.debut = debutDuContrat(fiche), .depart = presence.DateDepart, .retour = retour});
     sumLastMonth(paie, presence, siens);
     if (!nouveau && siens.dernierMois.empty())
         keepLastMonth(avant);

@@ -474,6 +474,35 @@ TEST_F(PapersOfAStay, SayThatACommissionCameAfterTheDeparture)
     EXPECT_EQ(attestation.payeEnsuite().date, JourDepuisDate(31, 3, 2026));
 }
 
+// His last payslip of January was none: the contract went on until the 13th of February.
+TEST_F(PapersOfAStay, HaveWhatAProlongedContractWasPaidForItsFirstEnd)
+{
+    constexpr auto him = "0001";
+    const DayNumber first = JourDepuisDate(31, 1, 2026), last = JourDepuisDate(13, 2, 2026);
+    double ends = 0, leave = 0;
+    const auto leaves = [&](DayNumber end) {
+        fixedTermUntil(end)(him);
+        leavesOn(end, "FIN")(him);
+        EXPECT_EQ(calculateAll().calcules, 1);
+        select(him);
+        ends += value(610);
+        leave += value(520);
+    };
+    hirePaid(him, 2600);
+    leaves(first);
+    runMonths(1);
+    leavesOn(0)(him);
+    leaves(last);
+    EXPECT_GT(ends, 260);
+
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.propose();
+    attestation.compute(true);
+    EXPECT_NEAR(attestation.image.FA_.Indem_FinCDD, ends, 0.001);
+    EXPECT_NEAR(attestation.image.FA_.Indem_CongesPayes, leave, 0.001);
+}
+
 // His certificate of the first stay has it, and that of an accident in the second hasn't.
 TEST_F(PapersOfAStay, HaveTheBonusThatFollowedThatStay)
 {
