@@ -99,9 +99,10 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     EXPECT_THAT(pdf.text(), AllOf(Holds("3 562,03 €"), Holds("Soit trois mille cinq cent")));
 
     start("GUÉRIN", "Certificat de travail");
+    user.fill("Fait à", "");
     user.click("Imprimer");
     user.click("Oui"); // nothing says that he leaves
-    EXPECT_THAT(pdf.text(), Holds("01/02/2016 31/03/2021 Dessinateur"));
+    EXPECT_THAT(pdf.text(), AllOf(Holds("01/02/2016 31/03/2021 Dessinateur"), Holds("Fait le ")));
 }
 
 TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)

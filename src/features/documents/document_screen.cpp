@@ -78,6 +78,7 @@ EcranDocument::EcranDocument(const F_SAL& salarie) : dossier_(salarie)
     bind("avertissement", avertissement_);
     bind("numero", numero_);
     bind("signataire", signataire_);
+    bind("faitA", faitA_);
     visibleIf(Avertissement, [this] { return !avertissement_.isEmpty(); });
     edition_.onLevel(
         0, [this](DemandeFiche demande) { return documentSuivant(demande); },
@@ -363,6 +364,8 @@ void EcranDocument::prepare()
         QStringList named = signe_();
         named.removeAll({});
         signataire_ = named.join(", ");
+        const QString lieu = lieu_();
+        faitA_ = lieu.isEmpty() ? programText(u"DOCFLE") : programText(u"DOCFAI").arg(lieu);
     }
     document().readSonEtablissement();
     prepareMasque();

@@ -119,6 +119,8 @@ private:
     QString numero_;
     std::function<QStringList()> signe_; // by whom: his names, then his title
     QString signataire_;
+    std::function<QString()> lieu_; // where
+    QString faitA_;
     struct PeriodeEcrite {
         const Day& debut;
         const Day& fin;
@@ -182,6 +184,7 @@ void EcranDocument::declareSignataire(Zones& zones, ShortString<10>& contact)
             (zones.NomSoussigne.text() + ' ' + zones.PrenomSoussigne.text()).simplified(),
             zones.QualiteSoussigne.text().trimmed()};
     };
+    lieu_ = [&zones] { return zones.LieuAttestation.text().trimmed(); };
     enabledIf(Signataire, [&contact] { return contact.isEmpty(); });
     onValidate(contact, [&zones](FieldCall& call) {
         const Answer answer = controlCode(call, NatureCode::Contact);
