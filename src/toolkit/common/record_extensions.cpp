@@ -1,22 +1,22 @@
 #include "toolkit/common/record_extensions.h"
 
 #include <map>
-#include <set>
 
 namespace ravo {
 namespace {
 
 std::map<QString, FabriqueExtension> extensions;
-std::set<int> extensionPages;
+std::map<int, std::function<bool()>> extensionPages; // and whether this company has one
 std::map<int, ModuleSalarie> modules;
 
 } // namespace
 
-void addRecordExtension(const QString& nom, FabriqueExtension fabrique, std::optional<int> page)
+void addRecordExtension(const QString& nom, FabriqueExtension fabrique, std::optional<int> page,
+                        std::function<bool()> useful)
 {
     extensions[nom] = std::move(fabrique);
     if (page)
-        extensionPages.insert(*page);
+        extensionPages[*page] = std::move(useful);
 }
 
 void registerEmployeeModule(const std::vector<int>& pages, const ModuleSalarie& module)
@@ -32,7 +32,8 @@ const std::map<QString, FabriqueExtension>& recordExtensions()
 
 bool hasExtensionPage(int page)
 {
-    return extensionPages.contains(page);
+    const auto known = extensionPages.find(page);
+    return known != extensionPages.end() && (!known->second || known->second());
 }
 
 const ModuleSalarie* findEmployeeModule(int page)

@@ -36,9 +36,9 @@ using FabriqueExtension =
     std::function<std::unique_ptr<ExtensionFiche>(ContexteFiche& fiche, F_RENSSAL& personnel)>;
 
 // One for each name. `page`, if any, is the page of the record that is only offered with this
-// extension.
+// extension, and where `useful` says that this company has something for it.
 void addRecordExtension(const QString& nom, FabriqueExtension fabrique,
-                        std::optional<int> page = {});
+                        std::optional<int> page = {}, std::function<bool()> useful = {});
 
 // --- Pages of the explorer window that are screens of their own
 

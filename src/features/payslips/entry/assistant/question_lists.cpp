@@ -198,7 +198,8 @@ void registerQuestionnairePage()
     const auto make = [](ContexteFiche& fiche, F_RENSSAL& personnel) {
         return std::make_unique<PageQuestionnaire>(fiche, personnel);
     };
-    addRecordExtension("questionnaire", make, PageSalarie::Questionnaire);
+    addRecordExtension("questionnaire", make, PageSalarie::Questionnaire,
+                       [] { return hasQuestions(NiveauReponses::Salarie); });
 }
 
 } // namespace ravo
