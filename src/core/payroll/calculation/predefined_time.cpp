@@ -34,7 +34,6 @@
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/taken_over_months.h"
-#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/day_table.h"
@@ -369,16 +368,6 @@ double typedNumber(const DemandePredefinie& demande)
     return nombre.isTyped() ? nombre.value() : 0;
 }
 
-// A yearly number of days is its own part of a full time.
-double fullTime(const DemandePredefinie& demande)
-{
-    ContexteEvaluation& contexte = demande.contexte;
-    return partDuForfait(contexte) != 1
-               ? valueOrZero(contexte, "H_LEGALES")
-               : heuresDuTempsPlein(contexte,
-                                    CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
-}
-
 // His record says it, or his contract.
 int lackedInsurance(const DemandePredefinie& demande)
 {
@@ -499,7 +488,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case JoursDuForfait:        return joursDuForfait(demande.contexte);
     case PartDuForfait:         return partDuForfait(demande.contexte);
     case PartDeLHoraire:        return partDeSonHoraire(demande.contexte);
-    case HeuresDuTempsPlein:    return fullTime(demande);
+    case HeuresDuTempsPlein:    return heuresDuTempsPlein(demande.contexte);
     case HeuresSupReprises:
         return heuresSupDuContratReprises(demande.contexte, demande.second);
     case PremierBulletin:       return demande.date(firstPayslipWith(demande));

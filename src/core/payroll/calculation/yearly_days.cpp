@@ -58,4 +58,12 @@ double partDuForfait(ContexteEvaluation& contexte)
     return jours / anneeDeForfait * (contrat > 0 && legales > 0 ? legales / contrat : 1);
 }
 
+double heuresDuTempsPlein(ContexteEvaluation& contexte)
+{
+    return partDuForfait(contexte) != 1
+               ? CALCCST_CalculUneConstante(contexte, Operand::ofCode(u"H_LEGALES"))
+               : heuresDuTempsPlein(contexte,
+                                    CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
+}
+
 } // namespace ravo

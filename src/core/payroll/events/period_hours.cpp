@@ -196,6 +196,22 @@ double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& 
     return heures;
 }
 
+double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                Periode jours)
+{
+    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
+    double heures = 0;
+    Periode semaine{EVT_DebutDePeriode(periodicite.periodicite, jours.debut), 0};
+    while (semaine.debut != 0 && semaine.debut <= jours.fin) {
+        semaine.fin = endOfPeriod(semaine.debut, periodicite, jours.fin);
+        if (semaine.fin < semaine.debut || semaine.fin > jours.fin)
+            break;
+        heures += heuresSupDuSalaire(contexte, groupe.heuresSup, semaine);
+        semaine.debut = addDays(semaine.fin, 1);
+    }
+    return heures;
+}
+
 bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
     const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);

@@ -51,6 +51,11 @@ double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& 
 // Of the periods of which some hours worked are known.
 double heuresSupDuSalaire(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                           Events evenements);
+// Beyond the legal hours of a week, those that he worked of his contract: a week with a day of
+// leave, an absence or a public holiday off has fewer of them, or none (article L3121-30). Of the
+// weeks that end on these days.
+double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
+                                Periode jours);
 bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
 
 // Those that a run counts, and marks.

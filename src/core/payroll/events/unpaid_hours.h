@@ -40,7 +40,8 @@ struct HeuresNonPayees {
     // Of a part-timer, beyond his contract and his planning, below those that are overtime.
     HeuresAuDela auDelaDuContrat;
     // Those that his contract has in a week, when he worked them beside a public holiday that he
-    // had, a day that is withheld, or one before his hire or after his departure. And the next ones.
+    // had, a day that is withheld, or one before his hire or after his departure. It has the next
+    // ones too.
     HeuresAuDela auDelaDuPlanning;
     // Between a full time of fewer hours and the legal one: they have no premium.
     HeuresAuDela sansMajoration;
@@ -62,11 +63,5 @@ HeuresEnMoins heuresManquantesApprisesTard(ContexteEvaluation& contexte,
 // that of his departure, with what was learnt since of earlier ones. Who is paid by the hour types
 // all his hours, or has HeuresNonPayees::sansMajoration alone.
 double heuresAuDelaDuPlanning(ContexteEvaluation& contexte);
-
-// Beyond the legal hours of a week, those that he worked of his contract: a week with a day of
-// leave, an absence or a public holiday off has fewer of them, or none (article L3121-30). Of the
-// weeks that end on these days.
-double heuresSupFaitesDuContrat(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
-                                Periode jours);
 
 } // namespace ravo

@@ -19,6 +19,7 @@
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
+#include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/unpaid_hours.h"
