@@ -189,7 +189,7 @@ struct Brought {
     double salary = 0;
     double premium = 0, car = 0;
     double leaveDays = 0;
-    double leaveAlone = 0; // its part of the salary, when he works on no day
+    double moreForLeave = 0; // what it takes beyond its part of 26 days, when he works on none
     double hours = 0;
     double usual = 0; // hours, had he worked those of his contract
     double away = 0;  // likewise, without leave
@@ -357,7 +357,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
                                  ? leaveDays(contract, absence, month)
                                  : 0;
 
-    brought.leaveAlone = life.hasFund ? 0 : leaveWithoutWork(life, contract, month);
+    if (const double alone = life.hasFund ? 0 : leaveWithoutWork(life, contract, month))
+        brought.moreForLeave = brought.salary * alone - brought.leaveDays * terms.pay / 26;
 
     // An incomplete month counts by calendar days, as the guide says, and an absence takes no more
     // than its part of that (L3141-6). A day that he worked a part of is a day of work.
@@ -530,10 +531,8 @@ public:
         const double part = contract.byTheHour ? partWorked(of) : 1;
         const double salary =
             (contract.byTheHour ? part * paidFor(terms, terms.hours) : terms.pay) / 26;
-        // Who works on no day of the month loses all that his absences leave of it.
-        const Brought& own = learnt.back();
-        double change =
-            own.leaveAlone > 0 ? own.salary * own.leaveAlone - own.leaveDays * salary : 0;
+        // Who works on no day of a month loses all that his absences leave of it.
+        double change = all.moreForLeave;
         for (Month each = monthOf(contract.hired); const Brought& brought : learnt)
             change +=
                 std::max(0.0, brought.leaveDays) * (termsOf(contract, each++).pay - terms.pay) / 26;

@@ -767,6 +767,50 @@ TEST_F(UsualCases, LeaveThatIsGivenBackBesideOtherLeaveHasThePriceThatWasPaidFor
     }
 }
 
+// He works no day of February, or its last one alone: what is learnt in March changes nothing.
+TEST_F(UsualCases, AMonthWithoutWorkPaysItsLeaveWheneverThatIsKnown)
+{
+    const Periode ill{day(2, 2), day(15, 2)}, then{day(16, 2), day(28, 2)};
+    const Periode all{day(2, 2), day(28, 2)}, butOneDay{day(2, 2), day(26, 2)};
+    const struct {
+        const char *who, *twin;
+        std::vector<std::pair<Periode, double>> known, late; // with the days of leave, if any
+        double givenBack = 0;
+    } lives[] = {{"1", "1", {{ill, 0}, {then, 12}}, {}},
+                 {"2", "1", {{ill, 0}}, {{then, 12}}},
+                 {"3", "1", {{then, 12}}, {{ill, 0}}},
+                 {"4", "4", {{all, 24}}, {}},
+                 {"5", "4", {}, {{all, 24}}},
+                 {"6", "6", {{butOneDay, 22}}, {}},
+                 {"7", "6", {{all, 24}}, {}, 2}};
+    for (const auto& life : lives)
+        hirePaid(life.who, 2000);
+    runMonths(1);
+    std::map<std::string, double> gross;
+    for (const bool isLate : {false, true}) {
+        for (const auto& life : lives) {
+            for (const auto& [jours, conges] : isLate ? life.late : life.known)
+                isAbsent(life.who, conges == 0 ? "0110" : "0200", jours,
+                         conges == 0 ? std::nullopt : std::optional(conges));
+            select(life.who);
+            if (isLate && life.givenBack != 0)
+                addEvent("0200", {day(27, 2), day(28, 2)}, -life.givenBack,
+                         [](F_GHRSAL& rendu) { rendu.EV_DateValidite = day(31, 3); });
+        }
+        calculateAll();
+        for (const auto& life : lives) {
+            select(life.who);
+            gross[life.who] += cumul(Cumul::Brut);
+            if (!isLate && life.who == std::string("1")) {
+                EXPECT_NEAR(value(100) - value(410) - value(500), 0, 0.001);
+            }
+        }
+        runMonths(1);
+    }
+    for (const auto& life : lives)
+        EXPECT_NEAR(gross[life.who], gross[life.twin], 0.03) << life.who;
+}
+
 // The certificate of an absence that was withheld may come after the closing.
 TEST_F(UsualCases, AnIllnessThatReplacesAnUnpaidAbsenceCostsWhatThatOneDid)
 {

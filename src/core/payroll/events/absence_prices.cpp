@@ -16,6 +16,7 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
@@ -37,12 +38,6 @@ bool estALHeure(const ContratDuJour& contrat)
     return contrat.salaire == 0;
 }
 
-// What a month's leave costs: that of who is paid by the hour is worth his contract's hours.
-double salaireDuMois(const ContratDuJour& contrat)
-{
-    return estALHeure(contrat) ? contrat.tauxHoraire * contrat.heures : contrat.salaire;
-}
-
 // A part of a month is paid by its planned hours, and so is what an absence takes of it.
 bool estEntame(const ContexteEvaluation& contexte, Periode mois)
 {
@@ -55,6 +50,11 @@ bool estEntame(const ContexteEvaluation& contexte, Periode mois)
 }
 
 } // namespace
+
+double salaireDuMois(const ContratDuJour& contrat)
+{
+    return estALHeure(contrat) ? contrat.tauxHoraire * contrat.heures : contrat.salaire;
+}
 
 double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour, ContratsDesJours contrats)
 {
@@ -420,11 +420,10 @@ double prixDesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& 
     return prix;
 }
 
-// What the payslips of their month paid for each day; nothing when these aren't known here.
-std::optional<double> prixPaye(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
+} // namespace
+
+std::optional<double> prixPaye(ContexteEvaluation& contexte, Periode mois)
 {
-    const Periode mois{DonneDebutDeMois(rendu.EV_PeriodeDebut),
-                       DonneFinDeMois(rendu.EV_PeriodeDebut)};
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, mois);
     const auto sum = [&](Element element) {
@@ -433,61 +432,6 @@ std::optional<double> prixPaye(ContexteEvaluation& contexte, const F_GHRSAL& ren
     const double jours = sum(Element::Nombre);
     return jours > 0 ? std::optional(sum(Element::MontantSalarial) / jours) : std::nullopt;
 }
-
-} // namespace
-
-namespace {
-
-// How much of what his absences left of the salary is for his days of leave, when he works on none
-// of the payslip's days: the rest is for his public holidays. Nothing when he works on one.
-std::optional<double> partDesCongesSansTravail(ContexteEvaluation& contexte, Periode jours)
-{
-    const auto away = joursDAbsence(contexte,
-                                    evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                          contexte.salarie->SA_No_Salarie, jours),
-                                    jours);
-    const HeuresPrevues prevues(contexte, jours);
-    double conges = 0, fetes = 0;
-    for (const DayNumber jour : joursDe(jours)) {
-        const auto absence = away.find(jour);
-        const bool isOff = absence == away.end();
-        if (isOff && prevues.employe(jour) > 0)
-            return std::nullopt;
-        if (!isOff && !estUnConge(*contexte.donnees, *absence->second))
-            continue;
-        const double siennes = isOff ? 0 : prevues.employe(jour, HeuresPrevues::MemeFermee);
-        conges += siennes;
-        fetes += prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) - siennes;
-    }
-    return conges > 0 ? std::optional(conges / (conges + fetes)) : std::nullopt;
-}
-
-// Days of leave cost a part of a month, and hours of absence theirs of the hours planned: beside
-// each other they would take more or less than there is. With no day worked they take all of it.
-std::optional<double> ecartSansTravail(ContexteEvaluation& contexte,
-                                       const std::vector<F_GHRSAL>& conges)
-{
-    const Periode jours = joursDuBulletin(contexte);
-    const bool isTaken = std::ranges::all_of(conges, [&](const F_GHRSAL& conge) {
-        return contient(jours, conge.EV_PeriodeDebut) && valeurEvenement(conge) > 0;
-    });
-    if (conges.empty() || !isTaken || !contexte.donnees->BSEL_D_LitConstante("PRIME_SSMA"))
-        return std::nullopt;
-    const std::optional<double> part = partDesCongesSansTravail(contexte, jours);
-    if (!part)
-        return std::nullopt;
-    const auto value = [&](const char* code) { return valueOrZero(contexte, code); };
-    // A bonus that is typed as an amount isn't lowered by absences.
-    const bool follows = value("PRIME_BASE") != 0;
-    const double dePasses = value("ABS_TAUX") * value("H_PAS_PRIX");
-    const double reste = value("PRIME_SSMA") + dePasses + (follows ? value("PRIME_ICI") : 0);
-    double parJour = follows ? value("TAUX_JOUR") : value("SAL_JOUR"), nombre = 0;
-    for (const F_GHRSAL& conge : conges)
-        nombre += valeurEvenement(conge);
-    return (reste * *part - nombre * parJour) * value("JOURSMOIS");
-}
-
-} // namespace
 
 double ecartDesConges(ContexteEvaluation& contexte)
 {
@@ -545,7 +489,8 @@ double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double p
         return 0;
     for (const F_GHRSAL& conge : donnes) {
         const double valeur = valeurEvenement(conge);
-        const auto paye = prixPaye(contexte, conge);
+        const auto paye = prixPaye(contexte, {DonneDebutDeMois(conge.EV_PeriodeDebut),
+                                              DonneFinDeMois(conge.EV_PeriodeDebut)});
         if (!paye)
             return 0;
         rendus -= valeur;

@@ -13,6 +13,7 @@
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/late_hours.h"
+#include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -228,9 +229,11 @@ double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, d
                     double prix)
 {
     if (nombre.trimmedBytes() == "CP_PRIS")
-        return ecartDesCongesRendus(contexte, heures, prix);
+        return ecartDesCongesRendus(contexte, heures, prix) +
+               indemniteDesMoisSansTravail(contexte, prix);
     if (nombre.trimmedBytes() == "CP_RETIRE")
-        return heures == 0 ? salaireDesCongesDeplaces(contexte) : 0;
+        return (heures == 0 ? salaireDesCongesDeplaces(contexte) : 0) +
+               retenueDesMoisSansTravail(contexte);
     const auto* connu =
         std::ranges::find_if(nombres, [code = nombre.trimmedBytes()](const NombreDHeures& each) {
             return each.constante == code;

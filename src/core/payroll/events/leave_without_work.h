@@ -1,0 +1,25 @@
+// Leave in a month of which he works no day: beside an illness, an unpaid leave, his hire or his
+// departure, or alone. He has no other salary then but for public holidays.
+#pragma once
+
+#include "core/datamodel/records/F_GHRSAL.h"
+
+#include <optional>
+#include <vector>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// By how much these days of leave, which are of the open payslip, cost more than their part of a
+// month, as ecartDesConges() tells it; nothing when he works.
+std::optional<double> ecartSansTravail(ContexteEvaluation& contexte,
+                                       const std::vector<F_GHRSAL>& conges);
+
+// What the payslip learns of closed months may leave them without a day of work, or give them one:
+// their leave then takes another part of the salary. What that adds to the price of its days, and
+// to what they are paid; `prix` is that of one of them.
+double retenueDesMoisSansTravail(ContexteEvaluation& contexte);
+double indemniteDesMoisSansTravail(ContexteEvaluation& contexte, double prix);
+
+} // namespace ravo
