@@ -679,6 +679,10 @@ const Remark remarks[] = {
      {lacks(beyondPlanning), works(9), isAway("0100", {day(5), day(5)}, 7), absent("1000", 5, 0),
       overtimeIsWorkedOut},
      {typed(110, amount, 115.38)}},
+    // He worked on Saturday for Tuesday; or the clock knows that he is on leave.
+    {"Ses congés comptent le 13/01/2026, noté à 0 h, et il a travaillé le 10/01/2026",
+     {isAway("0200", {day(13), day(16)}, 4), absent("1000", 13, 0), absent("1000", 10, 7)},
+     {absent("1000", 14, 0), absent("1000", 15, 0), absent("1000", 16, 0)}},
     // hired on Tuesday
     {"7,00 heures au-delà de son planning, du 05/01/2026 au 11/01/2026",
      {lacks(beyondPlanning), hireDateIs(day(6)), works(9), absent("1000", 5, 0),

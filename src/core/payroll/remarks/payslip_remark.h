@@ -43,6 +43,7 @@ void remarkSalaryKeptTooLate(const BulletinCalcule& bulletin);
 void remarkAllowancesOfAHalfTime(const BulletinCalcule& bulletin);
 void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin);
 void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);
+void remarkLeaveOfASwappedPost(const BulletinCalcule& bulletin);
 void remarkUnpaidStandstill(const BulletinCalcule& bulletin);
 void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin);
 void remarkSplitLeave(const BulletinCalcule& bulletin);

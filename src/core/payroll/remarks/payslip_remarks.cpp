@@ -499,6 +499,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkAllowancesOfAHalfTime,
                               remarkSalaryKeptForDaysWorked,
                               remarkLeaveOfAbsence,
+                              remarkLeaveOfASwappedPost,
                               remarkUnpaidStandstill,
                               remarkWholeBonuses,
                               remarkBenefitOfTheArrival,

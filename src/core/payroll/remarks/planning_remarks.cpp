@@ -13,6 +13,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -254,6 +255,56 @@ void remarkOvertimeOfAMinor(const BulletinCalcule& bulletin)
                           (duContrat > rounding ? duContrat : 0);
     if (heures > 0)
         bulletin.say(u"CALMIN", formatAmount(heures));
+}
+
+// A post that was moved leaves its day off: his leave begins after it, or ends before. A time clock
+// writes no hour either for days of leave, and then for each of them.
+void remarkLeaveOfASwappedPost(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    if (CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) <= 0)
+        return;
+    const Periode& periode = bulletin.periode;
+    const HeuresPrevues prevues(contexte, periode);
+    const auto isPlanned = [&](DayNumber jour) {
+        const HeuresPrevues::JourModele modele = prevues.jourModele(jour);
+        return modele.travaille && modele.heures.HTrav > 0;
+    };
+    std::vector<F_GHRSAL> conges;
+    std::map<DayNumber, double> notees;
+    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                   contexte.salarie->SA_No_Salarie, periode)) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (isCancelled(e) || !nature)
+            continue;
+        if (e.NE_CodeNature == parametresTemps().NatureHTrav && e.CT_Nombre.isEntered())
+            notees[e.EV_PeriodeDebut] += valeurEvenement(e);
+        else if (estUnConge(*contexte.donnees, *nature) && valeurEvenement(e) > 0)
+            conges.push_back(e);
+    }
+    const auto enPlus = std::ranges::find_if(notees, [&](const auto& jour) {
+        return jour.second > 0 && contient(periode, jour.first) && !isPlanned(jour.first);
+    });
+    if (enPlus == notees.end())
+        return;
+    const auto isFree = [&](DayNumber jour) {
+        const auto notee = notees.find(jour);
+        return notee != notees.end() && notee->second == 0;
+    };
+    for (const F_GHRSAL& conge : conges) {
+        std::vector<DayNumber> siens;
+        for (const DayNumber jour : joursDe({std::max(conge.EV_PeriodeDebut.get(), periode.debut),
+                                             std::min(conge.EV_PeriodeFin.get(), periode.fin)})) {
+            if (isPlanned(jour))
+                siens.push_back(jour);
+        }
+        if (siens.empty() || std::ranges::count_if(siens, isFree) != 1)
+            continue;
+        for (const DayNumber jour : {siens.front(), siens.back()}) {
+            if (siens.size() > 1 && isFree(jour))
+                return bulletin.say(u"CALCPD", FormateDate(jour), FormateDate(enPlus->first));
+        }
+    }
 }
 
 } // namespace ravo
