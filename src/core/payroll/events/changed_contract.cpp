@@ -221,8 +221,13 @@ double sousLeContrat(ContexteEvaluation& contexte, const ContratDuJour& contrat,
 ContratDuJour contratPaye(ContexteEvaluation& contexte, DayNumber jour)
 {
     const ContratDuJour paye = contratDuJour(contexte, jour);
+    // A day before his first payslip has the contract that this one begins with.
+    const auto& paie = contexte.fiche->FP_Salaire_;
+    const bool precede =
+        jour < paie.DebutPeriodePaie && contient(paye.jours, paie.DebutPeriodePaie);
+    const DayNumber dernier = precede ? paie.DebutPeriodePaie.get() : jour;
     const Periode jours{std::max(paye.jours.debut, DonneDebutDeMois(jour)),
-                        std::min(paye.jours.fin, DonneFinDeMois(jour))};
+                        std::min(paye.jours.fin, DonneFinDeMois(dernier))};
     const std::vector<AncienContrat> anciens = anciensContrats(contexte, jours);
     if (anciens.empty())
         return paye;
@@ -240,8 +245,11 @@ ContratDuJour contratPaye(ContexteEvaluation& contexte, DayNumber jour)
     const Periode derniers{addDays(anciens.front().jours.fin, 1), paye.jours.fin};
     const ContratDuJour avant = agreed(derniers, anciens.front().valeurs.salaire);
     // A payslip that knew of no change has paid the former contract, and another one the mean.
-    const bool wasUnknown = std::abs(paye.heures - avant.heures) < rounding &&
-                            std::abs(paye.salaire - avant.salaire) < rounding;
+    const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    const double ecart =
+        isByTheHour ? paye.tauxHoraire - avant.tauxHoraire : paye.salaire - avant.salaire;
+    const bool wasUnknown =
+        std::abs(paye.heures - avant.heures) < rounding && std::abs(ecart) < rounding;
     if (jour > contexte.fiche->FP_Salaire_.DateDeCloture || wasUnknown)
         return {derniers, paye.heures, paye.salaire, paye.tauxHoraire};
     ValeursSalaire valeurs =
