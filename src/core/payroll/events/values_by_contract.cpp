@@ -28,7 +28,8 @@ enum class Poids {
     Paye, // its salary, less what its absences take
     Absences,
     Jours,
-    JoursATempsPartiel
+    JoursATempsPartiel,
+    Dernier // the last one alone
 };
 
 struct Valeur {
@@ -49,6 +50,8 @@ constexpr Valeur valeurs[] = {
     {"PLAF_MOIS", Poids::Jours},
     {"APP_TEMPS", Poids::Jours},
     {"HC_LIMITE", Poids::JoursATempsPartiel},
+    // A departure pays leave by what he would have had since (L3141-24).
+    {"CP_TX_CONT", Poids::Dernier},
 };
 
 QString codeDe(std::string_view constante)
@@ -115,6 +118,11 @@ private:
             return absences();
         if (poids == Poids::DuContrat)
             return parts_;
+        if (poids == Poids::Dernier) {
+            std::vector<double> dernier(contrats_.size());
+            dernier.back() = 1;
+            return dernier;
+        }
         std::vector<double> jours;
         for (const ContratDuJour& contrat : contrats_) {
             const bool counts =
