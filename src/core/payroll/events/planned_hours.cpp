@@ -1,6 +1,7 @@
 #include "core/payroll/events/planned_hours.h"
 
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -12,6 +13,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/stored_weeks.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
@@ -24,31 +26,6 @@ namespace ravo {
 namespace {
 
 constexpr int HourDecimals = 2;
-
-// Those that somebody gave an employee, or a planning, and that have a day of the period.
-std::vector<F_GHRCAL> semainesSaisies(ContexteEvaluation& contexte, int type, int key,
-                                      Periode jours)
-{
-    const auto calendriers = contexte.donnees->file<F_GHRCAL>();
-    PrepareCleCalendrier(*calendriers, type, key, jours.debut, 0);
-    std::vector<F_GHRCAL> semaines;
-    for (const F_GHRCAL& semaine : recordsOf(calendriers, 1, &F_GHRCAL::CL_TypeCalendrier,
-                                             &F_GHRCAL::SA_No_Salarie, &F_GHRCAL::CL_NoCritere)) {
-        if (semaine.CL_PeriodeDebut > jours.fin)
-            break;
-        if (semaine.CL_SaisieUtilisateur != SemaineParDefaut)
-            semaines.push_back(semaine);
-    }
-    return semaines;
-}
-
-const F_GHRCAL* semaineDu(const std::vector<F_GHRCAL>& semaines, DayNumber jour)
-{
-    const auto semaine = std::ranges::find_if(semaines, [=](const F_GHRCAL& s) {
-        return contient({s.CL_PeriodeDebut, s.CL_PeriodeFin}, jour);
-    });
-    return semaine == semaines.end() ? nullptr : &*semaine;
-}
 
 std::vector<F_GHRSAL> planningDe(ContexteEvaluation& contexte, Periode jours)
 {
@@ -317,6 +294,22 @@ bool HeuresPrevues::aSaSemaineDuPlanning(DayNumber jour, DayNumber autre) const
            (semaineDu(semainesDuModele_, jour) || semaineDu(semainesDuModele_, autre));
 }
 
+int HeuresPrevues::modeleSelonLePlanDu(DayNumber autre, DayNumber jour) const
+{
+    constexpr int weeks = 12;
+    const int modele = planDu(autre).modele;
+    const F_GHRCAL* gardee = semaineDu(sesSemaines_, autre);
+    if (jours_[autre].modele || !gardee || !groupeGarde(*gardee))
+        return modele;
+    if (!semainesGardees_) {
+        const DayNumber lundi = DonneLundiDeLaSemaine(jours_.debut());
+        semainesGardees_ = semainesSaisies(
+            contexte_, TypeCalendrier::PlanningSalarie, contexte_.fiche->SA_No_Salarie,
+            {addDays(lundi, -weeks * DaysInAWeek), addDays(lundi, weeks * DaysInAWeek)});
+    }
+    return modeleDeLaRotation(*semainesGardees_, autre, jour).value_or(modele);
+}
+
 double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const
 {
     // The weeks of the planning that he follows may take turns.
@@ -325,12 +318,13 @@ double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const
     const F_GHRCAL* sienne = suivi ? semaineDu(semainesDuModele_, jour) : nullptr;
     const int modele = sienne  ? sienne->CL_Critere_.ModJournalier.get()
                        : suivi ? defaut_.modele
-                               : planDu(autre).modele;
+                               : modeleSelonLePlanDu(autre, jour);
     const Semaine& prevue = semaine(modele);
     if (estChomeChaqueSemaine(prevue.modele, jours_[jour]))
         return 0;
-    return suivi ? heuresALaMinute(prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav)
-                 : heuresDuModele(jour, autre);
+    return suivi || !planDu(autre).selonLeContrat
+               ? heuresALaMinute(prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav)
+               : heuresDuModele(jour, autre);
 }
 
 // --- Those of a whole month

@@ -88,6 +88,7 @@ private:
 
     Plan planDu(DayNumber jour) const;
     const Semaine& semaine(int modele) const;
+    int modeleSelonLePlanDu(DayNumber autre, DayNumber jour) const;
     double heuresDuModele(DayNumber jour, DayNumber planifie) const;
     double heuresDuContrat(const Semaine& prevue) const;
 
@@ -98,6 +99,7 @@ private:
     std::vector<F_GHRCAL> sesSemaines_;
     std::vector<F_GHRCAL> semainesDuModele_;
     Plan defaut_;
+    mutable std::optional<std::vector<F_GHRCAL>> semainesGardees_;
     mutable std::map<int, Semaine> semaines_;
     mutable ContratDuJour contrat_;
     mutable double parSemaine_ = 0; // the hours that it has in a week
