@@ -9,6 +9,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/planned_hours.h"
@@ -172,14 +173,17 @@ DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
 
 namespace {
 
-// Those of which some hours were typed or clocked.
+// Those of which some hours were typed or clocked, or entered as extra ones.
 std::set<DayNumber> joursFaits(ContexteEvaluation& contexte, Periode jours)
 {
+    const auto isWork = [&](const F_GHRSAL& e) {
+        return (e.NE_CodeNature == parametresTemps().NatureHTrav && !estCommePrevu(e)) ||
+               (e.EV_PeriodeDebut == e.EV_PeriodeFin && estSaisieEnPlus(*contexte.donnees, e));
+    };
     std::map<DayNumber, double> heures;
     for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
                                                    contexte.salarie->SA_No_Salarie, jours)) {
-        if (e.NE_CodeNature == parametresTemps().NatureHTrav && !estCommePrevu(e) &&
-            e.EV_PeriodeDebut >= jours.debut)
+        if (e.EV_PeriodeDebut >= jours.debut && isWork(e))
             heures[e.EV_PeriodeDebut] += valeurEvenement(e);
     }
     std::set<DayNumber> faits;
