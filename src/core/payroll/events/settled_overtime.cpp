@@ -7,6 +7,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -45,16 +46,19 @@ bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, mois);
     double total = 0;
+    std::vector<int> cumuls;
     for (const char* code : cumulsDHeuresSup) {
-        if (const F_CUMSAL* cumul = cumulNomme(contexte, code))
+        if (const F_CUMSAL* cumul = cumulNomme(contexte, code)) {
+            cumuls.push_back(cumul->VB_Numero);
             total += paie.cumul(cumul->VB_Numero, mois);
+        }
     }
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                            mois.debut, mois.fin)) {
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (nature && nature->NE_TypeNombre == TypeNature::HeuresSupplementaires &&
-            !isCancelled(e) && isPaidEvent(contexte, e))
+        if (!isCancelled(e) && isPaidEvent(contexte, e) &&
+            std::ranges::any_of(cumuls,
+                                [&](int cumul) { return alimente(*contexte.donnees, e, cumul); }))
             total -= e.EV_Valeur;
     }
     return std::abs(total) > negligible;
