@@ -1,16 +1,13 @@
 #include "core/payroll/events/unpaid_hours.h"
 
-#include "core/datamodel/company/company.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/calculated_payslip.h"
-#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/law_figures.h"
-#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
@@ -18,7 +15,6 @@
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/dated_extra_hours.h"
-#include "core/payroll/events/event_run.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
@@ -28,8 +24,6 @@
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
-#include "core/payroll/events/time_generation.h"
-#include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/events/worked_while_away.h"
@@ -40,7 +34,6 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
-#include <set>
 
 namespace ravo {
 
@@ -163,9 +156,16 @@ double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prev
                         contratConvenu(contexte, avant).heures == duMois;
     const DayNumber debut = before ? avant : semaine.debut;
     const Periode toutes{debut, addDays(debut, weeks * days - 1)};
-    const double moyenne =
-        HeuresPrevues(contexte, toutes).somme(toutes, HeuresPrevues::CommeLesAutresJours) / weeks;
-    return std::abs(moyenne - contrat) <= rounding ? siennes : contrat;
+    const HeuresPrevues deToutes(contexte, toutes);
+    const auto estSonContrat = [=](double heures) {
+        return std::abs(heures / weeks - contrat) <= rounding;
+    };
+    if (estSonContrat(deToutes.somme(toutes, HeuresPrevues::CommeLesAutresJours)))
+        return siennes;
+    double duPlan = 0; // he may have another since
+    for (const DayNumber jour : joursDe(toutes))
+        duPlan += deToutes.selonLePlanDu(semaine.debut, jour);
+    return estSonContrat(duPlan) ? siennes : contrat;
 }
 
 double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine)
@@ -557,7 +557,7 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
         const HeuresNonPayees toutes = heuresNonPayees(contexte, groupe, semaines, connus);
         for (const auto& [semaine, siennes] :
              (isByTheHour ? toutes.sansMajoration : toutes.auDelaDuPlanning).semaines)
-            heures[semaine.fin] += sens * siennes;
+            heures[dernierJourTravaille(contexte, semaine)] += sens * siennes;
     };
     const bool isFurther = jours.fin < jours.debut; // another payslip has paid its days
     Periode semaines =
@@ -592,8 +592,9 @@ double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
 HeuresParJour semainesAuDelaDuPlanning(ContexteEvaluation& contexte, Jours jours)
 {
     auto [siennes, enRetard] = auDelaDuPlanning(contexte);
-    if (jours == Jours::Tous)
-        enRetard.merge(siennes);
+    if (jours == Jours::DejaPayes) // the week that the payslip begins with may have some too
+        siennes.erase(siennes.lower_bound(joursDuBulletin(contexte).debut), siennes.end());
+    enRetard.merge(siennes);
     return enRetard;
 }
 

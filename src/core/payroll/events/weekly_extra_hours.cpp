@@ -118,11 +118,13 @@ public:
         return total;
     }
 
+    // The hours beyond a week's contract are the last ones that he worked in it.
     HeuresParJour parSemaine(Jours jours) const
     {
         HeuresParJour heures;
         for (const Semaine& semaine : std::views::values(semaines_)) {
-            heures[semaine.jours.fin] += semaine.sansDates();
+            if (const double siennes = semaine.sansDates(); siennes != 0)
+                heures[dernierJourTravaille(contexte_, semaine.jours)] += siennes;
             for (const auto& [jour, siennes] : semaine.jourParJour)
                 heures[jour] += siennes;
         }
@@ -294,7 +296,8 @@ private:
                               mois.debut, entier.fin);
         // It may then have paid hours that were learnt late, and no total.
         if (std::ranges::any_of(alors, [&](const F_GHRSAL& e) {
-                return !isCancelled(e) && e.EV_PeriodeFin < lundi && countsAsWork(contexte_, e);
+                return !isCancelled(e) && e.EV_PeriodeFin < lundi &&
+                       (countsAsWork(contexte_, e) || estUneAbsence(*contexte_.donnees, e));
             }))
             return 0;
         std::map<DayNumber, Semaine> connues;

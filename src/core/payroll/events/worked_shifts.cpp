@@ -22,6 +22,7 @@
 #include "core/runtime/time_units.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 namespace ravo {
@@ -130,10 +131,12 @@ public:
     {
         if (absences_.contains(jour))
             return;
-        const bool travaille = std::ranges::any_of(travail_, [&](const F_GHRSAL& e) {
-            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) && e.EV_Valeur != 0;
-        });
-        if (travaille)
+        double faites = 0; // hours that were taken back since leave none
+        for (const F_GHRSAL& e : travail_) {
+            if (contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
+                faites += e.EV_Valeur;
+        }
+        if (std::abs(faites) > NegligibleAbsence)
             return addNuitFeriee(postes, jour);
         const double heures = heuresDuFeriePaye(*contexte_.fiche, prevues_, jour);
         if (heures > 0)
@@ -282,6 +285,16 @@ std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
     for (const DayNumber jour : joursDe(jours))
         connues.addTo(postes, jour);
     return postes;
+}
+
+DayNumber dernierJourTravaille(ContexteEvaluation& contexte, Periode jours)
+{
+    DayNumber dernier = 0;
+    for (const Poste& poste : postesTravailles(contexte, jours)) {
+        if (poste.heures > 0)
+            dernier = std::max(dernier, poste.jour);
+    }
+    return dernier == 0 ? jours.fin : dernier;
 }
 
 std::vector<Poste> feriesChomes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
@@ -453,14 +466,14 @@ std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jour
 
 namespace {
 
-// Those of his working days in that week.
+// Those of his working days in a week of the planning that he had then.
 double heuresHabituelles(const HeuresPrevues& prevues, DayNumber jour)
 {
     double heures = 0;
     int jours = 0;
     for (const DayNumber autre :
          joursDe({DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)})) {
-        const double siennes = prevues(autre, HeuresPrevues::CommeLesAutresJours);
+        const double siennes = prevues.selonLePlanDu(jour, autre);
         heures += siennes;
         jours += siennes > 0;
     }

@@ -33,6 +33,8 @@ enum class PostesConnus { Aujourdhui, QuandPayes, CommePrevu };
 // In the order of the days.
 std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
                                     PostesConnus connus = PostesConnus::Aujourdhui);
+// Of these days the last one on which he worked, or simply the last one.
+DayNumber dernierJourTravaille(ContexteEvaluation& contexte, Periode jours);
 
 // The public holidays that he has off and is paid all the same, with the hours that he would have
 // worked: their premiums are part of his pay (article L3133-3).
