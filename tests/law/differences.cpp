@@ -136,18 +136,25 @@ std::optional<Difference> ofContributions(const Life& life, const std::vector<Du
 std::optional<Difference> ofNets(const Life& life, const std::vector<Net>& nets)
 {
     double owed = 0;
-    Net month; // of its payslips so far
+    Net month;        // of its payslips so far
+    double below = 0; // what those without any pay took, which may lower the month's pay or not
     for (const Net& net : nets) {
-        if (net.month != month.month)
+        if (net.month != month.month) {
             month = {.month = net.month};
+            below = 0;
+        }
         const double whole = net.paid + net.takenBack;
         month.paid += std::max(0.0, whole); // one below 0 takes back earlier pay
+        below += std::min(0.0, whole);
         month.inKind += net.inKind;
-        const double due = std::max(
-            0.0, std::min({owed, whole,
-                           seizable(month.paid, month.inKind, month.month) - month.takenBack}));
+        const auto dueOf = [&](double pay) {
+            return std::max(0.0,
+                            std::min({owed, whole,
+                                      seizable(pay, month.inKind, month.month) - month.takenBack}));
+        };
+        const double due = dueOf(month.paid), least = dueOf(month.paid + below);
         month.takenBack += net.takenBack;
-        if (std::abs(net.takenBack - due) > 0.011)
+        if (net.takenBack > due + 0.011 || net.takenBack < least - 0.011)
             return Difference{life, "negative net", net.takenBack > due,
                               QString("%1: of %2, %3 owed, takes back %4 for %5")
                                   .arg(textOf(life), euros(whole), euros(owed),

@@ -65,6 +65,53 @@ public:
         sells();
         life_.hasFund = dice_.percent(15) && !life_.formerLeave;
         isHiredInSilence();
+        isToldEvenLater();
+        leaveOutDoubts();
+        return life_;
+    }
+
+    Life shortContracts()
+    {
+        Day day = dice_.dayBetween(firstDay(1), lastDay(10));
+        const bool byTheHour = dice_.percent(30);
+        const Terms usual = terms(monthOf(day), byTheHour);
+        for (int left = dice_.between(2, 5); left > 0 && monthOf(day) < lastMonth; --left) {
+            Contract drawn{.nature = dice_.percent(75) ? Nature::FixedTerm : Nature::Seasonal};
+            drawn.byTheHour = byTheHour;
+            drawn.hired = day;
+            drawn.term =
+                std::min(day + days(dice_.oneOf({0, 1, 4, 11, 25, 45, 80})), lastDay(lastMonth));
+            drawn.reason = Leaving::EndOfTerm;
+            drawn.terms = {dice_.percent(70) ? usual : terms(monthOf(day), byTheHour)};
+            drawn.terms.front().from = monthOf(day);
+            life_.contracts.push_back(drawn);
+            const Month last = monthOf(*drawn.term);
+            if (!byTheHour && *drawn.term + days(1) < lastDay(last) && dice_.percent(30)) {
+                day = dice_.dayBetween(*drawn.term + days(1), lastDay(last));
+                continue;
+            }
+            const Month next = last + dice_.oneOf({1, 1, 1, 2, 4});
+            day = dice_.percent(40) ? firstDay(next)
+                                    : dice_.dayBetween(firstDay(next), lastDay(next));
+        }
+        for (current_ = 0; current_ < life_.contracts.size(); ++current_) {
+            if (dice_.percent(30))
+                happensTo(contract());
+        }
+        // What happens in a month of two contracts would have to be told between them.
+        const auto isShared = [this](Month month) {
+            return std::ranges::count_if(life_.contracts, [=](const Contract& each) {
+                       return monthOf(each.hired) <= month && month <= monthOf(*endOf(each));
+                   }) > 1;
+        };
+        std::erase_if(life_.absences, [=](const Absence& absence) {
+            return isShared(monthOf(absence.days.first)) || isShared(monthOf(absence.days.last)) ||
+                   isShared(absence.told);
+        });
+        std::erase_if(life_.payments,
+                      [=](const Payment& payment) { return isShared(payment.month); });
+        std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
+        std::ranges::sort(life_.payments, {}, &Payment::month);
         return life_;
     }
 
@@ -228,8 +275,15 @@ private:
     void happensToWhoIsBack()
     {
         current_ = 1;
-        const Day ended = endOf(contract()).value_or(lastDay(lastMonth));
-        const Day day = dice_.dayBetween(start(), ended);
+        happensTo(contract());
+        std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
+        std::ranges::sort(life_.payments, {}, &Payment::month);
+    }
+
+    void happensTo(const Contract& contract)
+    {
+        const Day ended = endOf(contract).value_or(lastDay(lastMonth));
+        const Day day = dice_.dayBetween(contract.hired, ended);
         switch (dice_.between(0, 5)) {
         case 0:
             isAway(Away::UnpaidAbsence, day, ended, {1, 2, 5, 12});
@@ -246,8 +300,6 @@ private:
         default:
             return;
         }
-        std::ranges::sort(life_.absences, {}, [](auto& absence) { return absence.days.first; });
-        std::ranges::sort(life_.payments, {}, &Payment::month);
     }
 
     // Who is paid by the hour does so.
@@ -290,6 +342,38 @@ private:
             std::ranges::all_of(life_.secondPayslips, isLater);
         if (isSilent && dice_.percent(30))
             contract.hiredTold = told;
+    }
+
+    // Up to four months late, while he is there.
+    void isToldEvenLater()
+    {
+        if (!dice_.percent(40))
+            return;
+        for (Absence& absence : life_.absences) {
+            if (absence.told == 0)
+                continue;
+            const auto his = std::ranges::find_if(life_.contracts, [&](const Contract& contract) {
+                return isEmployedOn(contract, absence.days.first);
+            });
+            if (his == life_.contracts.end())
+                continue;
+            const Month last = monthOf(endOf(*his).value_or(lastDay(lastMonth)));
+            absence.told =
+                std::max(absence.told, std::min(last, absence.told + dice_.between(0, 3)));
+        }
+    }
+
+    // A week of two plannings may have overtime by itself: the user is asked whether what he typed
+    // is the same.
+    void leaveOutDoubts()
+    {
+        std::erase_if(life_.moreHours, [this](const MoreHours& more) {
+            return life_.planned &&
+                   std::ranges::any_of(life_.contracts, [&](const Contract& contract) {
+                       return std::ranges::count(contract.terms | std::views::drop(1), more.month,
+                                                 &Terms::from) != 0;
+                   });
+        });
     }
 
     void driveALorry()
@@ -413,6 +497,11 @@ private:
 Life drawLife(std::uint64_t seed)
 {
     return Drawing(seed).life();
+}
+
+Life drawShortContracts(std::uint64_t seed)
+{
+    return Drawing(seed).shortContracts();
 }
 
 } // namespace ravo::law

@@ -10,5 +10,7 @@ namespace ravo::law {
 constexpr Month lastMonth = 14;
 
 Life drawLife(std::uint64_t seed);
+// He comes for some days or weeks, again and again.
+Life drawShortContracts(std::uint64_t seed);
 
 } // namespace ravo::law

@@ -21,7 +21,7 @@ constexpr Shift from(double start, double end)
 
 constexpr Shift day7 = from(9, 16), day8 = from(8, 16), morning = from(9, 13),
                 evening = from(18, 22.5), night7 = from(22, 5), night12 = from(19, 7),
-                day12 = from(7, 19);
+                early7 = from(5, 12), late7 = from(13, 20), day12 = from(7, 19);
 
 bool isHoliday(DayNumber day)
 {
@@ -29,9 +29,18 @@ bool isHoliday(DayNumber day)
     return std::ranges::count(holidays, day) != 0;
 }
 
+const Post& postOn(const Shifts& shifts, DayNumber day)
+{
+    const Agreed* agreed = &shifts.agreed.front();
+    for (const Agreed& each : shifts.agreed)
+        agreed = each.from <= day ? &each : agreed;
+    return posts[agreed->post];
+}
+
 class Drawing {
 public:
-    Drawing(std::uint64_t seed, Opening opening) : dice_(seed), opening_(opening)
+    Drawing(std::uint64_t seed, Opening opening, Weeks weeks)
+        : dice_(seed), opening_(opening), weeks_(weeks)
     {
         shifts_.seed = seed;
     }
@@ -56,6 +65,11 @@ public:
         // The leave that is left to who is paid by the hour follows the hours that were known.
         if (!shifts_.byTheHour && shifts_.agreed.size() == 1 && dice_.percent(25))
             leave();
+        if (dice_.percent(50))
+            happensBesides();
+        if (shifts_.agreed.size() == 1 && dice_.percent(40))
+            isRaised();
+        shifts_.amended = shifts_.agreed.size() > 1 && dice_.percent(50);
         return shifts_;
     }
 
@@ -88,7 +102,11 @@ private:
         shifts_.bonuses.clear();
     }
 
-    std::size_t drawPost() { return dice_.between(0, int(posts.size()) - 1); }
+    std::size_t drawPost()
+    {
+        return weeks_ == Weeks::AllTheSame ? dice_.between(0, teams - 1)
+                                           : dice_.between(teams, int(posts.size()) - 1);
+    }
 
     Agreed agreed(DayNumber day, std::size_t post)
     {
@@ -112,6 +130,43 @@ private:
         if (length == 1 && fact.nature == unpaid && dice_.percent(40))
             fact.hours = dice_.between(1, 3);
         return fact;
+    }
+
+    // What came later is drawn last: a seed keeps its facts.
+    void happensBesides()
+    {
+        const DayNumber end =
+            shifts_.left != 0 ? shifts_.left : addDays(opening_.firstDay(monthsWithFacts + 1), -1);
+        const DayNumber day = addDays(start_, dice_.between(0, daysBetween(start_, end)));
+        const Shift planned = plannedOn(shifts_, day);
+        const bool isPartTime = postOn(shifts_, day).hours < fullTime;
+        Fact fact{.nature = dice_.oneOf({injured, overtime, overtime, training, paidRest}),
+                  .days = {day, day}};
+        if (fact.nature == injured)
+            fact.days.fin = std::min(end, addDays(day, dice_.between(0, 12)));
+        else if (fact.nature == overtime)
+            fact.hours = dice_.between(1, 3);
+        else
+            fact.hours = dice_.percent(50) ? 2 : planned.hours();
+        if (fact.nature == overtime && isPartTime)
+            fact.nature = complementary;
+        if (planned == off || !isPossible(fact) ||
+            (shifts_.mistake.days.debut <= fact.days.fin && day <= shifts_.mistake.days.fin))
+            return;
+        shifts_.facts.push_back(fact);
+        std::ranges::sort(shifts_.facts, {}, [](const Fact& each) { return each.days.debut; });
+    }
+
+    // On any day, or on the first one of a month.
+    void isRaised()
+    {
+        const DayNumber last = addDays(opening_.firstDay(monthsWithFacts + 1), -1);
+        const DayNumber end = shifts_.left != 0 ? shifts_.left : last;
+        DayNumber from = addDays(start_, dice_.between(0, daysBetween(start_, end)));
+        if (dice_.percent(50))
+            from = opening_.firstDay(opening_.monthOf(from));
+        if (from > start_)
+            shifts_.raise = {from, 5 * dice_.between(1, 4)};
     }
 
     // He comes or leaves up to three hours earlier or later, or on a day off.
@@ -149,6 +204,7 @@ private:
 
     Dice dice_;
     const Opening opening_;
+    const Weeks weeks_;
     Shifts shifts_;
     bool isNew_ = false;
     DayNumber start_ = 0;
@@ -167,7 +223,36 @@ const std::vector<Post> posts{
     {"mornings", 86.67, false, {morning, morning, morning, morning, morning}},
     {"evenings", 78, true, {off, off, off, evening, evening, evening, evening}},
     {"three days", 104, false, {day8, off, day8, off, day8}},
+    {"two teams",
+     fullTime,
+     false,
+     {early7, early7, early7, early7, early7},
+     {{late7, late7, late7, late7, late7}}},
+    {"day and night",
+     fullTime,
+     true,
+     {day7, day7, day7, day7, day7},
+     {{off, night7, night7, night7, night7, night7}}},
+    {"every other weekend",
+     121.33,
+     true,
+     {day7, day7, day7, day7},
+     {{off, off, off, day7, day7, day7, day7}}},
+    {"short weeks", 86.67, false, {day8, off, day8, off, day8}, {{off, day8, off, day8}}},
 };
+
+bool isOtherWeek(DayNumber day)
+{
+    constexpr int week = 7;
+    const DayNumber monday = JourDepuisDate(29, 12, 2025);
+    return daysBetween(monday, day) / week % 2 != 0;
+}
+
+Shift Post::on(DayNumber day) const
+{
+    const auto& its = otherWeek && isOtherWeek(day) ? *otherWeek : week;
+    return its[(JourDeLaSemaine(day) - Lundi + 7) % 7];
+}
 
 double Shift::hours() const
 {
@@ -186,19 +271,19 @@ int Opening::monthOf(DayNumber day) const
     return (date.annee - year) * 12 + date.mois - month + 1;
 }
 
-Shifts drawShifts(std::uint64_t seed, Opening opening)
+Shifts drawShifts(std::uint64_t seed, Opening opening, Weeks weeks)
 {
-    return Drawing(seed, opening).shifts();
+    return Drawing(seed, opening, weeks).shifts();
+}
+
+Shift weekdayOf(const Shifts& shifts, DayNumber day)
+{
+    return postOn(shifts, day).on(day);
 }
 
 Shift plannedOn(const Shifts& shifts, DayNumber day)
 {
-    const Agreed* agreed = &shifts.agreed.front();
-    for (const Agreed& each : shifts.agreed)
-        agreed = each.from <= day ? &each : agreed;
-    const Post& post = posts[agreed->post];
-    return !post.onHolidays && isHoliday(day) ? off
-                                              : post.week[(JourDeLaSemaine(day) - Lundi + 7) % 7];
+    return !postOn(shifts, day).onHolidays && isHoliday(day) ? off : weekdayOf(shifts, day);
 }
 
 QString textOf(const Fact& fact)
@@ -221,6 +306,10 @@ QString textOf(const Shifts& shifts)
                      .arg(posts[post].name)
                      .arg(salary)
                      .arg(FormateDate(from));
+    if (shifts.raise)
+        facts << QString("%1 percent more from %2")
+                     .arg(shifts.raise->percent)
+                     .arg(FormateDate(shifts.raise->from));
     for (const Fact& fact : shifts.facts)
         facts << textOf(fact);
     for (const auto& [month, bonus] : shifts.bonuses)
@@ -229,7 +318,8 @@ QString textOf(const Shifts& shifts)
         facts << "left " + FormateDate(shifts.left);
     return QString("%1%2: %3")
         .arg(shifts.seed)
-        .arg(shifts.planned ? ", planned" : "", facts.join(", "));
+        .arg(QString(shifts.planned ? ", planned" : "") + (shifts.amended ? ", amended" : ""),
+             facts.join(", "));
 }
 
 } // namespace ravo::law

@@ -27,12 +27,19 @@ struct Post {
     const char* name;
     double hours; // a month
     bool onHolidays;
-    std::array<Shift, 7> week; // from Monday
+    std::array<Shift, 7> week;                          // from Monday
+    std::optional<std::array<Shift, 7>> otherWeek = {}; // it takes turns with that one
+
+    Shift on(DayNumber day) const;
 };
+// From `teams` on their weeks take turns.
 extern const std::vector<Post> posts;
+inline constexpr std::size_t teams = 10;
 
 // Natures of the standard plan.
-inline constexpr char clocked[] = "1000", unpaid[] = "0100", ill[] = "0110", onLeave[] = "0200";
+inline constexpr char clocked[] = "1000", unpaid[] = "0100", ill[] = "0110", injured[] = "0120",
+                      onLeave[] = "0200", overtime[] = "0300", complementary[] = "0320",
+                      training[] = "0500", paidRest[] = "0510";
 
 struct Fact {
     const char* nature = clocked;
@@ -47,13 +54,20 @@ struct Agreed {
     double salary = 0; // a month, or an hour
 };
 
+struct Raise {
+    DayNumber from = 0;
+    int percent = 0;
+};
+
 struct Shifts {
     std::uint64_t seed = 0;
     DayNumber hired = 0;
     DayNumber left = 0;
     bool byTheHour = false;
-    bool planned = false;          // his planning is generated each month
-    std::vector<Agreed> agreed;    // a month that changes it has two payslips
+    bool planned = false; // his planning is generated each month
+    std::vector<Agreed> agreed;
+    bool amended = false; // otherwise a month that changes it has two payslips
+    std::optional<Raise> raise = {};
     std::vector<Fact> facts;       // none has a day of another
     Fact mistake;                  // what didn't happen, on another day
     std::map<int, double> bonuses; // by month, for the work of the month
@@ -68,9 +82,14 @@ struct Opening {
 };
 inline constexpr int monthsWithFacts = 2;
 
-Shifts drawShifts(std::uint64_t seed, Opening opening);
+enum class Weeks { AllTheSame, TakeTurns };
+Shifts drawShifts(std::uint64_t seed, Opening opening, Weeks weeks = Weeks::AllTheSame);
+// Those of the second kind.
+bool isOtherWeek(DayNumber day);
 QString textOf(const Fact& fact);
 QString textOf(const Shifts& shifts);
 Shift plannedOn(const Shifts& shifts, DayNumber day);
+// The same, if it were no public holiday.
+Shift weekdayOf(const Shifts& shifts, DayNumber day);
 
 } // namespace ravo::law

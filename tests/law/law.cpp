@@ -46,12 +46,21 @@ bool isWeeklyRest(const Contract& contract, Day day)
     return day == rest;
 }
 
+bool isStopped(const Life& life, Day day)
+{
+    return std::ranges::any_of(life.absences, [=](const Absence& absence) {
+        return (absence.kind == Away::Illness || absence.kind == Away::WorkAccident) &&
+               absence.days.first <= day && day <= absence.days.last;
+    });
+}
+
 // Leave takes the days of the week but the one of rest and public holidays, from the first day that
 // he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.). Those
 // that he wouldn't have worked are taken in the month of the day before them that he would. Leave
 // is settled before it starts (L3141-16): a week that he has later doesn't change its days. A
 // public holiday with no day of work beside it ends the leave as work does, until he works again.
-double leaveDays(Contract contract, const Absence& leave, Month month)
+// So does a stoppage, whose days are none of his leave.
+double leaveDays(const Life& life, Contract contract, const Absence& leave, Month month)
 {
     Day last = leave.days.last;
     while (last > leave.days.first && !worksOn(contract, last))
@@ -69,6 +78,8 @@ double leaveDays(Contract contract, const Absence& leave, Month month)
     for (Day day = leave.days.first;
          day <= leave.days.last || (of != 0 && !leave.halfDay && !worksOn(now, day));
          day += days(1)) {
+        if (day > leave.days.last && isStopped(life, day))
+            break;
         if (worksOn(contract, day)) {
             if (day > leave.days.last)
                 break;
@@ -163,7 +174,9 @@ PaidMore paidMore(const Life& life, const Contract& contract, const Terms& terms
 {
     const bool isHourly = contract.byTheHour;
     PaidMore paid;
-    const double price = terms.pay / (isHourly ? 1 : terms.hours + 0.25 * overtimeOf(terms));
+    // With what he sold by his own work.
+    const double price = terms.pay / (isHourly ? 1 : terms.hours + 0.25 * overtimeOf(terms)) +
+                         law::paid(life, Extra::Commission, month) / terms.hours;
     for (const auto& [of, hours, stillMore] : life.moreHours) {
         if (of != month || hours < 0)
             continue;
@@ -354,7 +367,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     brought.car = carIn(life, month);
     for (const Absence& absence : life.absences)
         brought.leaveDays += absence.kind == Away::PaidLeave && !life.hasFund
-                                 ? leaveDays(contract, absence, month)
+                                 ? leaveDays(life, contract, absence, month)
                                  : 0;
 
     brought.leaveAlone = life.hasFund ? 0 : leaveWithoutWork(life, contract, month);

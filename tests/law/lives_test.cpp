@@ -426,6 +426,21 @@ TEST(DrawnLives, AreSettledAfterTheirLastPayslip)
         ADD_FAILURE() << difference.text.toStdString();
 }
 
+TEST(DrawnLives, OfShortContractsArePaidAsTheLawSays)
+{
+    constexpr int usual = 30;
+    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    const auto seed = std::uint64_t(qEnvironmentVariableIntValue("RAVO_SEED")) << 32;
+    std::vector<Life> lives;
+    for (int rank = 0; rank < (count != 0 ? count : usual); ++rank)
+        lives.push_back(drawShortContracts(seed + rank));
+    std::vector<Difference> found = differences(lives);
+    std::cout << found.size() << " of " << lives.size() << " lives differ\n";
+    found.resize(std::min<std::size_t>(found.size(), 50));
+    for (const Difference& difference : shortest(found))
+        ADD_FAILURE() << difference.text.toStdString();
+}
+
 TEST(DrawnLives, CanBeReadAgain)
 {
     for (int seed = 0; seed < 100; ++seed) {

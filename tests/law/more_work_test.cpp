@@ -17,8 +17,6 @@
 namespace ravo::law {
 namespace {
 
-constexpr char overtime[] = "0300", training[] = "0500", paidRest[] = "0510";
-
 // Each of its weeks but one has a public holiday.
 constexpr Opening may{2026, 5};
 
@@ -55,7 +53,7 @@ class DrawnWeek {
 public:
     explicit DrawnWeek(std::uint64_t seed) : dice_(seed)
     {
-        const std::size_t post = dice_.between(0, int(posts.size()) - 1);
+        const std::size_t post = dice_.between(0, teams - 1);
         Shifts& shifts = week_.shifts;
         shifts.seed = seed;
         shifts.hired = JourDepuisDate(1, 3, 2021);

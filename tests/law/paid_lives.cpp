@@ -307,6 +307,9 @@ private:
             const Month told = contract.leavingTold != 0 ? contract.leavingTold : monthOf(*end);
             in(told, test::leavesOn(dayNumber(*end), reasons[int(reason)]));
             givesLeaveBack(contract, told);
+            // His next contract has a payslip of its own.
+            if (!last && told == monthOf(*end) && monthOf((&contract + 1)->hired) == told)
+                in(told, [](const QString& matricule) { test::closesAloneOn(matricule, 0); });
             if (told > monthOf(*end)) {
                 in(told, test::furtherPayslip(true));
                 if (hasPremium(told))
@@ -356,6 +359,8 @@ private:
     void givesLeaveBack(const Contract& contract, Month told)
     {
         for (const Absence& absence : life_.absences) {
+            if (life_.hasFund && absence.days.last <= *endOf(contract))
+                continue; // for his employer the days off after it have no hours
             Life alone{.contracts = {contract}, .absences = {absence}};
             alone.contracts.front().leavingTold = 1;
             double days = 0;

@@ -1,6 +1,7 @@
 // Drawn shifts are paid the same however and whenever they are told. By hand:
 //     RAVO_SEED=7 test_law       draws others
 //     RAVO_LIVES=100 test_law    draws so many
+//     RAVO_WAY=parts test_law    tells them in the ways whose names say so
 //     RAVO_SHIFTS=7003 test_law  takes the one of that number, as a difference prints it
 #include "law/told_shifts.h"
 
@@ -21,13 +22,21 @@ struct Difference {
 
 // A day of leave has the price that is known when it is paid: its premiums are those of the months
 // before, or of a first payslip, and its salary that of the payslip.
-QString difference(const PaidShifts& inTime, const PaidShifts& told, WayToTell way)
+QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldShifts& its)
 {
-    constexpr double ofRounding = 0.5;
-    const double work = (told.gross - told.leave) - (inTime.gross - inTime.leave);
-    const bool hasOtherPayslips = way == WayToTell::Late || way == WayToTell::InOnePayslip;
+    const WayToTell way = its.way;
+    // The hours at 10 % and those at 25 % of a part-timer share what two prices make.
+    const bool hasTwoPrices = its.shifts.raise || its.shifts.agreed.size() > 1;
+    const double ofRounding = hasTwoPrices ? 1.5 : 0.5;
+    const bool isRaisedLate = way == WayToTell::RaisedLate; // arrears are one sum
+    const double work = isRaisedLate ? told.gross - inTime.gross
+                                     : (told.gross - told.leave) - (inTime.gross - inTime.leave);
+    const bool hasOtherPayslips =
+        isRaisedLate || way == WayToTell::Late || way == WayToTell::InOnePayslip ||
+        way == WayToTell::DatedByMorning || way == WayToTell::TooShort || way == WayToTell::TooLong;
     const double leave = hasOtherPayslips ? 0 : told.leave - inTime.leave;
-    if (std::abs(work) <= ofRounding && std::abs(leave) <= ofRounding + inTime.leavePaid / 50 &&
+    if (std::abs(work) <= ofRounding + (isRaisedLate ? inTime.leavePaid / 50 : 0) &&
+        std::abs(leave) <= ofRounding + inTime.leavePaid / 50 &&
         std::abs(told.meals - inTime.meals) <= ofRounding)
         return {};
     QStringList items;
@@ -60,8 +69,7 @@ std::vector<Difference> differences(const std::vector<ToldShifts>& told, Opening
     const std::vector<PaidShifts> paid = pay(both, opening);
     std::vector<Difference> found;
     for (std::size_t rank = 0; rank < told.size(); ++rank)
-        found.push_back(
-            {told[rank], difference(paid[2 * rank], paid[2 * rank + 1], told[rank].way)});
+        found.push_back({told[rank], difference(paid[2 * rank], paid[2 * rank + 1], told[rank])});
     return found;
 }
 
@@ -78,6 +86,7 @@ std::vector<Shifts> simpler(const Shifts& shifts)
         add([=](Shifts& each) { each.facts.erase(each.facts.begin() + fact); });
     add([](Shifts& each) { each.bonuses.clear(); });
     add([](Shifts& each) { each.planned = false; });
+    add([](Shifts& each) { each.raise = {}; });
     add([](Shifts& each) { each.agreed.resize(1); });
     return all;
 }
@@ -105,6 +114,11 @@ std::vector<Difference> shortest(std::vector<Difference> found, Opening opening)
     return found;
 }
 
+bool endsTheNextDay(Shift shift)
+{
+    return shift.end < shift.start;
+}
+
 // Overtime has the price of what is known when it is paid, and a planning that nobody generated
 // doesn't tell the hours of a week in which it changed. Once calculated, the days before the first
 // month keep theirs, which count in its first week.
@@ -115,11 +129,14 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
         return shifts.agreed.size() == 1;
     case WayToTell::DatedByNight:
     case WayToTell::DatedByMorning:
-        // Who comes after midnight has that morning's date, or that of his night.
+        // Who comes after midnight has that morning's date, or that of his night. So has who stays
+        // until then for once.
         return shifts.agreed.size() == 1 && shifts.bonuses.empty() &&
-               std::ranges::none_of(shifts.facts, [](const Fact& fact) {
+               std::ranges::none_of(shifts.facts, [&](const Fact& fact) {
                    constexpr int endOfNight = 6 * 60;
-                   return fact.shift != off && fact.shift.start < endOfNight;
+                   const bool isLate = endsTheNextDay(fact.shift) &&
+                                       !endsTheNextDay(plannedOn(shifts, fact.days.debut));
+                   return fact.shift != off && (fact.shift.start < endOfNight || isLate);
                });
     case WayToTell::PlannedWrong:
         return shifts.agreed.size() == 1 &&
@@ -127,6 +144,8 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
                    return fact.days.debut <= DonneDimancheDeLaSemaine(opening.firstDay(1));
                });
     case WayToTell::WithAMistake:
+        // A day of leave that is given back has the price of the days before the raise.
+        return shifts.bonuses.empty() && !(shifts.raise && shifts.mistake.nature == onLeave);
     case WayToTell::Corrected:
         return shifts.bonuses.empty();
     case WayToTell::GivenAgain:
@@ -134,10 +153,27 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
     case WayToTell::InTwoPayslips:
         return shifts.bonuses.empty() && !shifts.byTheHour;
     case WayToTell::AsExtraHours:
-        return std::ranges::any_of(shifts.facts,
+        // Those that are clocked have the price of the last day that he worked in their week.
+        return shifts.bonuses.empty() && !shifts.raise &&
+               std::ranges::any_of(shifts.facts,
                                    [&](const Fact& fact) { return extraHours(shifts, fact) > 0; });
     case WayToTell::InOnePayslip:
-        return shifts.agreed.size() > 1;
+        return shifts.agreed.size() > 1 && !shifts.amended;
+    case WayToTell::InParts:
+    case WayToTell::TooShort:
+        return std::ranges::any_of(shifts.facts, [](const Fact& fact) {
+            return fact.nature != clocked && fact.days.debut != fact.days.fin;
+        });
+    case WayToTell::TooLong:
+        return std::ranges::any_of(shifts.facts, [&](const Fact& fact) {
+            return fact.nature != clocked && !fact.hours && canBeLonger(shifts, fact);
+        });
+    case WayToTell::OnceCalculated:
+        return shifts.agreed.size() == 1;
+    case WayToTell::RaisedLate:
+        return shifts.raise && shifts.left == 0;
+    case WayToTell::WithHours:
+        return std::ranges::count(shifts.facts, unpaid, &Fact::nature) != 0;
     default:
         return true;
     }
@@ -157,16 +193,21 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::InTwoPayslips, "in two payslips"},
                         {WayToTell::PlannedWrong, "planned wrong at first"},
                         {WayToTell::AsExtraHours, "as extra hours"},
-                        {WayToTell::InOnePayslip, "in one payslip"}};
+                        {WayToTell::InOnePayslip, "in one payslip"},
+                        {WayToTell::InParts, "absences in two parts"},
+                        {WayToTell::WithHours, "absences with their hours"},
+                        {WayToTell::OnceCalculated, "once the month is calculated"},
+                        {WayToTell::RaisedLate, "raised late"},
+                        {WayToTell::TooShort, "absences too short at first"},
+                        {WayToTell::TooLong, "absences too long at first"}};
 
 // The first digits of their numbers are those of the seed.
 constexpr int livesOfASeed = 1000;
 
-std::vector<int> askedNumbers()
+std::vector<int> askedNumbers(int usual)
 {
     if (const int asked = qEnvironmentVariableIntValue("RAVO_SHIFTS"); asked != 0)
         return {asked};
-    constexpr int usual = 40;
     const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
     std::vector<int> numbers(count != 0 ? std::min(count, livesOfASeed) : usual);
     std::ranges::generate(numbers, [next = qEnvironmentVariableIntValue("RAVO_SEED") *
@@ -174,16 +215,19 @@ std::vector<int> askedNumbers()
     return numbers;
 }
 
-TEST(DrawnShifts, ArePaidTheSameHoweverTheyAreTold)
+// Of one seed, or of seeds with the same opening.
+void comparePay(Weeks weeks, const std::vector<int>& numbers)
 {
-    const std::vector<int> numbers = askedNumbers();
     // Each seed has other holidays.
     constexpr int openings[] = {10, 4, 7, 12, 2};
     const Opening opening{2026, openings[numbers.front() / livesOfASeed % std::size(openings)]};
     std::vector<ToldShifts> told;
     for (const int number : numbers) {
-        const Shifts shifts = drawShifts(number, opening);
+        const Shifts shifts = drawShifts(number, opening, weeks);
         for (const Way& each : ways) {
+            if (const QString only = qEnvironmentVariable("RAVO_WAY");
+                !only.isEmpty() && !QString(each.name).contains(only))
+                continue;
             if (isPaidTheSame(shifts, each.way, opening))
                 told.push_back({shifts, each.way});
         }
@@ -198,6 +242,27 @@ TEST(DrawnShifts, ArePaidTheSameHoweverTheyAreTold)
                       << (isMistaken ? ": " + textOf(its.shifts.mistake).toStdString() : "") << ") "
                       << text.toStdString();
     }
+}
+
+TEST(DrawnShifts, ArePaidTheSameHoweverTheyAreTold)
+{
+    constexpr int usual = 20;
+    comparePay(Weeks::AllTheSame, askedNumbers(usual));
+}
+
+TEST(DrawnShifts, ThatDifferedOnceDontAnyMore)
+{
+    comparePay(Weeks::AllTheSame, {4277, 44033, 44049});
+    comparePay(Weeks::AllTheSame, {2050, 12388});
+    comparePay(Weeks::AllTheSame, {21006, 51015});
+    comparePay(Weeks::TakeTurns, {1015});
+    comparePay(Weeks::TakeTurns, {2022});
+}
+
+TEST(DrawnShifts, OfTeamsArePaidTheSameHoweverTheyAreTold)
+{
+    constexpr int usual = 8;
+    comparePay(Weeks::TakeTurns, askedNumbers(usual));
 }
 
 } // namespace

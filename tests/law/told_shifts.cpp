@@ -11,6 +11,7 @@
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/payroll/periods/salary_raise.h"
 #include "core/runtime/calendar.h"
 #include "support/payroll/told_lives.h"
 
@@ -38,17 +39,17 @@ enum Item {
 
 constexpr int firstPlanning = 10;
 
-void createPlanning(int number, const Post& post)
+void createWeek(int number, const Post& post, const std::array<Shift, 7>& week)
 {
     F_PARFOR_GHR_PSEM model;
     PARFOR_PrepareCleGHRPSEM(model, number);
     model.GS_.P_.Libelle = post.name;
     model.GS_.P_.Jour_Ferie = model.GS_.P_.Jour_Ferme = !post.onHolidays;
-    for (int rank = 0; rank < int(post.week.size()); ++rank) {
-        if (post.week[rank] == off)
+    for (int rank = 0; rank < int(week.size()); ++rank) {
+        if (week[rank] == off)
             continue;
-        const int day = (rank + Lundi) % int(post.week.size());
-        const auto start = Int16(post.week[rank].start), end = Int16(post.week[rank].end);
+        const int day = (rank + Lundi) % int(week.size());
+        const auto start = Int16(week[rank].start), end = Int16(week[rank].end);
         model.GS_.P_.JoursH_[day] = {start, start, start, start, end, end};
         model.GS_.P_.Jours_[day] = heuresDesHoraires(model.GS_.P_.JoursH_[day]);
     }
@@ -56,6 +57,25 @@ void createPlanning(int number, const Post& post)
     const auto models = openFile<F_PARFOR_GHR_PSEM>();
     *models = model;
     EXPECT_TRUE(written(SCREER(models)) && accordePlanningDuModele(model, true));
+}
+
+void createPlanning(int number, const Post& post)
+{
+    createWeek(number, post, post.week);
+    if (!post.otherWeek)
+        return;
+    const int other = number + int(posts.size());
+    createWeek(other, post, *post.otherWeek);
+    const PlanningAnnuel planning{.modeleHebdomadaire = number, .code = codeDuPlanning(number)};
+    const auto calendars = openFile<F_GHRCAL>();
+    CalendrierAnnuel weeks = GHR_ConstruitCalendrierAnnuel(calendars, planning);
+    for (SemaineCalendrier& week : weeks) {
+        if (week.debut != 0 && isOtherWeek(week.debut)) {
+            week.modele = other;
+            week.saisie = true;
+        }
+    }
+    EXPECT_TRUE(GHR_EnregistreCalendrier(calendars, planning, weeks));
 }
 
 // --- What the user does
@@ -103,6 +123,13 @@ Geste happens(const Fact& fact)
                                   : isAway(fact.nature, fact.days, fact.hours);
 }
 
+// Printing tells which payslips have changed.
+void calculated(const QString& matricule)
+{
+    test::enterPayslip(matricule,
+                       [](BulletinEnSaisie& payslip) { EXPECT_TRUE(payslip.compute()); });
+}
+
 void generatesPlanning(const QString& matricule)
 {
     test::onTime(matricule, [](ContexteEvaluation& contexte) {
@@ -110,6 +137,23 @@ void generatesPlanning(const QString& matricule)
         GHR_GenereEtValoriseTemps(contexte, {.periode = month, .automatique = true});
         return true;
     });
+}
+
+// In Augmentation des salaires.
+Geste raisesLate(Raise raise, GenreSalaire kind)
+{
+    return [=](const QString& matricule) {
+        FileOwner owner;
+        ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+        const RegleAugmentation rule{.taux = Operand::ofValue(raise.percent),
+                                     .arrondi = ArrondiAugmentation::Aucun,
+                                     .avecRappel = true};
+        AugmentationDesSalaires raises(owner, rule,
+                                       {.simulation = false, .dateEffet = addDays(raise.from, -1)});
+        const Augmentation raised = raises.augmente(kind);
+        EXPECT_TRUE(raised.issue == Augmentation::Augmente || raised.issue == Augmentation::Parti);
+        EXPECT_TRUE(raises.commit());
+    };
 }
 
 class Telling {
@@ -123,13 +167,14 @@ public:
 
     Recit everything()
     {
+        // Before what changes on that day.
+        if (const DayNumber day = addDays(opening_.firstDay(2), 15);
+            way_ == WayToTell::InTwoPayslips && day <= end_)
+            endPayslipBefore(day);
         tellContract();
         for (const auto& [month, bonus] : shifts_.bonuses)
             on(addDays(opening_.firstDay(month + 1), -1),
                test::typed(PayOfTheMonth, Element::MontantSalarial, bonus));
-        if (const DayNumber day = addDays(opening_.firstDay(2), 15);
-            way_ == WayToTell::InTwoPayslips && day <= end_)
-            endPayslipBefore(day);
         if (way_ == WayToTell::AsPlanned)
             clockPlannedDays();
         if (hasNightsInTwo())
@@ -180,18 +225,39 @@ private:
                    leave.CumulsBrutPrecedent = 12 * salary;
                }));
         for (const Agreed& agreed : shifts_.agreed) {
-            const bool isAmended = agreed.from != start_ && way_ == WayToTell::InOnePayslip;
+            const bool isAmended =
+                agreed.from != start_ && (shifts_.amended || way_ == WayToTell::InOnePayslip);
             if (agreed.from != start_ && !isAmended)
                 endPayslipBefore(agreed.from);
             on(agreed.from, agrees(agreed, isAmended));
             if (shifts_.planned)
                 on(agreed.from, generatesPlanning);
         }
+        if (shifts_.raise)
+            isRaised(*shifts_.raise);
         if (shifts_.left != 0)
             on(shifts_.left, test::leavesOn(shifts_.left));
         for (int month = opening_.monthOf(start_) + 1;
              shifts_.planned && month <= opening_.monthOf(end_); ++month)
             on(opening_.firstDay(month), generatesPlanning);
+    }
+
+    void isRaised(Raise raise)
+    {
+        const int month = opening_.monthOf(raise.from);
+        if (way_ == WayToTell::RaisedLate)
+            return on(opening_.firstDay(month + 1),
+                      raisesLate(raise, shifts_.byTheHour ? GenreSalaire::Horaire
+                                                          : GenreSalaire::Mensuel));
+        const bool isInMidMonth = raise.from != opening_.firstDay(month);
+        const double salary = shifts_.agreed.front().salary * (1 + raise.percent / 100.0);
+        on(raise.from, test::edited([=, byTheHour = shifts_.byTheHour](SaisieSalarie& saisie) {
+               if (isInMidMonth)
+                   saisie.fiche.FP_Affectation_.DateEntree = raise.from;
+               auto& his = saisie.valeurs.salaire;
+               (byTheHour ? his.SalaireHoraire : his.SalaireBase) =
+                   Operand::ofValue(salary, Operand::Entered);
+           }));
     }
 
     Geste agrees(const Agreed& agreed, bool isAmended) const
@@ -326,6 +392,11 @@ private:
             on(day, given);
             late(fact, isWork ? doesNotWork(day) : takesBack(fact));
             late(fact, given, 2);
+        } else if (fact.nature != clocked && !fact.hours && isAboutAbsences()) {
+            tellAbsence(fact);
+        } else if (way_ == WayToTell::OnceCalculated) {
+            gestes_.push_back({fact.days.debut, happens(fact), test::apresLeCalcul});
+            gestes_.push_back({fact.days.debut, calculated, test::apresLeCalcul});
         } else if (isLate(fact)) {
             late(fact,
                  fact.nature == clocked && isByTheMonth()
@@ -334,6 +405,40 @@ private:
         } else {
             on(fact.days.debut, happens(fact));
         }
+    }
+
+    bool isAboutAbsences() const
+    {
+        return way_ == WayToTell::InParts || way_ == WayToTell::WithHours ||
+               way_ == WayToTell::TooShort || way_ == WayToTell::TooLong;
+    }
+
+    void tellAbsence(const Fact& fact)
+    {
+        const auto [first, last] = fact.days;
+        if (way_ == WayToTell::WithHours) {
+            Fact typed = fact;
+            if (fact.nature == unpaid)
+                typed.hours = hoursOfAbsence(shifts_, fact.days);
+            return on(first, happens(typed));
+        }
+        if (way_ == WayToTell::TooLong && canBeLonger(shifts_, fact)) {
+            const DayNumber more = addDays(last, 1);
+            on(first, isAway(fact.nature, {first, more}, {}));
+            const Fact back{.nature = fact.nature, .days = {more, more}};
+            return late(back, takesBack(back));
+        }
+        if (first == last || way_ == WayToTell::TooLong)
+            return on(first, happens(fact));
+        const DayNumber cut = way_ == WayToTell::TooShort
+                                  ? addDays(last, -1)
+                                  : addDays(first, daysBetween(first, last) / 2);
+        on(first, isAway(fact.nature, {first, cut}, {}));
+        const Fact rest{.nature = fact.nature, .days = {addDays(cut, 1), last}};
+        if (way_ == WayToTell::TooShort)
+            late(rest, happens(rest));
+        else
+            on(rest.days.debut, happens(rest));
     }
 
     Geste takesBack(const Fact& fact) const
@@ -368,14 +473,14 @@ class Reader : public test::RecordedInteraction {
 double extraHours(const Shifts& shifts, const Fact& fact)
 {
     constexpr double fullTime = 151.67;
-    constexpr int night = 21 * 60;
+    constexpr int night = 21 * 60, morning = 6 * 60;
     const Post& post = posts[shifts.agreed.front().post];
     const DayNumber day = fact.days.debut;
     const Periode week{DonneLundiDeLaSemaine(day), DonneDimancheDeLaSemaine(day)};
     const bool isWhole =
         shifts.agreed.front().from <= week.debut && (shifts.left == 0 || shifts.left >= week.fin);
-    if (fact.nature != clocked || fact.shift.end > night || shifts.agreed.size() > 1 ||
-        post.hours >= fullTime || !isWhole ||
+    if (fact.nature != clocked || fact.shift.end > night || fact.shift.start < morning ||
+        shifts.agreed.size() > 1 || post.hours >= fullTime || !isWhole || post.otherWeek ||
         std::ranges::any_of(post.week, [](Shift shift) { return shift.end > night; }) ||
         std::ranges::any_of(shifts.facts, [&](const Fact& other) {
             return other.days.debut != day && other.days.debut <= week.fin &&
@@ -387,6 +492,26 @@ double extraHours(const Shifts& shifts, const Fact& fact)
             return 0; // a public holiday that he has off
     }
     return fact.shift.hours() - plannedOn(shifts, day).hours();
+}
+
+double hoursOfAbsence(const Shifts& shifts, Periode days)
+{
+    double hours = 0;
+    for (DayNumber day = days.debut; day <= days.fin; day = addDays(day, 1))
+        hours += weekdayOf(shifts, day).hours();
+    return hours;
+}
+
+bool canBeLonger(const Shifts& shifts, const Fact& fact)
+{
+    const DayNumber more = addDays(fact.days.fin, 1);
+    return plannedOn(shifts, more) != off && (shifts.left == 0 || more <= shifts.left) &&
+           (fact.nature != onLeave || plannedOn(shifts, addDays(more, 1)) != off) &&
+           std::ranges::none_of(shifts.agreed,
+                                [=](const Agreed& agreed) { return agreed.from == more; }) &&
+           std::ranges::none_of(shifts.facts, [=](const Fact& other) {
+               return other.days.debut <= more && more <= other.days.fin;
+           });
 }
 
 std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening)

@@ -20,8 +20,14 @@ enum class WayToTell {
     PlannedWrong, // each month is calculated with another planning first
     AsExtraHours, // hours beyond his contract are entered as such, with their date
     InOnePayslip, // a month that changes what was agreed is paid at once
-    InOneFile,    // all that he clocked in a month
-    LastOneLate,  // so it is, and the last fact comes a month later
+    InParts,      // each absence in two
+    WithHours,    // those of unpaid absences are typed
+    OnceCalculated,
+    RaisedLate,  // a raise is learnt a month later
+    TooShort,    // the last day of an absence comes a month later
+    TooLong,     // an absence has one more day, which is taken back a month later
+    InOneFile,   // all that he clocked in a month
+    LastOneLate, // so it is, and the last fact comes a month later
 };
 
 struct ToldShifts {
@@ -32,6 +38,11 @@ struct ToldShifts {
 // Those that a part-timer worked beyond his contract on that day, and nothing else in the week; 0
 // when they can't be told so. Without their times, they are those of the day's work.
 double extraHours(const Shifts& shifts, const Fact& fact);
+
+// As it counts public holidays too.
+double hoursOfAbsence(const Shifts& shifts, Periode days);
+// Whether he was to work on the day after that absence, and nothing else happened on it.
+bool canBeLonger(const Shifts& shifts, const Fact& fact);
 
 // All his payslips together.
 struct PaidShifts {
