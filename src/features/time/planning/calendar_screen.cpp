@@ -6,6 +6,7 @@
 #include "core/database/company/bases.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -320,10 +321,22 @@ private:
         if (!GHRCAL_MarqueJour(calendriers, salarie(), grille_.jour(), etat) ||
             !markTheOthers(calendriers, etat))
             MAIN_AfficheBoite(Boite::Information, programText(u"TPSECH"));
-        else if (!std::exchange(annonce_, true))
-            annoncePlanningsGeneres();
+        else
+            saysWhatItLeaves();
         perime_ = true;
         return ScreenAnswer::Redisplay;
+    }
+
+    void saysWhatItLeaves()
+    {
+        if (!std::exchange(annonce_, true))
+            annoncePlanningsGeneres();
+        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+        const DayNumber payes =
+            parametresPaie().PP_Mois_Ouvert ? addDays(mois.debut, -1) : mois.fin;
+        const bool isPaid = grille_.jour() >= premierMoisPaye() && grille_.jour() <= payes;
+        if (isPaid && !std::exchange(annoncePaye_, true))
+            MAIN_AfficheBoite(Boite::Information, programText(u"TPSJPA"));
     }
 
     // One site may be closed, or open, on a day when the others aren't. Marking a day twice gives
@@ -358,6 +371,7 @@ private:
     FiltreCalendrier filtre_;
     bool perime_ = true;
     bool annonce_ = false; // that plannings are generated already: once is enough
+    bool annoncePaye_ = false;
     Periode dessinee_;
     std::vector<JourDessine> jours_;
     std::optional<AspectsDuCalendrier> aspects_;
