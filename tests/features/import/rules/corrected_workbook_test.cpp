@@ -62,6 +62,22 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsABonus)
     EXPECT_THAT(bonuses({"0003"}, "150"), Not(HasSubstr("répète"))) << "a workbook of its own";
 }
 
+// A bonus has no date. One that comes each month has the same workbook.
+TEST_F(CorrectedWorkbook, SaysThatTheValuesAreThoseOfLastMonth)
+{
+    const auto isLastMonths = HasSubstr("déjà payé toutes ces valeurs");
+    EXPECT_THAT(bonuses({"0001", "0002"}), Not(isLastMonths));
+    runMonths(1);
+    EXPECT_THAT(bonuses({"0001", "0002", "0003"}), Not(isLastMonths));
+    for (const char* person : {"0001", "0002", "0003"})
+        typed(310, Element::MontantSalarial, 0)(person);
+    EXPECT_THAT(bonuses({"0001"}), Not(isLastMonths)) << "it may be his each month";
+    typed(310, Element::MontantSalarial, 0)("0001");
+    EXPECT_THAT(bonuses({"0001", "0002"}), isLastMonths);
+    runMonths(1);
+    EXPECT_THAT(bonuses({"0001", "0002"}), Not(isLastMonths));
+}
+
 // Payslip entry shows HORAIRE beside them, for those that nobody typed too.
 TEST_F(CorrectedWorkbook, TakesTheHoursOfThePeriodByTheirDefault)
 {
