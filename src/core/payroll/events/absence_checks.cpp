@@ -276,18 +276,20 @@ void doubtNumber(Examen& examen, const Absence& absence)
                    absence, number(absence.nombre()), number(absence.place()));
 }
 
-// Who was paid as at work lost none of his pay then. But a training may be longer than the days of
-// it that he missed.
+// Who is told to have been paid as at work lost none of his pay then. But an absence that is learnt
+// later corrects that, and a training may be longer than the days of it that he missed.
 bool seContredisent(ContexteEvaluation& contexte, const Absence& a, const Absence& b)
 {
     const auto isLeftOut = [&](const Absence& absence, const Absence& autre) {
         const F_GHRSAL &e = absence.evenement(), &other = autre.evenement();
+        const bool isOlder =
+            e.IdGHrSal != 0 && (other.IdGHrSal == 0 || other.IdGHrSal > e.IdGHrSal);
+        const bool isLonger =
+            e.EV_PeriodeDebut < other.EV_PeriodeDebut || e.EV_PeriodeFin > other.EV_PeriodeFin;
         return estPayee(contexte, e) &&
-               (estPayee(contexte, other) ||
-                (contexte.donnees->nature(e.NE_CodeNature)
-                     ->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation) &&
-                 (e.EV_PeriodeDebut < other.EV_PeriodeDebut ||
-                  e.EV_PeriodeFin > other.EV_PeriodeFin)));
+               (isOlder || estPayee(contexte, other) ||
+                (isLonger && contexte.donnees->nature(e.NE_CodeNature)
+                                 ->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation)));
     };
     return !isLeftOut(a, b) && !isLeftOut(b, a);
 }

@@ -362,6 +362,16 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;19/01/2026;31/01/2026\n"
                                   "0001;0110;01/02/2026;11/02/2026\n");
          }},
+        {"an unpaid absence that was paid, then an unpaid one after all",
+         [&] {
+             absence("0100;14/01/2026;14/01/2026;");
+             absence("0510;14/01/2026;14/01/2026;");
+             absence("0510;21/01/2026;21/01/2026;");
+             absence("0100;21/01/2026;21/01/2026;");
+         },
+         [&] {
+             typed("0100", {day(21, 1), day(21, 1)});
+         }},
         {"an unpaid absence that was a leave, which the file says before it gives it back",
          [&] {
              absence("0100;14/01/2026;14/01/2026;");
