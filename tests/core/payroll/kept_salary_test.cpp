@@ -106,12 +106,13 @@ protected:
         calculateAll();
         for (auto& [who, his] : sums) {
             select(who);
-            his.resize(9);
+            his.resize(10);
             int rank = 0;
             for (const int item : {kept, benefits, benefitsOfAPart, 8200, netOfAPart, meals})
                 his[rank++] += value(item);
             for (const int total : {Cumul::Brut, Cumul::NetImposable, Cumul::CongesAcquis})
                 his[rank++] += cumul(total);
+            his[rank++] += constant("PAS_BASE");
         }
     }
 

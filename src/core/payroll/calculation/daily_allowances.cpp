@@ -299,11 +299,13 @@ double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique, JoursEstim
     double total = 0;
     for (const F_GHRSAL& evenement : evenements) {
         const F_GHR& nature = *donnees.nature(evenement.NE_CodeNature);
+        const CauseDArret cause = causeDeLArret(donnees, motifDeLArret(donnees, evenement));
         Periode jours = joursComptes(evenement);
         // Of some hours a day, the allowances depend on what he earns: they are typed.
         if (nature.NE_RubriqueIJSSEstimees != rubrique ||
             travailleEnPartie(contexte, jours.debut) ||
-            (lesquels == JoursEstimes::SansLesRendus && valeurEvenement(evenement) < 0))
+            (lesquels != JoursEstimes::Tous && valeurEvenement(evenement) < 0) ||
+            (lesquels == JoursEstimes::DesAccidents && cause != CauseDArret::AccidentDuTravail))
             continue;
         const auto arret = std::ranges::find_if(arrets, [&](const ArretConnu& each) {
             return contient({each.jours.debut, each.jours.fin == 0 ? DateSansFin : each.jours.fin},
@@ -317,8 +319,7 @@ double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique, JoursEstim
             sans -= ici;
         }
         const double montant =
-            indemnitesJournalieres(contexte,
-                                   causeDeLArret(donnees, motifDeLArret(donnees, evenement)), debut,
+            indemnitesJournalieres(contexte, cause, debut,
                                    {std::max(jours.debut, dus.debut), std::min(jours.fin, dus.fin)})
                 .value_or(0);
         total += valeurEvenement(evenement) < 0 ? -montant : montant;

@@ -39,7 +39,7 @@ std::optional<int> joursTapes(ContexteEvaluation& contexte);
 std::map<DayNumber, double> partsDesIndemnites(ContexteEvaluation& contexte,
                                                const F_GHRSAL& evenement);
 
-enum class JoursEstimes { Tous, SansLesRendus };
+enum class JoursEstimes { Tous, SansLesRendus, DesAccidents };
 // Those of the open payslip, of these days, of the stoppages whose nature names this item for them.
 double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique,
                           JoursEstimes lesquels = JoursEstimes::Tous);

@@ -180,6 +180,7 @@ enum SubTempsDeTravail {
     MoisDesConges,           // moisDesCongesAppris()
     MoisAvantBulletins,      // moisAvantLesBulletins(), of the leave year of his departure
     PartDuDernierMois,       // partDuDernierMois()
+    ImposableReclasse,       // imposableReclasse()
 };
 
 // From the weekly model of the event's first day.
@@ -509,6 +510,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case MaintienPropose:       return maintienPropose(demande.contexte);
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
     case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
+    case ImposableReclasse:     return imposableReclasse(demande.contexte);
     case EcartDesConges:        return ecartDesConges(demande.contexte);
     case MoisRepris:            return moisReprisDUneAnnee(demande.contexte, demande.second);
     case PartDuDernierMois:     return partDuDernierMois(demande.contexte);

@@ -7,6 +7,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/days_given_back.h"
@@ -63,6 +64,7 @@ struct JourRetenu {
     double reste = 0;                   // of them, those that no payslip gave back
     double salaire = 0, indemnites = 0; // that it kept for them
     double indemnitesEntieres = 0;      // on the line of a whole salary
+    double partImposable = 1;           // of both
     bool entier = false;                // all of his salary
     bool rendu = false;                 // the whole day
 };
@@ -72,6 +74,13 @@ using JoursRetenus = std::map<DayNumber, JourRetenu>;
 bool isGivenBack(const F_GHRSAL& e)
 {
     return valeurEvenement(e) < 0;
+}
+
+double partImposable(DonneesDePaie& donnees, const F_GHRSAL& arret)
+{
+    return causeDeLArret(donnees, motifDeLArret(donnees, arret)) == CauseDArret::AccidentDuTravail
+               ? Loi::partImposableApresUnAccident
+               : 1;
 }
 
 // What was kept for the days that it gives back. Its hours are those of the last days up to its own
@@ -103,6 +112,9 @@ MaintienRendu rend(const F_GHRSAL& rendu, JoursRetenus& jours,
         garde.enEntier |= retenu.entier;
         garde.indemnites += retenu.indemnites * part;
         garde.indemnitesEntieres += retenu.indemnitesEntieres * part;
+        const double avancees = (retenu.indemnites + retenu.indemnitesEntieres) * part;
+        garde.avancees += avancees;
+        garde.imposables += avancees * retenu.partImposable;
         if (!(retenu.entier && repris && repris(jour)))
             garde.salaire += retenu.salaire * part;
     }
@@ -174,6 +186,7 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
                          .salaire = part,
                          .indemnites = isKept ? 1.0 : 0.0,
                          .indemnitesEntieres = indemnisees[jour],
+                         .partImposable = partImposable(donnees, e),
                          .entier = isWhole};
             partsEntieres += indemnisees[jour];
             parts += part;
@@ -516,6 +529,8 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
         rendu.salaire += sien.salaire;
         rendu.indemnites += sien.indemnites;
         rendu.indemnitesEntieres += sien.indemnitesEntieres;
+        rendu.avancees += sien.avancees;
+        rendu.imposables += sien.imposables;
         rendu.enEntier |= sien.enEntier;
     }
     const int decimals = contexte.decimales.montant;
@@ -523,7 +538,27 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
     const bool areReal = valueOrZero(contexte, "IJ_REELLES") != 0;
     return {ArrondiDecimales(decimals, rendu.salaire),
             areReal ? 0 : ArrondiDecimales(decimals, rendu.indemnites),
-            ArrondiDecimales(decimals, rendu.indemnitesEntieres), rendu.enEntier};
+            ArrondiDecimales(decimals, rendu.indemnitesEntieres),
+            rendu.avancees,
+            rendu.imposables,
+            rendu.enEntier};
+}
+
+double imposableReclasse(ContexteEvaluation& contexte)
+{
+    if (!aUnArretReclasse(contexte))
+        return 0;
+    const MaintienRendu rendu = maintienRendu(contexte);
+    const auto estimees = [&](JoursEstimes lesquels) {
+        return indemnitesEstimees(contexte, Rubrique::IndemnitesBrutes, lesquels);
+    };
+    const double toutes = estimees(JoursEstimes::SansLesRendus);
+    const double accidents = toutes == 0 ? 0 : estimees(JoursEstimes::DesAccidents) / toutes;
+    const double part = 1 - accidents * (1 - Loi::partImposableApresUnAccident);
+    const double dues = valueOrZero(contexte, "PAS_IJ") + rendu.avancees;
+    const double sansLaCsg =
+        valueOrZero(contexte, "PAS_PART_J") / 100 * valueOrZero(contexte, "PAS_IJ_2M");
+    return (dues * part - rendu.imposables) * sansLaCsg - valueOrZero(contexte, "PAS_IJ_PRT");
 }
 
 } // namespace ravo

@@ -37,6 +37,8 @@ struct MaintienRendu {
     double salaire = 0;
     double indemnites = 0;         // gross, of the line that goes with a part of the salary
     double indemnitesEntieres = 0; // and of that with a whole one
+    double avancees = 0;           // of both lines, whatever is typed of them since
+    double imposables = 0;         // of these, what the nature that they had then has taxed
     // It was kept whole for days that the open payslip withholds again, and stays so.
     bool enEntier = false;
 };
@@ -64,6 +66,10 @@ bool aUnArretReclasse(ContexteEvaluation& contexte);
 // The first certificate of a stoppage may come once closed payslips have taken its prolongation,
 // whose waiting days were then over earlier: it counts again.
 [[nodiscard]] bool recompteLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
+
+// What the open payslip taxes of its allowances beyond their usual part, or below 0 less: closed
+// ones taxed those that it gives back as the nature that their stoppage had then.
+double imposableReclasse(ContexteEvaluation& contexte);
 
 // The estimated allowances of the stoppages whose nature names that item, if the salary that was
 // kept whole for them stays so while their reason changes.

@@ -47,6 +47,8 @@ constexpr double partNette = 1 - 0.21;
 constexpr int joursDeLaPremierePart = 28;
 constexpr double partApresUnAccident = 0.6, partEnsuite = 0.8;
 constexpr double partDuPlafondAnnuel = 0.00834;
+// What is taxed of those of an accident at work (article 81, 8° of the tax code)
+constexpr double partImposableApresUnAccident = 0.5;
 
 // An illness gives them to whoever worked that many hours in three months, in all his jobs (article
 // R313-3).

@@ -5,9 +5,14 @@
 #include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace ravo {
 
@@ -110,6 +115,28 @@ double valeurDejaComptee(ContexteEvaluation& contexte, PlaceDeValeur place)
     const LigneBulletin ligne(*contexte.bulletin, *contexte.donnees->rubrique(place.numero));
     const auto totaux = ligne.totaux(Element::MontantSalarial);
     return totaux ? totaux->mois : 0;
+}
+
+bool estCelleDuMoisDAvant(ContexteEvaluation& contexte, PlaceDeValeur place, const Operand& valeur)
+{
+    const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
+    if (cloture == 0 || valeur.isCode() || valeur.value() == 0 ||
+        !isPourCeBulletin(contexte, place))
+        return false;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {AjouteMois(DonneDebutDeMois(cloture), -1), cloture});
+    const auto hasIt = [&](const BulletinPaye& paye) {
+        constexpr double negligible = 0.005;
+        double sienne = 0;
+        if (const auto cumul = paye.cumuls.find(place.numero); place.isCumul())
+            sienne = cumul == paye.cumuls.end() ? 0 : cumul->second;
+        else if (const LignePayee* ligne = paye.ligne(place.numero))
+            sienne = ligne->valeurs.at(std::size_t(place.element));
+        return std::abs(sienne - valeur.value()) < negligible;
+    };
+    const auto bulletins = paie.bulletins();
+    return !bulletins.empty() && hasIt(bulletins.back()) &&
+           std::ranges::none_of(bulletins.first(bulletins.size() - 1), hasIt);
 }
 
 IssueDeValeur saisitValeur(ContexteEvaluation& contexte, PlaceDeValeur place, const Operand& valeur,

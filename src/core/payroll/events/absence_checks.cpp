@@ -105,13 +105,24 @@ QString number(double valeur)
     return CALCCST_FormateReel(0, 2, valeur).trimmed();
 }
 
+bool estPayee(ContexteEvaluation& contexte, const F_GHRSAL& e)
+{
+    const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+    return nature && estPayeeCommeTravail(*contexte.donnees, *nature);
+}
+
 // What a closed payslip has counted stays, and another line gives its days back: a leave first, of
-// two that were.
+// two that were. Another stoppage corrects the record of the one that was paid.
 const Absence* aRendre(ContexteEvaluation& contexte, const Absence& a, const Absence& b)
 {
+    const auto isAStoppage = [&](const Absence& absence) {
+        return contexte.donnees->nature(absence.evenement().NE_CodeNature)->NE_ArretsDeTravail != 0;
+    };
+    const bool anyStoppage = isAStoppage(a) != isAStoppage(b);
     const auto isSettled = [&](const Absence& absence) {
         const F_GHRSAL& e = absence.evenement();
-        return e.IdGHrSal != 0 && !vientDUnArret(*contexte.donnees, e) && estPaye(contexte, e);
+        return e.IdGHrSal != 0 && (anyStoppage || !vientDUnArret(*contexte.donnees, e)) &&
+               !estPayee(contexte, e) && estPaye(contexte, e);
     };
     if (a.evenement().NE_CodeNature == b.evenement().NE_CodeNature)
         return nullptr;
@@ -124,9 +135,11 @@ QString texteDesJoursCommuns(ContexteEvaluation& contexte, const Absence& a, con
 {
     const QString debut = FormateDate(jours.debut), fin = FormateDate(jours.fin);
     const Absence* payee = aRendre(contexte, a, b);
-    return payee ? programText(u"CAL21").arg(debut, fin, payee->titre(),
-                                             number(-payee->nombreEntre(jours)))
-                 : programText(u"CAL16").arg(debut, fin);
+    if (!payee)
+        return programText(u"CAL16").arg(debut, fin);
+    const bool isOfAStoppage = vientDUnArret(*contexte.donnees, payee->evenement());
+    return programText(isOfAStoppage ? u"CAL21A" : u"CAL21")
+        .arg(debut, fin, payee->titre(), number(-payee->nombreEntre(jours)));
 }
 
 struct Examen {
@@ -155,7 +168,7 @@ bool isSound(ContexteEvaluation& contexte, const F_GHRSAL& e)
     const bool cutOff =
         e.EV_FlagsControl.test(EtatEvenement::Suite) && depart != 0 && e.EV_PeriodeDebut > depart;
     return !isCancelled(e) && !cutOff && e.EV_PeriodeDebut != 0 &&
-           e.EV_PeriodeFin >= e.EV_PeriodeDebut && estUneAbsence(*contexte.donnees, e);
+           e.EV_PeriodeFin >= e.EV_PeriodeDebut;
 }
 
 // Adds the stored absences that share a day with those examined, but for those that are given: they
@@ -183,6 +196,7 @@ void addOthers(Examen& examen, std::initializer_list<std::span<const F_GHRSAL>> 
     for (const F_GHRSAL& autre : stored) {
         const auto isNear = [&](const Absence& a) { return sharesADay(a.evenement(), autre); };
         if (!known.contains(autre.IdGHrSal) && isSound(contexte, autre) &&
+            estUneAbsence(*contexte.donnees, autre) &&
             std::ranges::any_of(examen.absences | std::views::take(examen.examinees), isNear))
             examen.absences.emplace_back(contexte, autre);
     }
@@ -262,6 +276,24 @@ void doubtNumber(Examen& examen, const Absence& absence)
                    absence, number(absence.nombre()), number(absence.place()));
 }
 
+// Who is told to have been paid as at work lost none of his pay then. But an absence that is learnt
+// later corrects that, and a training may be longer than the days of it that he missed.
+bool seContredisent(ContexteEvaluation& contexte, const Absence& a, const Absence& b)
+{
+    const auto isLeftOut = [&](const Absence& absence, const Absence& autre) {
+        const F_GHRSAL &e = absence.evenement(), &other = autre.evenement();
+        const bool isOlder =
+            e.IdGHrSal != 0 && (other.IdGHrSal == 0 || other.IdGHrSal > e.IdGHrSal);
+        const bool isLonger =
+            e.EV_PeriodeDebut < other.EV_PeriodeDebut || e.EV_PeriodeFin > other.EV_PeriodeFin;
+        return estPayee(contexte, e) &&
+               (isOlder || estPayee(contexte, other) ||
+                (isLonger && contexte.donnees->nature(e.NE_CodeNature)
+                                 ->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation)));
+    };
+    return !isLeftOut(a, b) && !isLeftOut(b, a);
+}
+
 // Of two that are examined, the second names the days of both.
 void doubtSharedDays(Examen& examen, std::size_t rang)
 {
@@ -270,7 +302,8 @@ void doubtSharedDays(Examen& examen, std::size_t rang)
         const Absence& autre = examen.absences[other];
         const bool isCompared = other < rang || other >= examen.examinees;
         if (!isCompared || autre.nombre() <= 0 ||
-            !sharesADay(absence.evenement(), autre.evenement()))
+            !sharesADay(absence.evenement(), autre.evenement()) ||
+            !seContredisent(examen.contexte, absence, autre))
             continue;
         const Periode jours = joursComptesDeuxFois(absence, autre, examen.absences);
         if (jours.debut != 0)
@@ -352,6 +385,7 @@ bool isAPaidHoliday(Examen& examen, const Absence& absence)
         contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, autour);
     return std::ranges::none_of(voisines, [&](const F_GHRSAL& autre) {
         return autre.IdGHrSal != e.IdGHrSal && isSound(contexte, autre) &&
+               estUneAbsence(*contexte.donnees, autre) &&
                !contient({autre.EV_PeriodeDebut, autre.EV_PeriodeFin}, jour);
     });
 }
@@ -359,6 +393,8 @@ bool isAPaidHoliday(Examen& examen, const Absence& absence)
 void examine(Examen& examen, std::size_t rang)
 {
     const Absence& absence = examen.absences[rang];
+    if (estPayee(examen.contexte, absence.evenement()))
+        return absence.nombre() > 0 ? doubtSharedDays(examen, rang) : void();
     if (absence.nombre() < 0)
         return doubtWhatIsGivenBack(examen, absence);
     const bool isEmpty = isEmptyByMistake(examen, absence);
@@ -390,7 +426,8 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
 {
     Examen examen{.contexte = contexte, .remplacees = supprimees};
     for (const F_GHRSAL& absence : absences) {
-        if (isSound(contexte, absence))
+        if (isSound(contexte, absence) &&
+            (estUneAbsence(*contexte.donnees, absence) || estPayee(contexte, absence)))
             examen.absences.emplace_back(contexte, absence);
     }
     examen.examinees = examen.absences.size();

@@ -93,7 +93,10 @@ struct JourRetenu {
     double rendu = 0;
 
     bool estRendu() const { return rendu > 0 && rendu >= retenu - NegligibleAbsence; }
-    double partRestante() const { return estRendu() ? 0 : 1 - rendu / std::max(retenu, rendu); }
+    double partRestante() const
+    {
+        return rendu == 0 ? 1 : estRendu() ? 0 : 1 - rendu / std::max(retenu, rendu);
+    }
 };
 
 JourRetenu jourRetenu(std::span<const Absence> absences, const ShortString<4>& nature,

@@ -251,16 +251,26 @@ void append(std::vector<F_GHRSAL>& to, const std::vector<F_GHRSAL>& evenements)
     to.insert(to.end(), evenements.begin(), evenements.end());
 }
 
+// Leave, hours that are withheld, or those that are paid as work
+bool ditOuIlEtait(DonneesDePaie& donnees, const F_GHRSAL& e)
+{
+    const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+    return estUneAbsence(donnees, e) || (nature && estPayeeCommeTravail(donnees, *nature));
+}
+
 // Of another nature, all its days are among those of this one, and leave it no room: a corrected
-// file says now why he was away. An illness was certified, and stays.
+// file says now why he was away. An illness was certified, and stays; of a training he may have
+// missed a day.
 std::vector<F_GHRSAL>
 remplaceesDUneAutreNature(ContexteEvaluation& contexte, const F_GHRSAL& dite,
                           const std::function<bool(const F_GHRSAL&)>& estAvant)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     std::vector<F_GHRSAL> remplacees;
-    if (!estUneAbsence(donnees, dite) || valeurEvenement(dite) < 0)
+    if (!ditOuIlEtait(donnees, dite) || valeurEvenement(dite) < 0)
         return remplacees;
+    const bool enFormation =
+        donnees.nature(dite.NE_CodeNature)->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation);
     std::vector<F_GHRSAL> autres =
         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                               {dite.EV_PeriodeDebut, dite.EV_PeriodeFin});
@@ -270,8 +280,9 @@ remplaceesDUneAutreNature(ContexteEvaluation& contexte, const F_GHRSAL& dite,
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
         return isCancelled(e) || isGenerated(e) || e.NE_CodeNature == dite.NE_CodeNature ||
                !e.EV_FlagsControl.test(EtatEvenement::Importe) || !estAvant(e) ||
-               !estUneAbsence(donnees, e) || valeurEvenement(e) < 0 ||
-               nature->NE_ArretsDeTravail != 0 || isFrozen(e, nature, *contexte.fiche);
+               !ditOuIlEtait(donnees, e) || valeurEvenement(e) < 0 ||
+               (enFormation && demiesDe(e) != demiesDe(dite)) || nature->NE_ArretsDeTravail != 0 ||
+               isFrozen(e, nature, *contexte.fiche);
     });
     for (const PartiesDAbsence& parties : rassembleLesParties(autres)) {
         const F_GHRSAL entiere =

@@ -160,7 +160,7 @@ private:
             for (const F_GHRSAL& e : travail_) {
                 const DayNumber jour = e.EV_PeriodeDebut;
                 if (e.EV_Valeur <= 0 || !e.EV_FlagsControl.test(EtatEvenement::Importe) ||
-                    !contient(siens, jour) || estUneAbsence(*contexte_.donnees, e))
+                    !contient(siens, jour) || e.NE_CodeNature != parametresTemps().NatureHTrav)
                     continue;
                 pointes = {pointes.debut == 0 ? jour : std::min(pointes.debut, jour),
                            std::max(pointes.fin, jour)};
@@ -373,16 +373,17 @@ Periode joursDejaPayes(ContexteEvaluation& contexte)
 namespace {
 
 // The hours that he is paid at home, as for a death in the family. Their premiums are those of
-// work. Training has its meal.
+// work. Training has its meal, also when it is learnt later that this is where he was.
 std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte,
-                                                std::span<const F_GHRSAL> evenements)
+                                                std::vector<F_GHRSAL> evenements)
 {
+    std::ranges::stable_sort(evenements, {}, [](const F_GHRSAL& e) { return e.IdGHrSal.get(); });
     std::map<DayNumber, double> heures;
     for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (isCancelled(e) || !nature || !estPayeeCommeTravail(*contexte.donnees, *nature) ||
-            nature->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation))
+        if (isCancelled(e) || !nature || !estPayeeCommeTravail(*contexte.donnees, *nature))
             continue;
+        const bool enFormation = nature->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation);
         const Periode siens{e.EV_PeriodeDebut, e.EV_PeriodeFin};
         const HeuresPrevues prevues(contexte, siens);
         double ensemble = 0;
@@ -396,7 +397,11 @@ std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte,
             // Without a number it leaves the hours that he worked.
             const double faites =
                 e.CT_Nombre.isEntered() ? 0 : heuresFaitesDansLaJournee(contexte, jour);
-            heures[jour] += std::min(part * prevues(jour), std::max(0.0, prevues(jour) - faites));
+            const double siennes =
+                std::min(part * prevues(jour), std::max(0.0, prevues(jour) - faites));
+            double& chezLui = heures[jour];
+            chezLui = enFormation ? std::min(chezLui, std::max(0.0, prevues(jour) - siennes))
+                                  : chezLui + siennes;
         }
     }
     return heures;

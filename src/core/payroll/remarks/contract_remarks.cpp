@@ -202,6 +202,10 @@ std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
     const F_RENSSAL& fiche = bulletin.fiche();
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    // A salary may be corrected from his first day on. A history of that day stands for none.
+    const auto isAChange = [=](DayNumber date) {
+        return date > embauche || date == addDays(embauche, -1);
+    };
     const auto agreedOn = [&](DayNumber jour) {
         ValeursDuContrat valeurs = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type);
         F_RENSSAL alors = fiche;
@@ -220,16 +224,17 @@ std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
         const auto historique = HST_OuvreHistoriqueSalarie(
                                     contexte.fichiers, TypeHistorique::Salaire, fiche.SA_Matricule)
                                     .as<F_HST_SALAIRE>();
-        return std::pair(date, date <= embauche ? 0 : HST_JourDuNouveauSalaire(historique));
+        return std::pair(date,
+                         isAChange(date) ? HST_JourDuNouveauSalaire(historique) : DayNumber(0));
     };
     auto [date, depuis] = lastBefore(cloture);
-    if (date <= embauche) // most have had no other salary, and no earlier month is read for them
+    if (!isAChange(date)) // most have had no other salary, and no earlier month is read for them
         return {};
     const ContratDuJour dernier = contratDuJour(contexte, cloture);
     const double paye =
         fiche.FP_Salaire_.Type == TypeSalaire::Horaire ? dernier.tauxHoraire : dernier.salaire;
     std::vector<Accord> accords;
-    for (; paye > 0 && date > embauche; std::tie(date, depuis) = lastBefore(date)) {
+    for (; paye > 0 && isAChange(date); std::tie(date, depuis) = lastBefore(date)) {
         Accord accord = agreedOn(addDays(date, 1));
         if (accord.salaire <= 0 || accord.salaire == paye)
             return {};

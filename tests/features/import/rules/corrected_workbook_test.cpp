@@ -62,6 +62,22 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsABonus)
     EXPECT_THAT(bonuses({"0003"}, "150"), Not(HasSubstr("répète"))) << "a workbook of its own";
 }
 
+// A bonus has no date. One that comes each month has the same workbook.
+TEST_F(CorrectedWorkbook, SaysThatTheValuesAreThoseOfLastMonth)
+{
+    const auto isLastMonths = HasSubstr("déjà payé toutes ces valeurs");
+    EXPECT_THAT(bonuses({"0001", "0002"}), Not(isLastMonths));
+    runMonths(1);
+    EXPECT_THAT(bonuses({"0001", "0002", "0003"}), Not(isLastMonths));
+    for (const char* person : {"0001", "0002", "0003"})
+        typed(310, Element::MontantSalarial, 0)(person);
+    EXPECT_THAT(bonuses({"0001"}), Not(isLastMonths)) << "it may be his each month";
+    typed(310, Element::MontantSalarial, 0)("0001");
+    EXPECT_THAT(bonuses({"0001", "0002"}), isLastMonths);
+    runMonths(1);
+    EXPECT_THAT(bonuses({"0001", "0002"}), Not(isLastMonths));
+}
+
 // Payslip entry shows HORAIRE beside them, for those that nobody typed too.
 TEST_F(CorrectedWorkbook, TakesTheHoursOfThePeriodByTheirDefault)
 {
@@ -353,25 +369,32 @@ TEST_F(CorrectedWorkbook, SaysNothingOfWhatAFormerContractPaid)
     EXPECT_THAT(bonuses({"0001"}), Not(HasSubstr("s'y ajoute")));
 }
 
-// The payslip to come tells what the closed ones lack.
+// The payslip to come tells what the closed ones lack. A first salary may be wrong from its first
+// day on.
 TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
 {
-    select("0001");
-    fiche().FP_Affectation_.DateEntree = fiche().FP_Societe_.DateDEmbauche;
-    save();
+    hireDateIs(JourDepuisDate(5, 1, 2026))("0002");
+    for (const char* who : {"0001", "0002"}) {
+        select(who);
+        fiche().FP_Affectation_.DateEntree = fiche().FP_Societe_.DateDEmbauche;
+        save();
+    }
     runMonths(1);
-    const auto raise = [](const char* salary) {
-        return importWorkbook("SALARIES", QString("Matricule;Salaire;Entrée dans le poste\n"
-                                                  "0001;%1;16/01/2026\n")
-                                              .arg(salary))
-            .toStdString();
-    };
-    EXPECT_THAT(raise("2700"), HasSubstr("date du 16/01/2026"));
-    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("de 2 500,00 à 2 700,00"));
-    EXPECT_THAT(raise("2600"), HasSubstr("date du 16/01/2026")) << "it was mistyped";
-    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("de 2 500,00 à 2 600,00"));
-    EXPECT_THAT(raise("2500"), Not(HasSubstr("date du")));
-    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Son salaire a changé")));
+    for (const auto& [who, since] : {std::pair("0001", "16/01/2026"), {"0002", "05/01/2026"}}) {
+        const auto raise = [&, who = who, since = since](const char* salary) {
+            return importWorkbook("SALARIES", QString("Matricule;Salaire;Entrée dans le poste\n"
+                                                      "%1;%2;%3\n")
+                                                  .arg(who, salary, since))
+                .toStdString();
+        };
+        const std::string dated = std::string("date du ") + since;
+        EXPECT_THAT(raise("2700"), HasSubstr(dated));
+        EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("de 2 500,00 à 2 700,00"));
+        EXPECT_THAT(raise("2600"), HasSubstr(dated)) << "it was mistyped";
+        EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("de 2 500,00 à 2 600,00"));
+        EXPECT_THAT(raise("2500"), Not(HasSubstr("date du"))) << who;
+        EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Son salaire a changé"))) << who;
+    }
 }
 
 TEST_F(CorrectedWorkbook, NamesHoursAndWagesThatCannotBe)

@@ -8,6 +8,7 @@
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/loans/advances.h"
 #include "core/printing/import/format_source.h"
 #include "support/import/workbooks.h"
@@ -345,6 +346,44 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              typed("0200", {day(28, 1), day(31, 1)}, -5);
              importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;28/01/2026;01/02/2026\n");
          }},
+        {"an accident, told whole each month, that was an illness",
+         [&] {
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0120;19/01/2026;31/01/2026\n");
+             month();
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0120;19/01/2026;13/02/2026\n");
+             month();
+             stoppage("19/01/2026;11/02/2026");
+         },
+         [&] {
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0120;19/01/2026;31/01/2026\n"
+                                  "0001;0120;01/02/2026;13/02/2026\n");
+             month();
+             month();
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;19/01/2026;31/01/2026\n"
+                                  "0001;0110;01/02/2026;11/02/2026\n");
+         }},
+        {"an unpaid absence that was paid, then an unpaid one after all",
+         [&] {
+             absence("0100;14/01/2026;14/01/2026;");
+             absence("0510;14/01/2026;14/01/2026;");
+             absence("0510;21/01/2026;21/01/2026;");
+             absence("0100;21/01/2026;21/01/2026;");
+         },
+         [&] {
+             typed("0100", {day(21, 1), day(21, 1)});
+         }},
+        {"an unpaid absence that was a leave, which the file says before it gives it back",
+         [&] {
+             absence("0100;14/01/2026;14/01/2026;");
+             month();
+             absence("0200;14/01/2026;14/01/2026;;;\n0001;0100;14/01/2026;14/01/2026;-7");
+         },
+         [&] {
+             typed("0100", {day(14, 1), day(14, 1)});
+             month();
+             typed("0100", {day(14, 1), day(14, 1)}, -7);
+             typed("0200", {day(14, 1), day(14, 1)});
+         }},
         {"a morning, then the afternoon",
          [&] {
              absence("0200;12/01/2026;12/01/2026;;;Oui");
@@ -590,6 +629,32 @@ TEST_F(ToldAgain, AnAbsenceThatBecomesAnotherOnceItIsPaidIsGivenBack)
                 AllOf(HasSubstr("Date de validité"), HasSubstr("le nombre -7,00")));
     EXPECT_THAT(absence("0110;22/01/2026;23/01/2026;"), HasSubstr("le nombre -3,00"))
         << "with the Saturday";
+}
+
+// What is paid as work has no line of its own on a payslip, and still says that he lost nothing. A
+// training has its meals.
+TEST_F(ToldAgain, AnAbsenceThatWasPaidAfterAllIsGivenBackAndWasADayOfWork)
+{
+    const Periode january{day(1, 1), day(31, 1)};
+    const auto meals = [&] {
+        select("0001");
+        ContexteEvaluation contexte(owner());
+        return joursAvecRepas(contexte, january);
+    };
+    const int usual = meals();
+    absence("0100;14/01/2026;15/01/2026;");
+    stoppage("20/01/2026;21/01/2026");
+    absence("0100;28/01/2026;28/01/2026;");
+    runMonths(1);
+    EXPECT_THAT(absence("0510;14/01/2026;15/01/2026;"), HasSubstr("le nombre -14,00"));
+    EXPECT_THAT(absence("0510;20/01/2026;21/01/2026;"),
+                AllOf(HasSubstr("le nombre -14,00"), HasSubstr("annulez-le")));
+    EXPECT_THAT(absence("0500;26/01/2026;30/01/2026;"), Not(HasSubstr("le nombre")))
+        << "a day of it that he missed";
+    EXPECT_THAT(absence("0100;14/01/2026;15/01/2026;-14"), Not(HasSubstr("jours communs")));
+    EXPECT_EQ(meals(), usual - 5);
+    absence("0500;14/01/2026;15/01/2026;");
+    EXPECT_EQ(meals(), usual - 3);
 }
 
 // The open payslip gives them back, once.

@@ -277,12 +277,17 @@ bool AbsencesLues::corrigeUneAutre(ContexteEvaluation& contexte, const F_GHRSAL&
     const std::vector<F_GHRSAL> autres =
         evenementsDeLaPeriode(lu_.donnees.file<F_GHRSAL>(), evenement.SA_No_Salarie,
                               {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin});
+    std::vector<F_GHRSAL> avecLeFichier = autres; // whose next lines may give it back
+    for (const Ligne& lue : lignes_) {
+        if (lue.ligne > lu_.journal.ligne && valeurEvenement(lue.evenement) < 0)
+            avecLeFichier.push_back(lue.evenement);
+    }
     return std::ranges::any_of(autres, [&](const F_GHRSAL& autre) {
         return autre.NE_CodeNature != evenement.NE_CodeNature &&
                estUneAbsence(lu_.donnees, autre) && !isCancelled(autre) &&
                valeurEvenement(autre) >= 0 && precedeLeFichier(autre) &&
                ontDesHeuresCommunes(autre, evenement) &&
-               !estRendu(contexte, autres, autre.NE_CodeNature, autre.EV_PeriodeDebut);
+               !estRendu(contexte, avecLeFichier, autre.NE_CodeNature, autre.EV_PeriodeDebut);
     });
 }
 

@@ -117,7 +117,9 @@ int findArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
             continue;
         const bool sameNature = autre.NE_CodeNature == arret.NE_CodeNature;
         // The insurance says later what it was.
-        const bool isCorrected = sameNature || autre.ARR_DateDeDebut == arret.ARR_DateDeDebut;
+        const bool isCorrected = sameNature || autre.ARR_DateDeDebut == arret.ARR_DateDeDebut ||
+                                 (autre.ARR_DateDeDebut > arret.ARR_DateDeDebut &&
+                                  autre.ARR_DateDeFin <= arret.ARR_DateDeFin);
         if (!isCorrected || !(autre.ZR_ARR_InfosGenerales & ArretImporte) ||
             arret.IdArretDeTravail != 0)
             return ArretEnConflit;
@@ -167,15 +169,29 @@ int prendLaPlaceDesAbsences(ContexteEvaluation& contexte, const F_ArretDeTravail
     return retireLesRemplacees(contexte, dite) ? 0 : int(EcritureRefusee);
 }
 
-} // namespace
+// A list that told the whole of it each month left a stoppage and its prolongations. When it gives
+// another nature to the whole, each of them has its own part of the line.
+std::vector<Periode> partiesReclassees(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+{
+    std::vector<F_ArretDeTravail> siens = sesArrets(contexte, contexte.salarie->SA_No_Salarie);
+    std::ranges::sort(siens, {}, [](const F_ArretDeTravail& e) { return e.ARR_DateDeDebut.get(); });
+    std::vector<Periode> parties;
+    for (const F_ArretDeTravail& arret : siens) {
+        const DayNumber suivant =
+            parties.empty() ? lue.ARR_DateDeDebut.get() : addDays(parties.back().fin, 1);
+        if (arret.NE_CodeNature != lue.NE_CodeNature && arret.ARR_DateDeDebut == suivant &&
+            suivant <= lue.ARR_DateDeFin && arret.ZR_ARR_InfosGenerales & ArretImporte)
+            parties.push_back({suivant, arret.ARR_DateDeFin});
+    }
+    if (parties.empty())
+        parties.push_back({lue.ARR_DateDeDebut, 0});
+    parties.back().fin = lue.ARR_DateDeFin;
+    return parties;
+}
 
-int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+int createPartie(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
 {
     const F_GHR* nature = contexte.donnees->nature(lue.NE_CodeNature);
-    if (!nature || nature->NE_ArretsDeTravail == 0)
-        return nature ? PasUnArret : NatureEvenement;
-    if (lue.ARR_DateDeDebut == 0 || lue.ARR_DateDeFin < lue.ARR_DateDeDebut)
-        return DateEvenement;
     F_ArretDeTravail arret = lue;
     arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
     arret.ARR_Statut = StatutArret::Saisi;
@@ -197,6 +213,25 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     return saveArret(contexte, arret, {}) && recompteLaSuite(contexte, arret)
                ? 0
                : int(EcritureRefusee);
+}
+
+} // namespace
+
+int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+{
+    const F_GHR* nature = contexte.donnees->nature(lue.NE_CodeNature);
+    if (!nature || nature->NE_ArretsDeTravail == 0)
+        return nature ? PasUnArret : NatureEvenement;
+    if (lue.ARR_DateDeDebut == 0 || lue.ARR_DateDeFin < lue.ARR_DateDeDebut)
+        return DateEvenement;
+    F_ArretDeTravail partie = lue;
+    for (const Periode& jours : partiesReclassees(contexte, lue)) {
+        partie.ARR_DateDeDebut = jours.debut;
+        partie.ARR_DateDeFin = jours.fin;
+        if (const int refus = createPartie(contexte, partie))
+            return refus;
+    }
+    return 0;
 }
 
 void ArretsLus::take(const F_ArretDeTravail& arret)

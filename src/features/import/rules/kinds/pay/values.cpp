@@ -175,6 +175,12 @@ void ValeursLues::put(ContexteEvaluation& contexte, const Valeur& valeur)
         lu_.journal.avertit(error);
     else if (error != 0)
         return lu_.journal.refuse(error);
+    constexpr int someAreNew = -1;
+    if (duMoisDAvant_ != someAreNew) {
+        const bool isTheSame =
+            !again && !isAcompte && estCelleDuMoisDAvant(contexte, place, valeur.operande);
+        duMoisDAvant_ = isTheSame ? duMoisDAvant_ + 1 : someAreNew;
+    }
     setBackToCalculate(*contexte.fiche);
     repete_ |= again;
     lu_.noteSiDejaDonnee(donneeDe(place));
@@ -225,8 +231,26 @@ QString ValeursLues::titre(PlaceDeValeur place)
                  : lu_.donnees.rubrique(place.numero)->RU_Intitule.text();
 }
 
+// Values have no dates: last month's file may have been taken for that of this one.
+void ValeursLues::nommeLeMoisDAvant()
+{
+    constexpr int few = 2;
+    if (duMoisDAvant_ < few)
+        return;
+    int derniere = 0;
+    std::set<QString> matricules;
+    for (const Lue& lue : std::views::values(lues_)) {
+        derniere = std::max(derniere, lue.ligne);
+        for (const QString& matricule : lue.matricules)
+            matricules.insert(matricule.trimmed());
+    }
+    lu_.journal.noteEnsemble(programText(u"IMDGAM"), derniere,
+                             QStringList(matricules.begin(), matricules.end()));
+}
+
 void ValeursLues::finish()
 {
+    nommeLeMoisDAvant();
     if (!repete_)
         return;
     std::map<PlaceDeValeur, QStringList> gardent;

@@ -44,6 +44,7 @@ private:
     int putAcompte(ContexteEvaluation& contexte, const Valeur& valeur);
     bool givesMontant(const Valeur& valeur) const;
     void noteSansEffet(ContexteEvaluation& contexte, const Valeur& valeur);
+    void nommeLeMoisDAvant();
     QString titre(PlaceDeValeur place);
 
     SalarieLu& lu_;
@@ -53,6 +54,7 @@ private:
     std::vector<Valeur> valeurs_;
     std::map<PlaceDeValeur, Lue> lues_; // of the whole file
     bool repete_ = false;               // what was typed already, which it may be meant to correct
+    int duMoisDAvant_ = 0;              // the lines whose values closed payslips had, if all do
 };
 
 } // namespace ravo

@@ -158,6 +158,7 @@ void ImportSalaries::declareDates()
                 return keep(champ, OrdreDesDates);
             if (regle.check(jour))
                 return refuseChamp(OrdreDesDates);
+            posteDate_ |= regle.date == &fiche.FP_Affectation_.DateEntree;
             // His months follow the date that they are counted from, unless they were corrected.
             champ.reprend();
             const bool counted = regle.date == &fiche.FP_Societe_.DateAnciennete &&

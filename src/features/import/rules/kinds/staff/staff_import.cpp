@@ -139,6 +139,7 @@ int ImportSalaries::open(const QString& matricule)
 {
     ibans_ = {};
     revient_ = false;
+    posteDate_ = false;
     rattachements_ = {};
     horaireRepris_.reset();
     soldesGardes_.clear();
@@ -351,6 +352,22 @@ DayNumber ImportSalaries::debutDuPoste() const
                : DayNumber(0);
 }
 
+// His wage was wrong from the start, and he saw it on his first payslips. Who has been here for
+// longer still has the post of his first day in each list, whatever he earns now.
+bool ImportSalaries::corrigeSonPremierSalaire(const SuiviSituation& situation)
+{
+    constexpr int firstMonths = 3;
+    const F_RENSSAL &lue = saisie_.lue, &fiche = saisie_.fiche;
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    return posteDate_ && !revient_ && situation.detectes[TypeHistorique::Salaire] &&
+           !situation.changeDeType() && lue.FP_Salaire_.DateDeCloture >= embauche &&
+           embauche == lue.FP_Societe_.DateDEmbauche &&
+           embauche == fiche.FP_Affectation_.DateEntree &&
+           AjouteMois(embauche, firstMonths) >
+               SocieteCourante->DonnePAI().DonneMoisDePaie().debut &&
+           HST_ChercheALaDate(owner_, TypeHistorique::Salaire, lue, DateSansFin - 1) <= embauche;
+}
+
 void ImportSalaries::noteSansDate()
 {
     if (const QString nom = matriculeEtNom(salarie_); !sansDate_.contains(nom))
@@ -394,7 +411,9 @@ void ImportSalaries::dateSaSituation(SuiviSituation& situation)
     const bool undated = situation.isUndated() && !embauches_.contains(lue.SA_Matricule);
     if (const DayNumber poste = debutDuPoste(); undated && poste != 0)
         return situation.setDateChangement(poste);
-    if (undated) {
+    if (corrigeSonPremierSalaire(situation))
+        situation.setDateChangement(embauche);
+    else if (undated) {
         noteSansDate();
         if (const DayNumber depuis = depuisPourLui(); depuis > embauche)
             return situation.setDateChangement(depuis);

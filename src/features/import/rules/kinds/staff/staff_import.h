@@ -59,6 +59,7 @@ private:
     void completeIdentite();
     void noteBulletin();
     DayNumber debutDuPoste() const;
+    bool corrigeSonPremierSalaire(const SuiviSituation& situation);
     void noteSansDate();
     DayNumber debutDuPlanning();
     DayNumber depuisPourLui();
@@ -78,6 +79,7 @@ private:
     std::array<ShortString<44>, 2> ibans_;                // typed whole
     std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
     bool revient_ = false;                                // at a new hiring date
+    bool posteDate_ = false;                              // the line says since when he has it
     Byte option_ = 0;
     std::optional<Operand> horaireRepris_; // by another type of pay: no column gave it
     std::set<QString> colonnesRefusees_;
