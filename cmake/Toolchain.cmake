@@ -21,9 +21,7 @@ add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers -ffp-c
 add_compile_definitions(QT_NO_DEBUG QT_NO_FOREACH)
 # The standard library comes first, or mold takes its templates from any object of ours that has
 # them, and drags that object into programs that never use it.
-# mold 1.10 may put the read-only relocations on a page that isn't mapped, by the program's size alone:
-# such a program doesn't start.
-add_link_options(-fuse-ld=mold -lstdc++ -Wl,-z,norelro)
+add_link_options(-fuse-ld=mold -lstdc++)
 
 # Thin archives point at their objects instead of copying them.
 set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcT <TARGET> <OBJECTS>")
