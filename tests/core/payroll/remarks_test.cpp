@@ -1,6 +1,7 @@
 // What the calculation remarks on, one line each: a life that it must name, and the way out that
 // the remark gives, after which nothing is left to say. Those that come from another program, from
 // events and from loans have theirs beside the rules that they belong to.
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/records/F_COL.h"
@@ -27,6 +28,7 @@
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/loans/advances.h"
+#include "core/payroll/loans/entered_amounts.h"
 #include "core/payroll/remarks/company_remarks.h"
 #include "core/platform/paths.h"
 #include "core/runtime/amounts.h"
@@ -620,6 +622,8 @@ const Remark remarks[] = {
      {works(6)},
      {absent("0100", 5, 5)}},
     {"5,00 de moins que son planning", {works(6)}, {absent("0510", 5, 5)}},
+    // Typed as a total of the month, which has days off and weeks as planned.
+    {"5,00 de moins que son planning", {works(6)}, {isAway("0510", {day(1), day(31)}, 5)}},
     // His contract begins after that week.
     {"de moins que son planning", {works(6)}, {hireDateIs(day(12))}},
     {"les heures saisies par jour donnent des heures supplémentaires",
@@ -2448,6 +2452,41 @@ TEST_F(CompanyRemarks, TheLeaveOfADepartureThatIsLearntLateIsNamed)
     EXPECT_EQ(named(), "");
     runMonths(1);
     furtherPayslip(false)(him);
+    EXPECT_EQ(named(), "");
+}
+
+// Whoever is on another model than the others, or has left.
+TEST_F(CompanyRemarks, AShareOfTheProfitThatNoPayslipPaysIsNamed)
+{
+    constexpr auto paid = "0002", gone = "0003";
+    for (const char* matricule : {paid, gone})
+        hired(day(1))(matricule);
+    leavesOn(day(20))(gone);
+    const auto givesShare = [&](const QString& matricule, double part) {
+        select(matricule);
+        Participation his{};
+        his.ValeurRepartition = part;
+        ASSERT_TRUE(SAL_L_EcritCumul271(files(), his));
+        save();
+    };
+    const auto named = [&] {
+        const auto donnees = donneesDePaie(owner());
+        return partsSansLigne(*donnees).toStdString();
+    };
+    givesShare(him, 350);
+    givesShare(paid, 350);
+    EXPECT_EQ(named(), "") << "a company may pay them outside its payslips";
+    has(557)(paid);
+    select(him);
+    EXPECT_THAT(named(), HasSubstr(nomComplet(fiche()).toStdString()));
+    has(557)(him);
+    EXPECT_EQ(named(), "");
+    runMonths(1);
+    EXPECT_EQ(named(), "");
+    givesShare(paid, 100);
+    givesShare(gone, 120);
+    EXPECT_NE(named(), "");
+    givesShare(gone, 0);
     EXPECT_EQ(named(), "");
 }
 

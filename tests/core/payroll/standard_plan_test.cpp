@@ -1542,6 +1542,31 @@ TEST_F(StandardPlan, LeaveHasThePremiumsThatHeHadBefore)
     EXPECT_NEAR(value(510), 700 + 7 * premium / 26, 0.03);
 }
 
+// The nights after his leave would be those of it otherwise.
+TEST_F(StandardPlan, LeaveAfterAMaternityHasThePremiumsBeforeIt)
+{
+    constexpr int night = 308, back = 6;
+    hirePaid("1", 2600);
+    enter(night, Element::Nombre, 40);
+    ASSERT_TRUE(calculate());
+    const double premium = value(night);
+    closeMonth();
+    enter(night, Element::Nombre, 0);
+    save();
+    isAbsent("1", "0130", {day(1, 2), day(31, back - 1)}, {});
+    for (int month = 2; month < back; ++month) {
+        select("1");
+        ASSERT_TRUE(calculate());
+        EXPECT_EQ(cumul(Cumul::Brut), 0);
+        closeMonth();
+    }
+    enter(night, Element::Nombre, 80);
+    fiche().FP_Conges_.ResteAPrendre = 10;
+    enterCumul(Cumul::CongesPris, 6);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(value(510), 600 + 6 * premium / 26, 0.03);
+}
+
 // A week has one Sunday, whatever hours he works in it.
 TEST_F(StandardPlan, LeaveHasAsManySundaysAfterOtherHours)
 {

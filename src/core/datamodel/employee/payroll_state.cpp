@@ -35,6 +35,12 @@ bool isCalculated(const F_SAL& salarie)
     return isCalculated(salarie.SA_Etat_Paie);
 }
 
+bool hasOpenBulletin(const F_SAL& salarie)
+{
+    return salarie.SA_Etat_Paie >= EtatPaie::ACalculer &&
+           salarie.SA_Etat_Paie <= EtatPaie::ACloturer;
+}
+
 void setBackToCalculate(F_RENSSAL& fiche)
 {
     Byte& etat = fiche.FP_Salaire_.EtaPaie;

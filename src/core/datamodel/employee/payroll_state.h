@@ -53,6 +53,8 @@ constexpr bool isCalculated(Byte etat)
     return etat == EtatPaie::Calcule || etat == EtatPaie::ACloturer;
 }
 bool isCalculated(const F_SAL& salarie);
+// Nobody may enter anything on the payslip of another: the next opening would lose it.
+bool hasOpenBulletin(const F_SAL& salarie);
 // A payslip that was calculated or printed has to be calculated again; other states stay. The short
 // record follows when the employee is saved.
 void setBackToCalculate(F_RENSSAL& fiche);

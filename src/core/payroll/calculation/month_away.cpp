@@ -1,16 +1,25 @@
 #include "core/payroll/calculation/month_away.h"
 
+#include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/memo_codes.h"
+#include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
+namespace {
+
+constexpr double few = 0.15; // of a contract's hours, which a whole month of absence may leave
+
+} // namespace
 
 bool estEnCongeToutLeMois(ContexteEvaluation& contexte)
 {
@@ -34,7 +43,6 @@ bool estEnCongeToutLeMois(ContexteEvaluation& contexte)
 
 bool estSansTrajet(ContexteEvaluation& contexte)
 {
-    constexpr double few = 0.15; // of a contract's hours, which a whole month of absence may leave
     constexpr double rounding = 0.01;
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
@@ -51,6 +59,44 @@ bool estSansTrajet(ContexteEvaluation& contexte)
                   valueOrZero(contexte, "ABS_H_ICI") >
                       valueOrZero(contexte, "ABS_H_MOIS") - rounding;
     return isAbsent || estEnCongeToutLeMois(contexte);
+}
+
+namespace {
+
+// The last day that a payslip paid him for work, of those that end within the period; else 0.
+DayNumber dernierTravail(ContexteEvaluation& contexte, Periode periode)
+{
+    const auto cumuls = contexte.donnees->file<F_HCUM>();
+    const JoursPayes payes(contexte.donnees->file<F_HAFF>(), contexte.fiche->SA_No_Salarie,
+                           periode.debut);
+    DayNumber dernier = 0;
+    for (const F_HAFF& bulletin : payes.bulletins()) {
+        const auto heures = [&](int numero) {
+            PrepareCleHistoConstante(*cumuls, contexte.fiche->SA_No_Salarie, numero,
+                                     bulletin.HA_Date, bulletin.HA_TypeDuBulletin);
+            return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
+        };
+        if (contient(periode, bulletin.HA_FinPaiement) &&
+            heures(Cumul::HeuresTravaillees) > few * heures(Cumul::HoraireContrat))
+            dernier = std::max(dernier, bulletin.HA_FinPaiement.get());
+    }
+    return dernier;
+}
+
+} // namespace
+
+DayNumber moisApresSonTravail(ContexteEvaluation& contexte)
+{
+    constexpr int parentalLeave = 36; // article L1225-48
+    const DayNumber appris = moisDesCongesAppris(contexte);
+    const DayNumber mois = appris != 0 ? appris : DonneDebutDeMois(joursDuBulletin(contexte).debut);
+    for (const int months : {3, parentalLeave}) {
+        const DayNumber dernier =
+            dernierTravail(contexte, {AjouteMois(mois, -months), addDays(mois, -1)});
+        if (dernier != 0)
+            return months == parentalLeave ? addDays(DonneFinDeMois(dernier), 1) : mois;
+    }
+    return mois;
 }
 
 } // namespace ravo

@@ -181,6 +181,7 @@ enum SubTempsDeTravail {
     MoisAvantBulletins,      // moisAvantLesBulletins(), of the leave year of his departure
     PartDuDernierMois,       // partDuDernierMois()
     ImposableReclasse,       // imposableReclasse()
+    MoisApresTravail,        // moisApresSonTravail()
 };
 
 // From the weekly model of the event's first day.
@@ -546,6 +547,8 @@ double workingTimeValue(const DemandePredefinie& demande)
         return demande.date(joursDejaPayes(demande.contexte).debut);
     case MoisDesConges:
         return demande.date(moisDesCongesAppris(demande.contexte));
+    case MoisApresTravail:
+        return demande.date(moisApresSonTravail(demande.contexte));
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);

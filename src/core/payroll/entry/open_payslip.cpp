@@ -173,12 +173,6 @@ void proposeMaintienAvec(DonneesDePaie& plan, Class_BulletinSalarie& lignes, con
         proposeMaintien(plan, lignes, true);
 }
 
-bool hasOpenBulletin(const F_SAL& salarie)
-{
-    return salarie.SA_Etat_Paie >= EtatPaie::ACalculer &&
-           salarie.SA_Etat_Paie <= EtatPaie::ACloturer;
-}
-
 BulletinEnSaisie::BulletinEnSaisie() = default;
 BulletinEnSaisie::~BulletinEnSaisie() = default;
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/database/file_set.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
@@ -145,9 +146,6 @@ private:
     int changes_ = 0; // since the last reading
     bool maintienSuitIndemnites_ = false;
 };
-
-// Nobody may enter anything on the payslip of another: the next opening would lose it.
-bool hasOpenBulletin(const F_SAL& salarie);
 
 // Gives the payslip an active line for the item. False when there is no room.
 bool activateRubrique(Class_BulletinSalarie& lignes, const F_RUB& rubrique);

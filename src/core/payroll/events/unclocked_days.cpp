@@ -42,14 +42,12 @@ double reposPris(const ContexteEvaluation& contexte)
     return repos && repos->VB_.ElementCum.isTyped() ? repos->VB_.ElementCum.value() : 0;
 }
 
-} // namespace
+constexpr int fourWeeks = 28;
 
-std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode jours)
+// What somebody told of these days: an absence, or work that may differ from his planning.
+std::vector<F_GHRSAL> joursDits(ContexteEvaluation& contexte, Periode jours)
 {
-    constexpr int fourWeeks = 28;
-    constexpr double rounding = 0.01;
-    const Periode connus{addDays(jours.debut, -fourWeeks), jours.fin};
-    std::vector<F_GHRSAL> dits = evenementsConnus(contexte, connus, PostesConnus::Aujourdhui);
+    std::vector<F_GHRSAL> dits = evenementsConnus(contexte, jours, PostesConnus::Aujourdhui);
     std::erase_if(dits, [&](const F_GHRSAL& e) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         const bool tells = countsAsWork(contexte, e)
@@ -58,33 +56,95 @@ std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode
                                      (nature && estPayeeCommeTravail(*contexte.donnees, *nature));
         return isCancelled(e) || estUneIntervention(e) || !tells;
     });
+    return dits;
+}
+
+// Those that his clock knows, and those of which nothing is told.
+struct JoursPrevus {
+    std::set<DayNumber> pointes, manquants;
+    double heures = 0; // of the latter
+};
+JoursPrevus joursPrevus(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& dits,
+                        Periode jours)
+{
+    const HeuresPrevues prevues(contexte, jours);
+    JoursPrevus siens;
+    for (const DayNumber jour : joursDe(jours)) {
+        const double duJour = prevues.employe(jour);
+        if (duJour <= 0)
+            continue;
+        const bool isClocked = std::ranges::any_of(dits, [&](const F_GHRSAL& e) {
+            return e.EV_PeriodeDebut == jour && estUnJourPointe(e);
+        });
+        const bool isTold = std::ranges::any_of(dits, [=](const F_GHRSAL& e) {
+            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour);
+        });
+        if (isClocked)
+            siens.pointes.insert(jour);
+        if (isTold)
+            continue;
+        siens.manquants.insert(jour);
+        siens.heures += duJour;
+    }
+    return siens;
+}
+
+// A certificate that is late follows weeks of absence, in which no clock could know him.
+bool pointaitSesDerniersJours(ContexteEvaluation& contexte, DayNumber avant)
+{
+    const DayNumber dernier =
+        dernierJourPointe(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, avant);
+    if (dernier == 0)
+        return false;
+    const Periode jours{addDays(dernier, 1 - fourWeeks), addDays(avant, -1)};
+    const JoursPrevus siens = joursPrevus(contexte, joursDits(contexte, jours), jours);
+    return siens.pointes.size() > siens.manquants.size();
+}
+
+} // namespace
+
+bool estUnJourPointe(const F_GHRSAL& e)
+{
+    return e.EV_FlagsControl.test(EtatEvenement::Importe) && isGenerated(e) && !isCancelled(e) &&
+           e.EV_Valeur > 0;
+}
+
+DayNumber dernierJourPointe(const File<F_GHRSAL>& evenements, int salarie, DayNumber avant)
+{
+    constexpr int year = 366, parentalLeave = 3 * year; // article L1225-48
+    for (const int back : {fourWeeks, year, parentalLeave}) {
+        const std::vector<F_GHRSAL> siens =
+            evenementsDeLaPeriode(evenements, salarie, {addDays(avant, -back), addDays(avant, -1)});
+        DayNumber dernier = 0;
+        for (const F_GHRSAL& e : siens) {
+            if (estUnJourPointe(e))
+                dernier = std::max(dernier, e.EV_PeriodeDebut.get());
+        }
+        if (dernier != 0 || std::ranges::all_of(siens, isGenerated)) // no absence to look behind
+            return dernier;
+    }
+    return 0;
+}
+
+std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode jours)
+{
+    constexpr double rounding = 0.01;
+    const Periode avant{addDays(jours.debut, -fourWeeks), addDays(jours.debut, -1)};
+    const std::vector<F_GHRSAL> dits = joursDits(contexte, {avant.debut, jours.fin});
     std::vector<F_GHRSAL> travail;
     std::ranges::copy_if(dits, std::back_inserter(travail),
                          [&](const F_GHRSAL& e) { return countsAsWork(contexte, e); });
     if (neVientQuAuPointage(contexte, travail))
         return {};
 
-    const HeuresPrevues prevues(contexte, connus);
-    std::set<DayNumber> pointes;
-    for (const F_GHRSAL& e : travail) {
-        if (e.EV_FlagsControl.test(EtatEvenement::Importe) && e.EV_Valeur > 0 &&
-            prevues.employe(e.EV_PeriodeDebut) > 0)
-            pointes.insert(e.EV_PeriodeDebut);
-    }
-    std::set<DayNumber> manquants;
-    double heures = 0;
-    for (const DayNumber jour : joursDe(jours)) {
-        const bool isTold = std::ranges::any_of(dits, [=](const F_GHRSAL& e) {
-            return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour);
-        });
-        if (const double duJour = prevues.employe(jour); duJour > 0 && !isTold) {
-            manquants.insert(jour);
-            heures += duJour;
-        }
-    }
-    const bool pointeLesAutres = manquants.size() <= pointes.size();
-    return pointeLesAutres && heures > reposPris(contexte) + rounding ? manquants
-                                                                      : std::set<DayNumber>();
+    const JoursPrevus siens = joursPrevus(contexte, dits, jours);
+    if (siens.manquants.empty() || siens.heures <= reposPris(contexte) + rounding)
+        return {};
+    const std::size_t pointes =
+        siens.pointes.size() + joursPrevus(contexte, dits, avant).pointes.size();
+    const bool pointeLesAutres =
+        siens.manquants.size() <= pointes || pointaitSesDerniersJours(contexte, jours.debut);
+    return pointeLesAutres ? siens.manquants : std::set<DayNumber>();
 }
 
 } // namespace ravo

@@ -245,9 +245,8 @@ double heuresPayeesCommeTravail(ContexteEvaluation& contexte, DayNumber jour, do
     double heures = 0;
     for (const F_GHRSAL& e : evenements) {
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        if (nature && estPayeeCommeTravail(donnees, *nature) &&
-            contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
-            heures += valeurDuJour(donnees, e, jour);
+        if (nature && estPayeeCommeTravail(donnees, *nature))
+            heures += heuresPayeesDesJours(contexte, e, connus)[jour];
     }
     return heures;
 }

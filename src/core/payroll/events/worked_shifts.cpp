@@ -375,7 +375,8 @@ namespace {
 // The hours that he is paid at home, as for a death in the family. Their premiums are those of
 // work. Training has its meal, also when it is learnt later that this is where he was.
 std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte,
-                                                std::vector<F_GHRSAL> evenements)
+                                                std::vector<F_GHRSAL> evenements,
+                                                PostesConnus connus)
 {
     std::ranges::stable_sort(evenements, {}, [](const F_GHRSAL& e) { return e.IdGHrSal.get(); });
     std::map<DayNumber, double> heures;
@@ -384,21 +385,14 @@ std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte,
         if (isCancelled(e) || !nature || !estPayeeCommeTravail(*contexte.donnees, *nature))
             continue;
         const bool enFormation = nature->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation);
-        const Periode siens{e.EV_PeriodeDebut, e.EV_PeriodeFin};
-        const HeuresPrevues prevues(contexte, siens);
-        double ensemble = 0;
-        for (const DayNumber jour : joursDe(siens))
-            ensemble += prevues(jour);
+        const HeuresPrevues prevues(contexte, {e.EV_PeriodeDebut, e.EV_PeriodeFin});
         const bool sansNombre = !isValued(e) && !e.CT_Nombre.isEntered(); // the planned hours
-        const double part = sansNombre ? 1 : valeurEvenement(e) / ensemble;
-        for (const DayNumber jour : joursDe(siens)) {
-            if (ensemble <= 0)
-                break;
+        for (const auto& [jour, payees] : heuresPayeesDesJours(contexte, e, connus)) {
             // Without a number it leaves the hours that he worked.
             const double faites =
                 e.CT_Nombre.isEntered() ? 0 : heuresFaitesDansLaJournee(contexte, jour);
-            const double siennes =
-                std::min(part * prevues(jour), std::max(0.0, prevues(jour) - faites));
+            const double siennes = std::min(sansNombre ? prevues(jour) : payees,
+                                            std::max(0.0, prevues(jour) - faites));
             double& chezLui = heures[jour];
             chezLui = enFormation ? std::min(chezLui, std::max(0.0, prevues(jour) - siennes))
                                   : chezLui + siennes;
@@ -436,7 +430,7 @@ std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jour
     std::vector<Poste> postes;
     const std::vector<F_GHRSAL> evenements =
         evenementsConnus(contexte, {jours.debut, addDays(jours.fin, 1)}, connus);
-    auto chezLui = heuresPayeesChezLui(contexte, evenements);
+    auto chezLui = heuresPayeesChezLui(contexte, evenements, connus);
     for (const DayNumber jour : joursDAccident(*contexte.donnees, evenements))
         chezLui[jour] = hoursOfADay;
     if (chezLui.empty())
@@ -512,7 +506,8 @@ std::set<DayNumber> joursPayesChezLui(ContexteEvaluation& contexte, Periode jour
                                       PostesConnus connus)
 {
     std::set<DayNumber> siens;
-    const auto payees = heuresPayeesChezLui(contexte, evenementsConnus(contexte, jours, connus));
+    const auto payees =
+        heuresPayeesChezLui(contexte, evenementsConnus(contexte, jours, connus), connus);
     if (payees.empty())
         return siens;
     const HeuresPrevues prevues(contexte, semainesDe(jours));

@@ -8,6 +8,7 @@
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
@@ -15,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <vector>
 
 namespace ravo {
@@ -193,6 +195,42 @@ double partEnConge(ContexteEvaluation& contexte, DayNumber jour, PostesConnus co
         absencesParJour(contexte, evenementsConnus(contexte, jours, connus), jours, connus);
     const auto absence = absences.find(jour);
     return absence == absences.end() ? 0 : std::clamp(absence->second.conge, 0.0, 1.0);
+}
+
+std::map<DayNumber, double> heuresPayeesDesJours(ContexteEvaluation& contexte,
+                                                 const F_GHRSAL& absence, PostesConnus connus)
+{
+    const Periode jours{absence.EV_PeriodeDebut, absence.EV_PeriodeFin};
+    std::map<DayNumber, double> heures;
+    if (jours.debut == jours.fin || absence.EV_NombreParJour) {
+        for (const DayNumber jour : joursDe(jours))
+            heures[jour] = valeurDuJour(*contexte.donnees, absence, jour);
+        return heures;
+    }
+    std::map<DayNumber, double> faites;
+    for (const F_GHRSAL& e : evenementsConnus(contexte, jours, connus)) {
+        if (countsAsWork(contexte, e) && !estCommePrevu(e) && !estUneIntervention(e))
+            faites[e.EV_PeriodeDebut] += e.EV_Valeur;
+    }
+    const HeuresPrevues prevues(contexte, jours);
+    std::map<DayNumber, double> entames, entiers; // what they lack
+    for (const DayNumber jour : joursDe(jours)) {
+        const double manque = prevues(jour) - faites[jour];
+        if (manque > NegligibleAbsence)
+            (faites[jour] > 0 ? entames : entiers)[jour] = manque;
+    }
+    const bool sansNombre = !isValued(absence) && !absence.CT_Nombre.isEntered();
+    double reste = valeurEvenement(absence);
+    for (const auto* manques : {&entames, &entiers}) {
+        double ensemble = 0;
+        for (const double manque : std::views::values(*manques))
+            ensemble += manque;
+        const double part = sansNombre || reste >= ensemble ? 1 : std::max(0.0, reste) / ensemble;
+        for (const auto& [jour, manque] : *manques)
+            heures[jour] = part * manque;
+        reste -= part * ensemble;
+    }
+    return heures;
 }
 
 double heuresRetenuesATort(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)

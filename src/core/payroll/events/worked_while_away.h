@@ -6,6 +6,7 @@
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/dates.h"
 
+#include <map>
 #include <span>
 
 namespace ravo {
@@ -46,6 +47,11 @@ double heuresFaitesDansLaJournee(ContexteEvaluation& contexte, DayNumber jour,
 double heuresFaitesSur(ContexteEvaluation& contexte, DayNumber jour, double prises);
 // Of those of the day, what was learnt after a payslip had withheld them: it is due since.
 double heuresRetenuesATort(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus);
+// What an absence that is paid as work gives each of its days. A total over several goes to what
+// they lack of their planned hours: first to those on which he worked, as whoever leaves half an
+// hour earlier each day does.
+std::map<DayNumber, double> heuresPayeesDesJours(ContexteEvaluation& contexte,
+                                                 const F_GHRSAL& absence, PostesConnus connus);
 // Whether an absence of that nature does so.
 bool laisseLesHeuresFaites(DonneesDePaie& donnees, const F_GHR& nature);
 

@@ -2,6 +2,8 @@
 
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/employees/payments_made.h"
 #include "core/payroll/loans/advances.h"
 #include "core/runtime/texts.h"
@@ -175,6 +177,13 @@ bool clearRepartition(TBaseF& set)
            changeCumul<F_CUMPARTSAL>(set, NumeroCumul::Participation, [](F_CUMPARTSAL& cumul) {
                cumul.PB_Cumul_.ValeurRepartition = 0;
            });
+}
+
+bool paieLaRepartition(const F_RUB& rubrique)
+{
+    constexpr int epargneSalariale = 26, interessement = 1; // after the participation
+    return sensDeclare(rubrique, Declaration::Dadsu, epargneSalariale) != 0 &&
+           rubrique.RU_TypeDEpargneSalariale <= interessement;
 }
 
 } // namespace ravo

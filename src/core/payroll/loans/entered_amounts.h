@@ -9,6 +9,8 @@
 
 namespace ravo {
 
+struct F_RUB;
+
 using Acompte = decltype(F_CUM2SAL::VC_Cumul_);
 using Participation = decltype(F_CUMPARTSAL::PB_Cumul_);
 
@@ -41,5 +43,7 @@ std::optional<Participation> SAL_L_LitCumul271(TBaseF& set);
 // The share stays as it was calculated; a salary that was changed is marked so for good.
 [[nodiscard]] bool SAL_L_EcritCumul271(TBaseF& set, const Participation& saisie);
 [[nodiscard]] bool clearRepartition(TBaseF& set);
+// Whether the item pays it on a payslip, whose closing then clears it.
+bool paieLaRepartition(const F_RUB& rubrique);
 
 } // namespace ravo

@@ -236,15 +236,12 @@ bool settleHours(SalarieEnPaie& salarie, Periode jours)
 // The next payslip would pay his share of the profits once more.
 bool settleProfitShare(SalarieEnPaie& salarie)
 {
-    constexpr int epargneSalariale = 26, interessement = 1; // after the participation
     const std::optional<Participation> part = SAL_L_LitCumul271(salarie.set);
     if (!part || part->ValeurRepartition == 0)
         return true;
     const bool isPaid = std::ranges::any_of(salarie.rubriques(), [&](const F_RUB* rubrique) {
         const LigneBulletin ligne(salarie.bulletin, *rubrique);
-        return sensDeclare(*rubrique, Declaration::Dadsu, epargneSalariale) != 0 &&
-               rubrique->RU_TypeDEpargneSalariale <= interessement &&
-               ligne.valeur(Element::MontantSalarial) != 0;
+        return paieLaRepartition(*rubrique) && ligne.valeur(Element::MontantSalarial) != 0;
     });
     return !isPaid || clearRepartition(salarie.set);
 }

@@ -63,6 +63,10 @@ QString embauchesOubliees(DayNumber jusquAu);
 // Who left in a month that was closed before anybody knew, and still has leave to be paid.
 QString departsASolder(DonneesDePaie& donnees);
 
+// Whose share of the profits no payslip pays, while those of others are paid on theirs: his model
+// has no line for it, or he has left.
+QString partsSansLigne(DonneesDePaie& donnees);
+
 // Whose two records have together worked more than 35 hours in a week, which one employer owes as
 // overtime (article L3121-28).
 QString deuxEmplois(const std::shared_ptr<DonneesDePaie>& donnees);

@@ -263,7 +263,7 @@ private:
         if (bilan.calcules != 0) {
             const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
             lines << grillesAValider(fin) << pretsADebloquer(fin) << embauchesOubliees(fin)
-                  << departsASolder(*donnees) << deuxEmplois(donnees);
+                  << departsASolder(*donnees) << partsSansLigne(*donnees) << deuxEmplois(donnees);
         }
         if (lot.erreur)
             lines << numberedMessage(Boite::Information, messageAnomalies).text()

@@ -194,12 +194,30 @@ TEST_F(CorrectedWorkbook, NamesPlannedDaysThatNobodyClocked)
                 AllOf(HasSubstr("comme prévu (09/01/2026)"), Not(HasSubstr("précédent"))));
     isAbsent("0001", "0100", {JourDepuisDate(15, 1, 2026), JourDepuisDate(16, 1, 2026)}, {});
     EXPECT_THAT(clock({{"0001", {12, 13, 14}}, {"0002", second}}),
-                AllOf(HasSubstr("Le fichier de pointages précédent les avait"),
+                AllOf(HasSubstr("fichier de pointages précédent les avait"),
                       Not(HasSubstr("comme prévu ("))));
     EXPECT_THAT(clock({{"0002", {17}}, {"0003", {24}}}), Not(HasSubstr("comme prévu")))
         << "work on days off alone";
     EXPECT_THAT(clock({{"0001", third}, {"0003", first + second}}),
                 HasSubstr("comme prévu (du 19/01/2026 au 23/01/2026)"));
+}
+
+// His certificate may be late after weeks in which no clock could know him.
+TEST_F(CorrectedWorkbook, NamesWhoIsNotBackAfterALongAbsence)
+{
+    const auto clock = [](const QStringList& people, DayNumber monday) {
+        QString rows = "Matricule;Du;De;Au;À\n";
+        for (const QString& person : people) {
+            for (const DayNumber jour : joursDe({monday, addDays(monday, 4)}))
+                rows += QString("%1;%2;09:00;%2;16:00\n").arg(person, FormateDate(jour));
+        }
+        return importWorkbook("PT", rows).toStdString();
+    };
+    for (const int day : {5, 12, 19})
+        clock({"0001", "0002"}, JourDepuisDate(day, 1, 2026));
+    isAbsent("0001", "0110", {JourDepuisDate(26, 1, 2026), JourDepuisDate(13, 3, 2026)}, {});
+    EXPECT_THAT(clock({"0002"}, JourDepuisDate(9, 3, 2026)), Not(HasSubstr("précédent les avait")));
+    EXPECT_THAT(clock({"0002"}, JourDepuisDate(16, 3, 2026)), HasSubstr("précédent les avait"));
 }
 
 // He was called back from leave: one of both is to be put right. Who went home ill at noon is paid

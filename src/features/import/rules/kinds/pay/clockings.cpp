@@ -388,41 +388,51 @@ void PointagesLus::nommeLesOublies(const JoursParSalarie& parSalarie)
         nommeLesAbsents(reguliers, presents, duFichier);
 }
 
-// Who was in the file before this one, with most of those that this one has, and isn't any more.
+// Whose last days came in one file with those of people whom this one has, and who isn't in it. He
+// may have been away for months in between.
 void PointagesLus::nommeLesAbsents(const std::set<QString>& reguliers,
                                    const std::map<QString, Jours>& presents, Periode duFichier)
 {
-    constexpr int fourWeeks = 28;
-    const Periode avant{addDays(duFichier.debut, -fourWeeks), addDays(duFichier.debut, -1)};
-    std::map<QString, std::vector<F_GHRSAL>> autres;
-    ImportRepete precedent;
+    const auto evenements = openFile<F_GHRSAL>();
+    std::vector<int> siens;                         // numbers of those whom the file has
+    std::map<DayNumber, std::vector<F_SAL>> autres; // by their last day
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
         const QString matricule = salarie.SA_Matricule;
-        const bool isRegular = reguliers.contains(matricule);
-        if (!isRegular && (presents.contains(matricule) || !hasOpenBulletin(salarie) ||
-                           !UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite)))
+        if (reguliers.contains(matricule))
+            siens.push_back(salarie.SA_No_Salarie);
+        if (presents.contains(matricule) || !hasOpenBulletin(salarie) ||
+            !UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite))
             continue;
-        for (const F_GHRSAL& e :
-             evenementsDeLaPeriode(openFile<F_GHRSAL>(), salarie.SA_No_Salarie, avant)) {
-            if (!estImporte(e) || !isGenerated(e) || isCancelled(e))
-                continue;
-            if (isRegular)
-                precedent.note(e);
-            else
-                autres[matricule].push_back(e);
-        }
+        const DayNumber dernier =
+            dernierJourPointe(evenements, salarie.SA_No_Salarie, duFichier.debut);
+        if (dernier != 0)
+            autres[dernier].push_back(salarie);
     }
     QStringList absents;
-    for (const auto& [matricule, pointages] : autres) {
-        if (std::ranges::none_of(pointages,
-                                 [&](const F_GHRSAL& e) { return precedent.avaitDonne(e); }) ||
-            !found(ChercheSalarie(lu_.salarie, matricule)) ||
-            !LIRE_SAL(lu_.owner.files(), lu_.salarie->SA_No_Salarie, LireSal::Tout))
-            continue;
-        ContexteEvaluation contexte(lu_.owner);
-        if (!joursPayesSansPointage(contexte, duFichier).empty())
-            absents << matricule.trimmed();
+    for (const auto& [dernier, salaries] : autres) {
+        const Periode semaine{addDays(dernier, 1 - DaysInAWeek), dernier};
+        const auto pointages = [&](int salarie) {
+            auto lesSiens = evenementsDeLaPeriode(evenements, salarie, semaine);
+            std::erase_if(lesSiens, [](const F_GHRSAL& e) { return !estUnJourPointe(e); });
+            return lesSiens;
+        };
+        ImportRepete ensemble;
+        for (const int salarie : siens) {
+            for (const F_GHRSAL& e : pointages(salarie))
+                ensemble.note(e);
+        }
+        for (const F_SAL& salarie : salaries) {
+            if (std::ranges::none_of(pointages(salarie.SA_No_Salarie),
+                                     [&](const F_GHRSAL& e) { return ensemble.avaitDonne(e); }) ||
+                !found(ChercheSalarie(lu_.salarie, salarie.SA_Matricule)) ||
+                !LIRE_SAL(lu_.owner.files(), salarie.SA_No_Salarie, LireSal::Tout))
+                continue;
+            ContexteEvaluation contexte(lu_.owner);
+            if (!joursPayesSansPointage(contexte, duFichier).empty())
+                absents << salarie.SA_Matricule.text().trimmed();
+        }
     }
+    absents.sort();
     if (!absents.empty() && std::size_t(absents.size()) <= reguliers.size())
         lu_.journal.noteEnsemble(programText(u"IMDGAP"), presents.rbegin()->second.ligne, absents,
                                  LigneImportation::Autres);
