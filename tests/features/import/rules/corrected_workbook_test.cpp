@@ -262,8 +262,13 @@ TEST_F(CorrectedWorkbook, ATimeClockThatComesAgainLeavesTheCallOutsOfAnotherShee
                          "0001;1000;14/01/2026;14/01/2026;20:00;22:00\n"
                          "0002;1000;17/01/2026;17/01/2026;09:00;12:00\n");
     aDayPasses();
-    EXPECT_THAT(clock(), AllOf(HasSubstr("elles restent (14/01/2026)"),
-                               Not(HasSubstr("ne sont plus dans ce fichier"))));
+    const auto isGone = HasSubstr("ne sont plus dans ce fichier");
+    EXPECT_THAT(clock(), AllOf(HasSubstr("elles restent (14/01/2026)"), Not(isGone)));
+    // The day of one of them is put right.
+    EXPECT_THAT(importWorkbook("PT", "Matricule;Nature;Du;Au;Nombre\n"
+                                     "0001;1000;19/01/2026;19/01/2026;0\n")
+                    .toStdString(),
+                Not(isGone));
 }
 
 // One person is on call each day: who is taken out of the list takes his day with him. Hours that

@@ -459,9 +459,9 @@ std::set<DayNumber> PointagesLus::joursDisparus(int salarie, const std::set<QStr
     return importes;
 }
 
-// A file that repeats days of an earlier one corrects it. With more of them than it leaves out, it
-// takes its place, for everybody and from its first day to its last. Otherwise it has the days of
-// some people, or a few corrections.
+// A file that repeats days of an earlier one corrects it. With those of several people, and more of
+// them than it leaves out, it takes its place, for everybody and from its first day to its last.
+// Otherwise it has the days of some people, or a few corrections.
 void PointagesLus::nommeLesDisparus(const JoursParSalarie& parSalarie)
 {
     struct Siens {
@@ -500,7 +500,9 @@ void PointagesLus::nommeLesDisparus(const JoursParSalarie& parSalarie)
         if (!jours.empty())
             disparus[matricule] = std::move(jours);
     }
-    const bool isWholeFile = nombre <= tous.repetes;
+    const auto people = std::ranges::count_if(
+        presents, [](const auto& present) { return present.second.repetes > 0; });
+    const bool isWholeFile = people > 1 && nombre <= tous.repetes;
     for (auto& [matricule, jours] : disparus) {
         const Siens& siens = presents[matricule];
         if (!isWholeFile)
