@@ -28,6 +28,8 @@ namespace {
 
 // As many hours at another time may have taken its place.
 constexpr double mostOfADay = 0.75;
+// Just as many are the same shift, swapped with a colleague's: nobody is called for so long.
+constexpr double unPoste = 4, aQuarter = 0.25;
 
 bool hasTimes(const F_GHRSAL& e)
 {
@@ -142,10 +144,15 @@ struct JourneeLue {
 
     double prevues() const { return prevue.CT_Nombre.value(); }
     bool estEntiere() const { return dansSesHoraires || heures > mostOfADay * prevues(); }
-    // With them the day would be longer than any agreement allows.
+    bool estDeplacee() const
+    {
+        return heures >= unPoste && std::abs(heures - prevues()) < aQuarter;
+    }
+    // With them the day would be longer than any agreement allows, or has its own at another time.
     bool aUnAutrePoste() const
     {
-        return !dansSesHoraires && estEntiere() && heures + prevues() > Loi::heuresDUnJourAuPlus;
+        return !dansSesHoraires && estEntiere() &&
+               (heures + prevues() > Loi::heuresDUnJourAuPlus || estDeplacee());
     }
 };
 

@@ -487,6 +487,13 @@ TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
     };
     for (const auto& [name, told, hours] : stories)
         EXPECT_EQ(after(told, 1), after([=] { overtime(hours); }, 1)) << name;
+    // Six hours a day, swapped for the evening.
+    const auto partTime = [] { hoursAre(130, 1700)("0001"); };
+    const auto swaps = [&] {
+        partTime();
+        brings("06/01/2026;17:00;06/01/2026;23:00");
+    };
+    EXPECT_EQ(after(swaps, 1), after(partTime, 1));
 
     const auto isLate = [&](const Story& story, int closed) {
         return after(

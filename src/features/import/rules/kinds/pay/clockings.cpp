@@ -379,7 +379,9 @@ void PointagesLus::nommeLesOublies(const JoursParSalarie& parSalarie)
                                  [&](DayNumber jour) { return heuresPrevues(contexte, jour) > 0; }))
             continue;
         reguliers.insert(matricule);
-        const std::set<DayNumber> oublies = joursPayesSansPointage(contexte, duFichier);
+        std::set<DayNumber> oublies = joursPayesSansPointage(contexte, duFichier);
+        // One that was paid as this file has it is stored no more.
+        std::erase_if(oublies, [&](DayNumber jour) { return siens.donnes.contains(jour); });
         if (!oublies.empty())
             avertit(ErreurImportation::JourSansPointage, matricule, siens.ligne, oublies);
     }
