@@ -203,6 +203,16 @@ Periode joursIndemnisesDe(ContexteEvaluation& contexte, const F_GHRSAL& evenemen
                          : addDays(premier, int(arret->ARR_JoursIndemnises) - 1)};
 }
 
+// The day on which the stoppage of that day began, with its prolongations.
+DayNumber debutDeLArret(const std::vector<ArretConnu>& arrets, DayNumber jour)
+{
+    const auto arret = std::ranges::find_if(arrets, [=](const ArretConnu& each) {
+        return contient({each.jours.debut, each.jours.fin == 0 ? DateSansFin : each.jours.fin},
+                        jour);
+    });
+    return arret != arrets.end() ? arret->jours.debut : jour;
+}
+
 } // namespace
 
 bool aDesArrets(ContexteEvaluation& contexte)
@@ -278,13 +288,18 @@ std::map<DayNumber, double> partsDesIndemnites(ContexteEvaluation& contexte,
         contexte, evenement, *donnees.nature(evenement.NE_CodeNature), evenement.EV_PeriodeDebut);
     const bool isAccident =
         causeDeLArret(donnees, motifDeLArret(donnees, evenement)) == CauseDArret::AccidentDuTravail;
-    const DayNumber later = addDays(dus.debut, Loi::joursDeLaPremierePart);
+    const DayNumber debut =
+        isAccident ? debutDeLArret(arretsConnus(contexte.fichiers), dus.debut) : dus.debut;
+    const DayNumber later = addDays(debut, Loi::joursDeLaPremierePart);
+    const auto duJour = [&](DayNumber jour) {
+        return indemnitesJournalieres(contexte, CauseDArret::AccidentDuTravail, debut, {jour, jour})
+            .value_or(0);
+    };
+    const double first = isAccident ? duJour(debut) : 0;
+    const double ensuite = first > 0 ? duJour(later) / first : 1;
     std::map<DayNumber, double> parts;
-    for (const DayNumber jour : joursDe({evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin})) {
-        parts[jour] = !contient(dus, jour)          ? 0
-                      : isAccident && jour >= later ? Loi::partEnsuite / Loi::partApresUnAccident
-                                                    : 1;
-    }
+    for (const DayNumber jour : joursDe({evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin}))
+        parts[jour] = !contient(dus, jour) ? 0 : jour >= later ? ensuite : 1;
     return parts;
 }
 
@@ -307,11 +322,7 @@ double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique, JoursEstim
             (lesquels != JoursEstimes::Tous && valeurEvenement(evenement) < 0) ||
             (lesquels == JoursEstimes::DesAccidents && cause != CauseDArret::AccidentDuTravail))
             continue;
-        const auto arret = std::ranges::find_if(arrets, [&](const ArretConnu& each) {
-            return contient({each.jours.debut, each.jours.fin == 0 ? DateSansFin : each.jours.fin},
-                            jours.debut);
-        });
-        const DayNumber debut = arret != arrets.end() ? arret->jours.debut : jours.debut;
+        const DayNumber debut = debutDeLArret(arrets, jours.debut);
         const Periode dus = joursIndemnisesDe(contexte, evenement, nature, debut);
         if (valeurEvenement(evenement) >= 0 && sans > 0) {
             const int ici = std::min(sans, daysBetween(jours.debut, jours.fin) + 1);

@@ -184,13 +184,13 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
                          .heures = absence.heures,
                          .reste = absence.heures,
                          .salaire = part,
-                         .indemnites = isKept ? 1.0 : 0.0,
+                         .indemnites = isKept ? indemnisees[jour] : 0,
                          .indemnitesEntieres = indemnisees[jour],
                          .partImposable = partImposable(donnees, e),
                          .entier = isWhole};
             partsEntieres += indemnisees[jour];
             parts += part;
-            nombre += isKept;
+            nombre += ici[jour].indemnites;
         }
     }
     for (const F_GHRSAL& e : siens | std::views::filter(isGivenBack)) {
