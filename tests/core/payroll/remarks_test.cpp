@@ -15,6 +15,7 @@
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_texts.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/plan_values.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/pay_state.h"
@@ -1052,6 +1053,38 @@ TEST_F(PayslipRemarks, TheLegalIndemnityCountsTheNoticeAndNoUnpaidLeaveNorALater
         ContexteEvaluation contexte(owner());
         EXPECT_EQ(indemniteDeLaLoi(contexte).montant, montant) << matricule.toStdString();
     }
+}
+
+// January was closed before anybody knew of it, or of its reason.
+TEST_F(PayslipRemarks, WhatADepartureGivesIsPaidOrAskedForWheneverItIsLearnt)
+{
+    constexpr auto dismissed = "0002", resigned = "0003";
+    constexpr auto missing = "lui donne une indemnité, que rien ne paie", undue = "ne donne pas";
+    hired(JourDepuisDate(1, 1, 2020), 0, 2400)(dismissed);
+    hired(day(1), 0, 2400)(resigned);
+    fixedTermUntil(day(31, 3))(resigned);
+    leavesOn(day(31), "ACC")(resigned);
+    runMonths(1);
+    leavesOn(day(23), "LIC")(dismissed);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_TypeReaEtPaiementPreavis = Byte(Preavis::NonEffectuePaye);
+        saisie.fiche.FP_DateDebutTypeDePreavis = day(24);
+        saisie.fiche.FP_DateFinTypeDePreavis = day(23, 3);
+    })(dismissed);
+    leavesOn(day(31), "DEM")(resigned);
+    for (const char* matricule : {dismissed, resigned})
+        furtherPayslip(true)(matricule);
+    EXPECT_THAT(said(), AllOf(HasSubstr(missing), HasSubstr(undue)));
+    select(dismissed);
+    EXPECT_NEAR(value(Rubrique::Preavis), 2 * 2400, 0.05 * 2400); // by its days
+    // Paid once.
+    typed(Rubrique::Licenciement, amount, 4000)(dismissed);
+    typed(610, amount, -240)(resigned);
+    EXPECT_THAT(said(), AllOf(Not(HasSubstr(missing)), Not(HasSubstr(undue))));
+    runMonths(1);
+    EXPECT_THAT(said(), AllOf(Not(HasSubstr(missing)), Not(HasSubstr(undue))));
+    select(dismissed);
+    EXPECT_EQ(value(Rubrique::Preavis), 0);
 }
 
 // He worked an hour more a day in February.

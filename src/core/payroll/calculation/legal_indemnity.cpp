@@ -387,15 +387,37 @@ double indemniteDePreavis(ContexteEvaluation& contexte)
                                                             majorationsPrevues(contexte, preavis));
 }
 
+double payeDepuisSonDepart(ContexteEvaluation& contexte,
+                           const std::function<bool(const F_RUB&)>& estDuGenre)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie,
+                     {DonneDebutDeMois(depart), addDays(contexte.debutPeriode, -1)});
+    double sum = 0;
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        for (const LignePayee& ligne : bulletin.lignes) {
+            const F_RUB* rubrique = contexte.donnees->rubrique(ligne.rubrique);
+            if (rubrique && estDuGenre(*rubrique))
+                sum += ligne.colonne(int(Element::MontantSalarial));
+        }
+    }
+    return sum;
+}
+
 double preavisDuBulletin(ContexteEvaluation& contexte)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::Preavis);
     if (depart == 0 || finDuPreavisPaye(fiche) == depart || !rubrique ||
-        isBefore(depart, contexte.debutPeriode) ||
         !estSonDernierBulletin(fiche, contexte.finPeriode))
         return 0;
+    // Learnt after his last payslip: one that paid some of it has settled it.
+    if (isBefore(depart, contexte.debutPeriode))
+        return depart >= premierMoisPaye() && payeDepuisSonDepart(contexte, paieLePreavis) == 0
+                   ? indemniteDePreavis(contexte)
+                   : 0;
     const auto totaux =
         LigneBulletin(*contexte.bulletin, *rubrique).totaux(Element::MontantSalarial);
     return std::max(0.0, indemniteDePreavis(contexte) - (totaux ? totaux->mois : 0));

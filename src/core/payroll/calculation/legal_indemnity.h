@@ -2,9 +2,12 @@
 // R1234-2 and D1237-1 of the labour code).
 #pragma once
 
+#include <functional>
+
 namespace ravo {
 
 struct ContexteEvaluation;
+struct F_RUB;
 
 struct IndemniteDeDepart {
     double montant = 0;
@@ -22,8 +25,14 @@ double partAuDelaDeLaLoi(ContexteEvaluation& contexte);
 // and nights, and the benefits in kind that he gives back.
 double indemniteDePreavis(ContexteEvaluation& contexte);
 
-// Of it, what the open payslip has to pay: his last one, if his record says that the notice is
-// paid or he is unfit after an accident, less what others of the same month gave.
+// What closed payslips have paid of these items since the month in which he left, for one that
+// follows his last.
+double payeDepuisSonDepart(ContexteEvaluation& contexte,
+                           const std::function<bool(const F_RUB&)>& estDuGenre);
+
+// Of the notice, what the open payslip has to pay: his last one, if his record says that it is paid
+// or he is unfit after an accident, less what others of the same month gave. So has a later one
+// when none has paid any.
 double preavisDuBulletin(ContexteEvaluation& contexte);
 
 } // namespace ravo

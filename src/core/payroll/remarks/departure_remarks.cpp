@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/paid_here.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -95,23 +96,32 @@ void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RU
 } // namespace
 
 // The indemnity that the law gives him is typed, and may be forgotten, or too low. A later payslip
-// has what his last one was told.
+// asks for it when none has paid any: his reason to leave may have been learnt, or settled, since.
 void remarkMissingIndemnity(const BulletinCalcule& bulletin)
 {
     constexpr double negligible = 0.99;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
-    if (!estSonDernierBulletin(fiche, bulletin.periode.fin) ||
-        isBefore(fiche.FP_Societe_.DateDepart, bulletin.periode.debut) || estMandataire(bulletin))
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    if (!estSonDernierBulletin(fiche, bulletin.periode.fin) || estMandataire(bulletin))
+        return;
+    const bool isLater = isBefore(depart, bulletin.periode.debut);
+    if (isLater && (fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun ||
+                    depart < premierMoisPaye()))
         return;
     const int due = indemniteLegale(fiche);
     const F_RUB* rubrique = due != 0 ? contexte.donnees->rubrique(due) : nullptr;
     if (!rubrique)
         return;
-    double payee = 0;
+    const auto isWanted = [](const F_RUB& item) {
+        return indemniseUnDepart(item) && !paieLePreavis(item);
+    };
+    double payee = isLater ? payeDepuisSonDepart(contexte, isWanted) : 0;
+    if (payee != 0)
+        return;
     for (const F_RUB* each : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *each);
-        if (indemniseUnDepart(*each) && !paieLePreavis(*each) && ligne.estActive())
+        if (isWanted(*each) && ligne.estActive())
             payee += ligne.valeur(Element::MontantSalarial) +
                      ligne.totaux(Element::MontantSalarial)->mois;
     }
@@ -277,6 +287,39 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     remarkLoans(bulletin);
 }
 
+namespace {
+
+// His reason to leave was another one than his last payslip was told.
+void remarkUndueSums(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    if (fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun || depart == 0 ||
+        !isBefore(depart, bulletin.periode.debut) || depart < premierMoisPaye())
+        return;
+    std::map<int, double> payees; // by item
+    payeDepuisSonDepart(contexte, [&](const F_RUB& item) {
+        if (indemniseUnDepart(item) && !paieLePreavis(item) &&
+            !peutEtreDue(item.RU_Rubrique, fiche))
+            payees.try_emplace(item.RU_Rubrique);
+        return false;
+    });
+    for (auto& [numero, montant] : payees) {
+        montant = payeDepuisSonDepart(
+            contexte, [=, item = numero](const F_RUB& each) { return each.RU_Rubrique == item; });
+        const F_RUB* rubrique = contexte.donnees->rubrique(numero);
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const double rendu = ligne.estActive() ? -ligne.valeur(Element::MontantSalarial) : 0;
+        if (montant > 0 && rendu <= 0)
+            bulletin.say(u"CALIRP", rubrique->RU_Intitule.text(),
+                         formatAmount(montant, contexte.decimales.montant),
+                         tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart));
+    }
+}
+
+} // namespace
+
 // A departure is paid by the last payslip of the contract, and not before. What a return brings
 // later for his former stay is that of a departure.
 void remarkDepartureSums(const BulletinCalcule& bulletin)
@@ -285,6 +328,7 @@ void remarkDepartureSums(const BulletinCalcule& bulletin)
     const F_RENSSAL& fiche = bulletin.fiche();
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const bool isOver = estSonDernierBulletin(fiche, bulletin.periode.fin);
+    remarkUndueSums(bulletin);
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         if (rubrique->RU_type == RubriqueCotisation)
             continue;
