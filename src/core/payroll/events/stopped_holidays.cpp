@@ -36,10 +36,8 @@ std::map<DayNumber, JourDit> joursDits(ContexteEvaluation& contexte,
 bool estExplique(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements, DayNumber jour)
 {
     return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         return !isCancelled(e) && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
-               (estUneAbsence(*contexte.donnees, e) ||
-                (nature && estPayeeCommeTravail(*contexte.donnees, *nature)));
+               (estUneAbsence(*contexte.donnees, e) || estPayeeCommeTravail(*contexte.donnees, e));
     });
 }
 

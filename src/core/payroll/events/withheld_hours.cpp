@@ -50,6 +50,12 @@ bool estPayeeCommeTravail(DonneesDePaie& donnees, const F_GHR& nature)
            donnees.accumulations(nature.NE_Code).empty();
 }
 
+bool estPayeeCommeTravail(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+    return nature && estPayeeCommeTravail(donnees, *nature);
+}
+
 bool prendLesHeuresPrevues(DonneesDePaie& donnees, const F_GHR& nature)
 {
     return estPayeeCommeTravail(donnees, nature) || compteEnHeures(donnees, nature);

@@ -1781,6 +1781,15 @@ TEST_F(Shifts, HoursPaidAsWorkCountHoweverTheyAreTold)
     calculateAll();
     select("37");
     EXPECT_EQ(value(100), 13 * (21 * 7.0));
+
+    hire(43, {day, day, day, day, day}, false);
+    for (int jour = 16; jour <= 20; ++jour)
+        clocks(jour, jour == 18 ? Horaire{9, 18} : jour == 20 ? left : day)("43");
+    runMonths(1);
+    isAbsent("43", "0510", {nov(20), nov(20)}, 2); // learnt late
+    calculateAll();
+    select("43");
+    EXPECT_EQ(value(200, Element::Nombre), 2);
 }
 
 // The 11th costs nobody his pay: who stayed at home, who came for two hours, and whose line works
