@@ -40,8 +40,7 @@ struct HeuresNonPayees {
     // Of a part-timer, beyond his contract and his planning, below those that are overtime.
     HeuresAuDela auDelaDuContrat;
     // Those that his contract has in a week, when he worked them beside a public holiday that he
-    // had, a day that is withheld, or one before his hire or after his departure. And the next
-    // ones.
+    // had, a day that is withheld, or one before his hire or after his departure. And the next ones.
     HeuresAuDela auDelaDuPlanning;
     // Between a full time of fewer hours and the legal one: they have no premium.
     HeuresAuDela sansMajoration;

@@ -15,11 +15,9 @@
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
-#include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stopped_holidays.h"
 #include "core/payroll/events/withheld_hours.h"
-#include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
