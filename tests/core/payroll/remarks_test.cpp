@@ -2374,7 +2374,7 @@ TEST_F(CompanyRemarks, ANewYearNeedsTheWeeksOfItsPlannings)
     EXPECT_EQ(semainesDeLAnPasse(), "");
 }
 
-// The week that ends on 1 February is not paid yet.
+// The week that ends on 1 February changes, but for whoever was paid its first days.
 TEST_F(CompanyRemarks, WeeksThatPayslipsWerePaidByStayAsTheyWere)
 {
     constexpr int usual = 41, other = 42;
@@ -2385,13 +2385,22 @@ TEST_F(CompanyRemarks, WeeksThatPayslipsWerePaidByStayAsTheyWere)
     const PlanningAnnuel planning{TypeCalendrier::PlanningModele, usual, codeDuPlanning(usual)};
     const CalendrierAnnuel connues = GHR_ConstruitCalendrierAnnuel(calendriers, planning);
     std::vector<SemaineCalendrier> semaines(connues.begin() + 1, connues.begin() + 6);
-    EXPECT_TRUE(retireSemainesPayees(calendriers, planning, semaines).empty()) << "the same again";
-    for (SemaineCalendrier& semaine : semaines)
+    EXPECT_TRUE(retireSemainesPayees(calendriers, planning, semaines)->empty()) << "the same again";
+    for (SemaineCalendrier& semaine : semaines) {
         semaine.modele = other;
+        semaine.saisie = true;
+    }
     const auto payees = retireSemainesPayees(calendriers, planning, semaines);
-    ASSERT_EQ(payees.size(), 3u);
-    EXPECT_EQ(payees.back().fin, day(25));
+    ASSERT_TRUE(payees);
+    ASSERT_EQ(payees->size(), 4u);
+    EXPECT_EQ(payees->back().fin, day(31));
     EXPECT_EQ(semaines.size(), 2u);
+    ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, planning, semaines));
+    onTime(him, [](ContexteEvaluation& contexte) {
+        EXPECT_EQ(heuresPrevues(contexte, day(26)), 12);
+        EXPECT_EQ(heuresPrevues(contexte, day(2, 2)), 5);
+        return true;
+    });
 }
 
 TEST_F(CompanyRemarks, AGridNamesWhatWasTypedAndNotCreated)

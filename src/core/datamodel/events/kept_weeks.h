@@ -15,9 +15,11 @@ namespace ravo {
 int groupeDuPlanning(const File<F_GHRTAB>& plannings, const QString& code);
 std::optional<int> groupeGarde(const F_GHRCAL& semaine);
 
-// Takes out those that would change what closed payslips were paid by, and answers them.
-std::vector<SemaineCalendrier> retireSemainesPayees(const File<F_GHRCAL>& calendriers,
-                                                    const PlanningAnnuel& planning,
-                                                    std::vector<SemaineCalendrier>& semaines);
+// Takes out those that would change what closed payslips were paid by, and answers them. Of a week
+// that the end of a month cuts, whoever was paid its first days keeps these as his own. Nothing
+// when a write failed.
+[[nodiscard]] std::optional<std::vector<SemaineCalendrier>>
+retireSemainesPayees(const File<F_GHRCAL>& calendriers, const PlanningAnnuel& planning,
+                     std::vector<SemaineCalendrier>& semaines);
 
 } // namespace ravo

@@ -17,6 +17,7 @@
 #include <QDate>
 
 #include <algorithm>
+#include <map>
 #include <optional>
 
 namespace ravo {
@@ -190,33 +191,93 @@ bool GHR_EnregistreCalendrier(const File<F_GHRCAL>& calendriers, const PlanningA
     return transaction.commit();
 }
 
-std::vector<SemaineCalendrier> retireSemainesPayees(const File<F_GHRCAL>& calendriers,
-                                                    const PlanningAnnuel& planning,
-                                                    std::vector<SemaineCalendrier>& semaines)
+namespace {
+
+// Who followed another planning then has kept its weeks as his own.
+bool estPayeSelon(const File<F_GHRCAL>& calendriers, const QString& planning,
+                  const F_RENSSAL& fiche, DayNumber jour)
 {
+    return fiche.FP_Salaire_.DateDeCloture >= jour && fiche.FP_Societe_.DateDEmbauche <= jour &&
+           fiche.FP_GHR_CodePAM.text().trimmed() == planning.trimmed() &&
+           !findWeek(calendriers, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, jour);
+}
+
+bool ontLesMemesJours(int modele, int autre, Periode jours)
+{
+    F_PARFOR_GHR_PSEM a, b;
+    Get_PARFOR(modele, a);
+    Get_PARFOR(autre, b);
+    for (const DayNumber jour : joursDe(jours)) {
+        const int day = JourDeLaSemaine(jour);
+        if (a.GS_.P_.Jours_[day] != b.GS_.P_.Jours_[day] ||
+            a.GS_.P_.JoursH_[day] != b.GS_.P_.JoursH_[day])
+            return false;
+    }
+    return true;
+}
+
+// The week as it was, up to the end of the last month that had some of its days; 0 when none had,
+// or when these stay the same. Nothing when a write failed.
+std::optional<DayNumber> gardeSonDebut(const File<F_GHRCAL>& calendriers, const QString& planning,
+                                       SemaineCalendrier avant, int modele)
+{
+    constexpr int type = TypeCalendrier::PlanningSalarie;
+    std::map<int, DayNumber> payes;
+    const bool failed = anyRecord<F_RENSSAL>([&](const F_RENSSAL& fiche) {
+        const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+        if (avant.debut <= cloture && cloture < avant.fin &&
+            estPayeSelon(calendriers, planning, fiche, cloture) &&
+            !findWeek(calendriers, type, fiche.SA_No_Salarie, avant.fin) &&
+            !ontLesMemesJours(avant.modele, modele, {avant.debut, cloture}))
+            payes.emplace(fiche.SA_No_Salarie, cloture);
+        return false;
+    });
+    if (failed)
+        return std::nullopt;
+    avant.saisie = true;
+    DayNumber dernier = 0;
+    for (const auto& [salarie, cloture] : payes) {
+        avant.fin = cloture;
+        if (!createWeek(calendriers, type, salarie, avant))
+            return std::nullopt;
+        dernier = std::max(dernier, cloture);
+    }
+    return dernier;
+}
+
+} // namespace
+
+std::optional<std::vector<SemaineCalendrier>>
+retireSemainesPayees(const File<F_GHRCAL>& calendriers, const PlanningAnnuel& planning,
+                     std::vector<SemaineCalendrier>& semaines)
+{
+    std::vector<SemaineCalendrier> payees;
     if (semaines.empty())
-        return {};
+        return payees;
     const CalendrierAnnuel connues =
         GHR_ConstruitCalendrierAnnuel(calendriers, planning, semaines.front().debut);
-    const auto changes = [&](const SemaineCalendrier& semaine) {
+    std::vector<SemaineCalendrier> ouvertes;
+    for (const SemaineCalendrier& semaine : semaines) {
         const auto connue = std::ranges::find(connues, semaine.fin, &SemaineCalendrier::fin);
-        return connue != connues.end() && connue->modele != semaine.modele;
-    };
-    // Who followed another planning then has kept its weeks as his own.
-    const auto paid = [&](const SemaineCalendrier& semaine) {
-        return anyRecord<F_RENSSAL>([&](const F_RENSSAL& fiche) {
-            return fiche.FP_Salaire_.DateDeCloture >= semaine.fin &&
-                   fiche.FP_Societe_.DateDEmbauche <= semaine.fin &&
-                   fiche.FP_GHR_CodePAM.text().trimmed() == planning.code.trimmed() &&
-                   !findWeek(calendriers, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie,
-                             semaine.fin);
-        });
-    };
-    const auto first = std::stable_partition(
-        semaines.begin(), semaines.end(),
-        [&](const SemaineCalendrier& semaine) { return !changes(semaine) || !paid(semaine); });
-    const std::vector<SemaineCalendrier> payees(first, semaines.end());
-    semaines.erase(first, semaines.end());
+        const bool changes = connue != connues.end() && connue->modele != semaine.modele;
+        if (changes && anyRecord<F_RENSSAL>([&](const F_RENSSAL& fiche) {
+                return estPayeSelon(calendriers, planning.code, fiche, semaine.fin);
+            })) {
+            payees.push_back(semaine);
+            continue;
+        }
+        ouvertes.push_back(semaine);
+        if (!changes)
+            continue;
+        const auto dernier = gardeSonDebut(calendriers, planning.code, *connue, semaine.modele);
+        if (!dernier)
+            return std::nullopt;
+        if (*dernier != 0) {
+            payees.push_back(semaine);
+            payees.back().fin = *dernier;
+        }
+    }
+    semaines = std::move(ouvertes);
     return payees;
 }
 

@@ -119,7 +119,7 @@ bool estChome(const F_PARFOR_GHR_PSEM& modele, const JourCalendrier& jour)
     // Who works on public holidays is off on one when his company is closed.
     if (chomes == Travailles && etat == JourFerme)
         chomes = semaine.Jour_Ferme;
-    return chomes == Chomes || (chomes == ChomesAUneDate && jour.aSaDate);
+    return jour.arrete || chomes == Chomes || (chomes == ChomesAUneDate && jour.aSaDate);
 }
 
 bool estChomeChaqueSemaine(const F_PARFOR_GHR_PSEM& modele, const JourCalendrier& jour)
@@ -141,6 +141,12 @@ int TableJours::GHR_DonneCodeJour(DayNumber jour, int defaut) const
 int TableJours::GHR_DonneModeleJour(DayNumber jour, int defaut) const
 {
     return (*this)[jour].modele.value_or(defaut);
+}
+
+void TableJours::arrete(DayNumber jour)
+{
+    if (const std::size_t index = daysBetween(debut_, jour); index < jours_.size())
+        jours_[index].arrete = true;
 }
 
 TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Periode periode,

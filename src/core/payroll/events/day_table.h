@@ -22,6 +22,7 @@ struct JourCalendrier {
     int etatHabituel = JourOuvre; // of its weekday, whatever the date
     bool ferie = false;           // a public holiday, though the company may be closed as well
     bool aSaDate = false;         // its date gives its status, not its weekday
+    bool arrete = false;          // a public holiday off, whatever his model works on
 };
 
 // Jour_Ferie and Jour_Ferme of a weekly model. One whose Sundays or Saturdays have hours takes off
@@ -44,6 +45,7 @@ public:
     JourCalendrier operator[](DayNumber jour) const;
     int GHR_DonneCodeJour(DayNumber jour, int defaut = JourOuvre) const;
     int GHR_DonneModeleJour(DayNumber jour, int defaut = 0) const;
+    void arrete(DayNumber jour);
 
 private:
     DayNumber debut_;

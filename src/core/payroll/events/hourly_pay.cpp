@@ -13,7 +13,9 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/seniority.h"
 #include "core/payroll/events/dated_extra_hours.h"
+#include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/stopped_holidays.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
@@ -25,7 +27,7 @@
 namespace ravo {
 namespace {
 
-// Of the weeks in which he worked, or was to, all are clocked.
+// Of the weeks in which he worked here, or was to, all are clocked.
 bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
     if (jours.debut == 0 || jours.fin < jours.debut)
@@ -39,10 +41,15 @@ bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connu
             e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e))
             pointees.insert(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
     }
-    return !pointees.empty() &&
-           std::ranges::all_of(postesTravailles(contexte, jours, connus), [&](const Poste& poste) {
-               return pointees.contains(DonneLundiDeLaSemaine(poste.jour));
-           });
+    if (pointees.empty())
+        return false;
+    // No clock knows a week of training.
+    const AilleursParJour ailleurs =
+        heuresPayeesCommeTravail(contexte, evenementsConnus(contexte, jours, connus), connus);
+    return std::ranges::all_of(postesTravailles(contexte, jours, connus), [&](const Poste& poste) {
+        return pointees.contains(DonneLundiDeLaSemaine(poste.jour)) ||
+               ailleurs.contains(poste.jour);
+    });
 }
 
 // By day, those that were entered as extra hours.
@@ -71,14 +78,16 @@ double heuresDe(ContexteEvaluation& contexte, Periode jours,
     for (const auto& [jour, heures] : heuresEnPlusDe(contexte, jours, connus))
         travaillees[jour] -= heures;
     std::erase_if(travaillees, [](const auto& jour) { return jour.second == 0; });
-    const HeuresPrevues prevues(contexte, {jours.debut, addDays(jours.fin, 1)});
+    const Periode semaines{DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
+    HeuresPrevues prevues(contexte, {semaines.debut, addDays(semaines.fin, 1)});
+    chomeLesFeriesArretes(contexte, prevues, evenementsConnus(contexte, semaines, connus));
     double heures = 0;
     for (const DayNumber jour : joursDe(jours)) {
+        // Some hours of work on a public holiday leave him what it took of the others.
         const auto siennes = travaillees.find(jour);
-        heures +=
-            siennes == travaillees.end()
-                ? heuresDuFeriePaye(*contexte.fiche, prevues, jour)
-                : siennes->second + heuresDeNuitFeriees(contexte, prevues, jour, siennes->second);
+        const double faites = siennes == travaillees.end() ? 0 : siennes->second;
+        heures += std::max(faites, heuresDuFeriePaye(*contexte.fiche, prevues, jour)) +
+                  heuresDeNuitFeriees(contexte, prevues, jour, faites);
     }
     return heures;
 }

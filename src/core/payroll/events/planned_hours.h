@@ -67,6 +67,10 @@ public:
 
     // A public holiday that he has off, whatever its weekday.
     bool estFerieChome(DayNumber jour) const;
+    // One that he works on.
+    bool estFerieTravaille(DayNumber jour) const { return jours_[jour].ferie && employe(jour) > 0; }
+    // Takes one off (stopped_holidays.h).
+    void arrete(DayNumber jour) { jours_.arrete(jour); }
 
     // No planning says when he works: his contract says how much.
     bool selonLeContrat(DayNumber jour) const { return planDu(jour).selonLeContrat; }

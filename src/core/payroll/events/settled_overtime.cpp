@@ -135,7 +135,8 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
     for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
                                                fiche.SA_No_Salarie, premierJourAPayer(fiche))) {
         if (isCancelled(e) || e.EV_PeriodeDebut == 0 || isPaidEvent(contexte, e) ||
-            !(isOfARun(e) || countsAsWork(contexte, e) || estUneAbsence(*contexte.donnees, e)))
+            !(isOfARun(e) || countsAsWork(contexte, e) || estUneAbsence(*contexte.donnees, e) ||
+              estPayeeCommeTravail(*contexte.donnees, e)))
             continue;
         // The first payslip here settled the whole period that its month cuts.
         for (DayNumber jour = std::max(e.EV_PeriodeDebut.get(), here);

@@ -17,6 +17,7 @@
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/overtime_rules.h"
@@ -24,6 +25,9 @@
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
+#include "core/payroll/events/stopped_holidays.h"
+#include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/events/worked_while_away.h"
@@ -232,25 +236,6 @@ double nuitsFeriees(ContexteEvaluation& contexte, const SemaineTapee& semaine)
     return heures;
 }
 
-// What is paid as work takes no pay: training, hours that he is owed though nobody needed him, or
-// all that the day of an accident lacks.
-double heuresPayeesCommeTravail(ContexteEvaluation& contexte, DayNumber jour, double manque,
-                                PostesConnus connus)
-{
-    DonneesDePaie& donnees = *contexte.donnees;
-    const std::vector<F_GHRSAL> evenements =
-        evenementsConnus(contexte, {jour, addDays(jour, 1)}, connus);
-    if (std::ranges::count(joursDAccident(donnees, evenements), jour) != 0)
-        return std::max(0.0, manque);
-    double heures = 0;
-    for (const F_GHRSAL& e : evenements) {
-        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        if (nature && estPayeeCommeTravail(donnees, *nature))
-            heures += heuresPayeesDesJours(contexte, e, connus)[jour];
-    }
-    return heures;
-}
-
 // A call-out takes none of the hours that he is absent from.
 double heuresHorsDeSesHoraires(ContexteEvaluation& contexte, const SemaineTapee& semaine,
                                DayNumber jour)
@@ -277,16 +262,11 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
         const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
         const auto absence = absences.find(jour);
         const double absent = absence == absences.end() ? 0 : absence->second.heures;
-        // As planned, a day has its paid hours of absence already.
-        const double payees =
-            std::abs(faites) > NegligibleHours
-                ? heuresPayeesCommeTravail(contexte, jour, open - faites, semaine.connus)
-                : 0;
-        if (absent + payees > 0) {
+        if (absent > 0) {
             const double dansLHoraire = faites - heuresHorsDeSesHoraires(contexte, semaine, jour);
             const double manque =
                 open * (1 - partEnConge(contexte, jour, semaine.connus)) - dansLHoraire;
-            retenues += std::clamp(manque, 0.0, absent + payees);
+            retenues += std::clamp(manque, 0.0, absent);
             if (absent > manque + NegligibleHours)
                 retenues += std::min(absent - std::max(0.0, manque),
                                      heuresRetenuesATort(contexte, jour, semaine.connus));
@@ -324,14 +304,18 @@ bool aToutesSesHeures(const HeuresPrevues& prevues, const SemaineTapee& semaine,
     return true;
 }
 
-// Those of a week that has fewer hours than planned, and what is paid of them as work.
+// Those of a week that has fewer hours than planned. What somebody typed as paid for one of them
+// may be that of several.
 struct JoursCourts {
     std::vector<DayNumber> jours;
-    double payees = 0;
+    double payeesPourDAutres = 0;
 };
 JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine, Periode jours)
 {
+    const auto payees = heuresPayeesAilleurs(
+        contexte, evenementsConnus(contexte, {jours.debut, addDays(jours.fin, 1)}, semaine.connus),
+        semaine.connus);
     const std::map<DayNumber, AbsenceDuJour> absences =
         retenuesParJour(contexte, jours, semaine.connus);
     const HeuresPrevues avecLeLendemain(contexte, {jours.debut, addDays(jours.fin, 1)});
@@ -346,9 +330,11 @@ JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevu
             heuresDeNuitFeriees(contexte, avecLeLendemain, jour, faites + commePrevu);
         if (manque <= NegligibleHours)
             continue;
-        const double payees = heuresPayeesCommeTravail(contexte, jour, manque, semaine.connus);
-        courts.payees += payees;
-        if (manque - payees > NegligibleHours)
+        const auto siennes = payees.find(jour);
+        const HeuresAilleurs ailleurs =
+            siennes == payees.end() ? HeuresAilleurs() : siennes->second;
+        courts.payeesPourDAutres += std::max(0.0, ailleurs.tapees - manque);
+        if (manque - ailleurs.heures > NegligibleHours)
             courts.jours.push_back(jour);
     }
     return courts;
@@ -389,8 +375,8 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
     }
     const double manque = duPlanning - total - nuitsFeriees(contexte, semaine);
     const JoursCourts courts = joursCourts(contexte, prevues, semaine, depuisLEmbauche);
-    const double reste =
-        manque - heuresRetenues(contexte, worked, semaine.connus) - std::min(manque, courts.payees);
+    const double reste = manque - heuresRetenues(contexte, worked, semaine.connus) -
+                         std::min(manque, courts.payeesPourDAutres);
     manquantes.heures += reste;
     if (reste > NegligibleHours)
         std::ranges::copy(courts.jours, std::back_inserter(manquantes.jours));
@@ -451,7 +437,8 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
                            partDeLaPeriode(contexte, heuresSup, *worked);
     if (contrat <= 0)
         return;
-    const HeuresPrevues prevues(contexte, periode);
+    HeuresPrevues prevues(contexte, periode);
+    chomeLesFeriesArretes(contexte, prevues, all);
     const double total = connues.isTyped
                              ? heuresTravaillees(contexte, base, *worked, connus).total
                              : prevues.somme(*worked) - heuresRetenues(contexte, *worked, connus);

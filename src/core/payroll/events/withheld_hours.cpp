@@ -14,11 +14,13 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
@@ -46,6 +48,12 @@ bool estPayeeCommeTravail(DonneesDePaie& donnees, const F_GHR& nature)
 {
     return nature.NE_TypeNombre == TypeNature::Absences && !nature.NE_ImprimableBulletin &&
            donnees.accumulations(nature.NE_Code).empty();
+}
+
+bool estPayeeCommeTravail(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = donnees.nature(evenement.NE_CodeNature);
+    return nature && estPayeeCommeTravail(donnees, *nature);
 }
 
 bool prendLesHeuresPrevues(DonneesDePaie& donnees, const F_GHR& nature)
@@ -310,9 +318,12 @@ double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
 double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                         Periode periode, PostesConnus connus)
 {
-    const std::vector<Absence> absences =
-        absencesParmi(contexte, evenementsConnus(contexte, periode, connus), connus);
-    if (absences.empty())
+    std::vector<F_GHRSAL> evenements =
+        evenementsConnus(contexte, {periode.debut, addDays(periode.fin, 1)}, connus);
+    const auto ailleurs = heuresPayeesAilleurs(contexte, evenements, connus);
+    std::erase_if(evenements, [&](const F_GHRSAL& e) { return e.EV_PeriodeDebut > periode.fin; });
+    const std::vector<Absence> absences = absencesParmi(contexte, evenements, connus);
+    if (absences.empty() && ailleurs.empty())
         return 0;
     const auto away = joursEntiers(contexte, absences, periode);
     const HeuresPrevues prevues(contexte, periode);
@@ -339,10 +350,17 @@ double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
             ecart += prevues.employe(jour) - faites;
             continue;
         }
+        const double retenues = heuresRetenuesLe(absences, jour);
+        if (const auto payees = ailleurs.find(jour); payees != ailleurs.end() && !asPlanned) {
+            double dansLHoraire = 0;
+            for (const F_GHRSAL& e : siennes)
+                dansLHoraire += estHorsDeSesHoraires(contexte, e) ? 0 : valeurEvenement(e);
+            ecart += heuresEnPlusDuTravail(prevues, jour, payees->second, dansLHoraire + retenues);
+        }
         if (faites <= 0 || !asPlanned)
             continue;
         // The grid has taken its own absences out of them.
-        if (const double retenues = heuresRetenuesLe(absences, jour); retenues > 0)
+        if (retenues > 0)
             ecart -= std::max(0.0, faites - std::max(0.0, prevues.employe(jour) - retenues));
     }
     return ecart;

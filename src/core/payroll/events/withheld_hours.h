@@ -68,6 +68,7 @@ bool estAbsentChaqueJour(ContexteEvaluation& contexte, Periode mois);
 bool compteEnHeures(DonneesDePaie& donnees, const F_GHR& nature);
 // Whether it is paid as work, such as training, and feeds nothing.
 bool estPayeeCommeTravail(DonneesDePaie& donnees, const F_GHR& nature);
+bool estPayeeCommeTravail(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 // Whether an empty number stands for the planned hours of its dates: as hours of absence have it,
 // and what is paid as work.
 bool prendLesHeuresPrevues(DonneesDePaie& donnees, const F_GHR& nature);

@@ -13,11 +13,11 @@
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
-#include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/stopped_holidays.h"
 #include "core/payroll/events/withheld_hours.h"
-#include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
@@ -57,6 +57,40 @@ std::vector<F_GHRSAL> evenementsConnus(ContexteEvaluation& contexte, Periode jou
 
 namespace {
 
+// The times of these hours of a post that he began, or ended, at work, or that he left for a while.
+// None when only his weekly model tells them.
+Poste resteDuPoste(const HeuresPrevues& prevues, DayNumber jour, double heures,
+                   const std::vector<Poste>& travailles)
+{
+    Poste reste{.jour = jour, .heures = heures};
+    const THorairesJour horaires = prevues.jourModele(jour).horaires;
+    const int arrivee = horaires.DebutTrav;
+    const auto following = [=](int time) { return time < arrivee ? time + MinutesInADay : time; };
+    const int depart = following(horaires.FinTrav);
+    const int pause = following(horaires.DebutDej), reprise = following(horaires.FinDej);
+    const auto deTravail = [=](int debut, int fin) {
+        return fin - debut - std::max(0, std::min(fin, reprise) - std::max(debut, pause));
+    };
+    std::vector<std::pair<int, int>> siens;
+    for (const Poste& fait : travailles) {
+        if (fait.jour == jour && fait.fin != 0)
+            siens.emplace_back(fait.debut, fait.fin);
+    }
+    if (siens.empty())
+        return reste;
+    std::ranges::sort(siens);
+    // The longest stretch of the day that he didn't work, without his break.
+    siens.emplace_back(depart, depart);
+    int fin = arrivee;
+    for (const auto& [retour, prochaine] : siens) {
+        if (deTravail(fin, retour) > deTravail(reste.debut, reste.fin))
+            std::tie(reste.debut, reste.fin) = std::pair(fin, retour);
+        fin = std::max(fin, prochaine);
+    }
+    reste.pointees = reste.fin == 0 ? 0 : heures;
+    return reste;
+}
+
 class Postes {
 public:
     Postes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
@@ -67,6 +101,7 @@ public:
         // The week that he comes back in may have days of his former stay.
         if (jours.fin < contexte.fiche->FP_Societe_.DateDEmbauche)
             anciensSejours_ = presencesDe(*contexte.fiche, jours);
+        chomeLesFeriesArretes(contexte, prevues_, travail_);
         absences_ = absencesParJour(contexte, travail_, jours, connus);
         enPlus_ = heuresEnPlusDatees(*contexte.donnees, travail_);
         findSemainesAMiTemps();
@@ -130,18 +165,23 @@ public:
 
     void addFerieChome(std::vector<Poste>& postes, DayNumber jour) const
     {
-        if (absences_.contains(jour))
+        const double feriees = heuresDuFeriePaye(*contexte_.fiche, prevues_, jour);
+        if (absences_.contains(jour) || (feriees <= 0 && !prevues_.estFerieChome(addDays(jour, 1))))
             return;
-        double faites = 0; // hours that were taken back since leave none
+        double notees = 0; // hours that were taken back since leave none
         for (const F_GHRSAL& e : travail_) {
             if (contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
-                faites += e.EV_Valeur;
+                notees += e.EV_Valeur;
         }
-        if (std::abs(faites) > NegligibleAbsence)
-            return addNuitFeriee(postes, jour);
-        const double heures = heuresDuFeriePaye(*contexte_.fiche, prevues_, jour);
-        if (heures > 0)
-            postes.push_back({.jour = jour, .heures = heures});
+        std::vector<Poste> travailles;
+        if (std::abs(notees) > NegligibleAbsence)
+            addTo(travailles, jour);
+        double faites = 0;
+        for (const Poste& poste : travailles)
+            faites += poste.heures;
+        if (feriees > faites)
+            postes.push_back(resteDuPoste(prevues_, jour, feriees - faites, travailles));
+        addNuitFeriee(postes, jour, faites);
     }
 
 private:
@@ -172,16 +212,9 @@ private:
         }
     }
 
-    void addNuitFeriee(std::vector<Poste>& postes, DayNumber jour) const
+    void addNuitFeriee(std::vector<Poste>& postes, DayNumber jour, double faites) const
     {
         constexpr int minuit = 24 * 60;
-        if (!prevues_.estFerieChome(addDays(jour, 1)))
-            return;
-        std::vector<Poste> travailles;
-        addTo(travailles, jour);
-        double faites = 0;
-        for (const Poste& poste : travailles)
-            faites += poste.heures;
         const double heures = heuresDeNuitFeriees(contexte_, prevues_, jour, faites);
         if (heures > 0)
             postes.push_back({.jour = jour,
@@ -265,7 +298,7 @@ private:
     }
 
     ContexteEvaluation& contexte_;
-    const HeuresPrevues prevues_;
+    HeuresPrevues prevues_;
     std::vector<TPresenceSociete> anciensSejours_;
     std::vector<F_GHRSAL> travail_;
     std::vector<F_GHRSAL> enPlus_; // beside it
@@ -370,96 +403,26 @@ Periode joursDejaPayes(ContexteEvaluation& contexte)
             addDays(joursDuBulletin(contexte).debut, -1)};
 }
 
-namespace {
-
-// The hours that he is paid at home, as for a death in the family. Their premiums are those of
-// work. Training has its meal, also when it is learnt later that this is where he was.
-std::map<DayNumber, double> heuresPayeesChezLui(ContexteEvaluation& contexte,
-                                                std::vector<F_GHRSAL> evenements,
-                                                PostesConnus connus)
-{
-    std::ranges::stable_sort(evenements, {}, [](const F_GHRSAL& e) { return e.IdGHrSal.get(); });
-    std::map<DayNumber, double> heures;
-    for (const F_GHRSAL& e : evenements) {
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (isCancelled(e) || !nature || !estPayeeCommeTravail(*contexte.donnees, *nature))
-            continue;
-        const bool enFormation = nature->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation);
-        const HeuresPrevues prevues(contexte, {e.EV_PeriodeDebut, e.EV_PeriodeFin});
-        const bool sansNombre = !isValued(e) && !e.CT_Nombre.isEntered(); // the planned hours
-        for (const auto& [jour, payees] : heuresPayeesDesJours(contexte, e, connus)) {
-            // Without a number it leaves the hours that he worked.
-            const double faites =
-                e.CT_Nombre.isEntered() ? 0 : heuresFaitesDansLaJournee(contexte, jour);
-            const double siennes = std::min(sansNombre ? prevues(jour) : payees,
-                                            std::max(0.0, prevues(jour) - faites));
-            double& chezLui = heures[jour];
-            chezLui = enFormation ? std::min(chezLui, std::max(0.0, prevues(jour) - siennes))
-                                  : chezLui + siennes;
-        }
-    }
-    return heures;
-}
-
-} // namespace
-
-std::vector<DayNumber> joursDAccident(DonneesDePaie& donnees, std::span<const F_GHRSAL> evenements)
-{
-    std::vector<F_GHRSAL> arrets(evenements.begin(), evenements.end());
-    std::erase_if(arrets, [&](const F_GHRSAL& e) {
-        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        return isCancelled(e) || !nature || nature->NE_ArretsDeTravail == 0 ||
-               valeurEvenement(e) < 0;
-    });
-    std::vector<DayNumber> jours;
-    for (const F_GHRSAL& e : arrets) {
-        const DayNumber veille = addDays(e.EV_PeriodeDebut, -1);
-        if (causeDeLArret(donnees, motifDeLArret(donnees, e)) == CauseDArret::AccidentDuTravail &&
-            std::ranges::none_of(arrets, [=](const F_GHRSAL& autre) {
-                return contient({autre.EV_PeriodeDebut, autre.EV_PeriodeFin}, veille);
-            }))
-            jours.push_back(veille);
-    }
-    return jours;
-}
-
 std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jours,
                                       const std::vector<Poste>& travailles, PostesConnus connus)
 {
-    constexpr double hoursOfADay = 24;
     std::vector<Poste> postes;
     const std::vector<F_GHRSAL> evenements =
         evenementsConnus(contexte, {jours.debut, addDays(jours.fin, 1)}, connus);
-    auto chezLui = heuresPayeesChezLui(contexte, evenements, connus);
-    for (const DayNumber jour : joursDAccident(*contexte.donnees, evenements))
-        chezLui[jour] = hoursOfADay;
+    const AilleursParJour chezLui = heuresPayeesAilleurs(contexte, evenements, connus);
     if (chezLui.empty())
         return postes;
     const HeuresPrevues prevues(contexte, jours);
+    const auto absences = absencesParJour(contexte, evenements, jours, connus);
     for (const auto& [jour, payees] : chezLui) {
-        if (!contient(jours, jour))
-            continue;
         double heures = 0;
-        int debut = 0, fin = 0;
-        for (const Poste& fait : travailles) {
-            if (fait.jour != jour)
-                continue;
-            heures += fait.heures;
-            debut = fin == 0 ? fait.debut : std::min(debut, fait.debut);
-            fin = std::max(fin, fait.fin);
-        }
-        const double reste = std::min(payees, prevues(jour) - heures);
-        if (heures <= 0 || reste <= NegligibleAbsence)
+        for (const Poste& fait : travailles)
+            heures += fait.jour == jour ? fait.heures : 0;
+        if (!contient(jours, jour) || (heures <= 0 && absences.contains(jour)))
             continue;
-        Poste& poste = postes.emplace_back(Poste{.jour = jour, .heures = reste});
-        const THorairesJour horaires = prevues.jourModele(jour).horaires;
-        const int depart =
-            horaires.FinTrav + (horaires.FinTrav < horaires.DebutTrav ? MinutesInADay : 0);
-        if (fin == 0 || (fin >= depart && debut <= horaires.DebutTrav))
-            continue;
-        std::tie(poste.debut, poste.fin) =
-            fin < depart ? std::pair(fin, depart) : std::pair(int(horaires.DebutTrav), debut);
-        poste.pointees = reste;
+        const double reste = heuresEnPlusDuTravail(prevues, jour, payees, heures);
+        if (reste > NegligibleAbsence)
+            postes.push_back(resteDuPoste(prevues, jour, reste, travailles));
     }
     return postes;
 }
@@ -506,13 +469,14 @@ std::set<DayNumber> joursPayesChezLui(ContexteEvaluation& contexte, Periode jour
                                       PostesConnus connus)
 {
     std::set<DayNumber> siens;
-    const auto payees =
-        heuresPayeesChezLui(contexte, evenementsConnus(contexte, jours, connus), connus);
+    const AilleursParJour payees = heuresPayeesCommeTravail(
+        contexte, evenementsConnus(contexte, jours, connus), connus, Formation::Omise);
     if (payees.empty())
         return siens;
     const HeuresPrevues prevues(contexte, semainesDe(jours));
-    for (const auto& [jour, heures] : payees) {
-        if (heures > 0 && heures >= heuresDuJour(prevues, jour) - NegligibleAbsence)
+    for (const auto& [jour, ailleurs] : payees) {
+        if (ailleurs.heures > 0 &&
+            ailleurs.heures >= heuresDuJour(prevues, jour) - NegligibleAbsence)
             siens.insert(jour);
     }
     return siens;

@@ -42,10 +42,6 @@ DayNumber dernierJourTravaille(ContexteEvaluation& contexte, Periode jours);
 std::vector<Poste> feriesChomes(ContexteEvaluation& contexte, Periode jours,
                                 PostesConnus connus = PostesConnus::Aujourdhui);
 
-// The days of these accidents: the employer pays each of them whole, and the stoppage begins on the
-// next one (article L433-1 of the social security code).
-std::vector<DayNumber> joursDAccident(DonneesDePaie& donnees, std::span<const F_GHRSAL> evenements);
-
 // What he is paid at home of a post that he began or ended at work, as on the day of an accident
 // (article L433-1): these hours have their premiums too.
 std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jours,

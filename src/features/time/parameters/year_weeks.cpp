@@ -188,8 +188,11 @@ bool SemainesDeLAnnee::save(const PlanningAnnuel& planning)
     if (isModel) {
         PlanningAnnuel avant = planning;
         avant.modeleHebdomadaire = modeleLu_;
-        if (const auto payees = retireSemainesPayees(calendriers, avant, changed); !payees.empty())
-            payees_ = {payees.front().debut, payees.back().fin};
+        const auto payees = retireSemainesPayees(calendriers, avant, changed);
+        if (!payees)
+            return false;
+        if (!payees->empty())
+            payees_ = {payees->front().debut, payees->back().fin};
     }
     return GHR_EnregistreCalendrier(calendriers, planning, changed);
 }

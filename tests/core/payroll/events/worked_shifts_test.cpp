@@ -108,9 +108,9 @@ protected:
 
     // Paid by the hour, he has no monthly wage. His contract of 35 hours began three months before
     // the 3rd of November.
-    void hireForTheSeason(int numero, Horaire planned)
+    void hireForTheSeason(int numero, Horaire planned, bool feries = false)
     {
-        hire(numero, {planned, planned, planned, planned, planned}, false);
+        hire(numero, {planned, planned, planned, planned, planned}, feries);
         edited([](SaisieSalarie& saisie) {
             saisie.changeEmbauche(JourDepuisDate(3, 8, 2026));
             saisie.fiche.FP_Contrat_.Nature =
@@ -1726,6 +1726,96 @@ TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)
     clocksUntil(31, 61);
     clocks(12, {9, 18})(him);
     EXPECT_EQ(paid(), std::pair(22 * 8 + 7 + 1 - 15.0, 15.0));
+}
+
+// A delegate or a trainee, by the month or by the hour. All worked two hours longer on the 18th,
+// and are paid as one who has worked the whole month.
+TEST_F(Shifts, HoursPaidAsWorkCountHoweverTheyAreTold)
+{
+    const Horaire day{9, 16}, left{9, 14}, away;
+    const struct {
+        const char* name;
+        Periode jours;
+        Horaire clocked;
+        const char* nature;
+        std::optional<double> nombre;
+    } ways[] = {
+        {"at work", {nov(20), nov(20)}, day, nullptr, {}},
+        {"two hours", {nov(20), nov(20)}, left, "0510", 2},
+        {"what is missing", {nov(20), nov(20)}, left, "0500", {}},
+        {"a day that nobody clocked", {nov(20), nov(20)}, away, "0510", 7},
+        {"two days, of which one was begun", {nov(19), nov(20)}, left, "0510", {}},
+        {"a week", {nov(23), nov(27)}, away, "0500", {}},
+    };
+    int numero = 30;
+    for (const bool byTheHour : {false, true}) {
+        std::array<double, 3> whole{};
+        for (const auto& way : ways) {
+            const QString him = QString::number(++numero);
+            byTheHour ? hireForTheSeason(numero, day)
+                      : hire(numero, {day, day, day, day, day}, false);
+            for (int jour = 2; jour <= 30; ++jour) {
+                const bool isTold = contient(way.jours, nov(jour));
+                const Horaire his = jour == 18 ? Horaire{9, 18}
+                                    : isTold && nov(jour) != way.jours.debut
+                                        ? (way.nature ? away : day)
+                                    : isTold ? way.clocked
+                                             : day;
+                const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+                if (weekday != Samedi && weekday != Dimanche && jour != 11 && his != away)
+                    clocks(jour, his)(him);
+            }
+            if (way.nature)
+                isAbsent(him, way.nature, way.jours, way.nombre);
+            EXPECT_FALSE(remarksOfAll().contains("son planning")) << way.name;
+            select(him);
+            const std::array paid{value(100), value(107), value(200)};
+            if (!way.nature)
+                whole = paid;
+            EXPECT_GT(paid[2], 0) << way.name;
+            EXPECT_EQ(paid, whole) << way.name << (byTheHour ? " by the hour" : "");
+        }
+    }
+    works(20, 0)("37"); // his clock was told nothing, and then the day
+    isAbsent("37", "0510", {nov(20), nov(20)}, {});
+    calculateAll();
+    select("37");
+    EXPECT_EQ(value(100), 13 * (21 * 7.0));
+
+    hire(43, {day, day, day, day, day}, false);
+    for (int jour = 16; jour <= 20; ++jour)
+        clocks(jour, jour == 18 ? Horaire{9, 18} : jour == 20 ? left : day)("43");
+    runMonths(1);
+    isAbsent("43", "0510", {nov(20), nov(20)}, 2); // learnt late
+    calculateAll();
+    select("43");
+    EXPECT_EQ(value(200, Element::Nombre), 2);
+}
+
+// The 11th costs nobody his pay: who stayed at home, who came for two hours, and whose line works
+// on public holidays and stood still. But who worked on the Saturday has only moved his day.
+TEST_F(Shifts, SomeHoursOfAPublicHolidayLeaveThePayOfTheOthers)
+{
+    const Horaire day{9, 16};
+    const std::map<int, Geste> ways{{51, [](const QString&) {}},
+                                    {52, clocks(11, {9, 11})},
+                                    {53, works(11, 0)},
+                                    {54, works(11, 0)}};
+    for (const auto& [numero, way] : ways) {
+        const QString him = QString::number(numero);
+        hireForTheSeason(numero, day, numero > 52);
+        for (int jour = 2; jour <= 30; ++jour) {
+            const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+            if (weekday != Samedi && weekday != Dimanche && jour != 11)
+                clocks(jour, day)(him);
+        }
+        way(him);
+        if (numero == 54)
+            clocks(14, day)(him);
+        EXPECT_FALSE(remarksOfAll().contains("de moins que son planning"));
+        select(him);
+        EXPECT_EQ(cumul(Cumul::HeuresPeriode), 21 * 7) << numero;
+    }
 }
 
 // He stopped coming after the 13th, and was paid the hours of his contract. He is owed 9 days and

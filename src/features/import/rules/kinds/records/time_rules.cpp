@@ -214,9 +214,11 @@ bool completeSemaineDePlanning(FicheLue& ligne)
     const PlanningAnnuel planning{.modeleHebdomadaire = plannings->GT_ModeleHebdoDefaut,
                                   .code = plannings->GT_Code};
     const auto payees = retireSemainesPayees(calendriers, planning, semaines);
-    if (!payees.empty())
-        ligne.previent(programText(u"RAP973").arg(FormateDate(payees.front().debut),
-                                                  FormateDate(payees.back().fin)));
+    if (!payees)
+        return false;
+    if (!payees->empty())
+        ligne.previent(programText(u"RAP973").arg(FormateDate(payees->front().debut),
+                                                  FormateDate(payees->back().fin)));
     return GHR_EnregistreCalendrier(calendriers, planning, semaines);
 }
 
