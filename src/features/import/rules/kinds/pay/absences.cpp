@@ -8,6 +8,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
@@ -282,12 +283,20 @@ bool AbsencesLues::corrigeUneAutre(ContexteEvaluation& contexte, const F_GHRSAL&
         if (lue.ligne > lu_.journal.ligne && valeurEvenement(lue.evenement) < 0)
             avecLeFichier.push_back(lue.evenement);
     }
+    const std::vector<Absence> absences = absencesParmi(contexte, avecLeFichier);
+    const auto isKeptBy = [&](const F_GHRSAL& autre) {
+        const Periode communs{std::max(autre.EV_PeriodeDebut, evenement.EV_PeriodeDebut),
+                              std::min(autre.EV_PeriodeFin, evenement.EV_PeriodeFin)};
+        return std::ranges::any_of(joursDe(communs), [&](DayNumber jour) {
+            const JourRetenu compte = jourRetenu(absences, autre.NE_CodeNature, jour);
+            return compte.retenu > NegligibleAbsence && !compte.estRendu();
+        });
+    };
     return std::ranges::any_of(autres, [&](const F_GHRSAL& autre) {
         return autre.NE_CodeNature != evenement.NE_CodeNature &&
                estUneAbsence(lu_.donnees, autre) && !isCancelled(autre) &&
                valeurEvenement(autre) >= 0 && precedeLeFichier(autre) &&
-               ontDesHeuresCommunes(autre, evenement) &&
-               !estRendu(contexte, avecLeFichier, autre.NE_CodeNature, autre.EV_PeriodeDebut);
+               ontDesHeuresCommunes(autre, evenement) && isKeptBy(autre);
     });
 }
 
