@@ -653,6 +653,8 @@ TEST_F(ToldAgain, AnAbsenceThatWasPaidAfterAllIsGivenBackAndWasADayOfWork)
         << "a day of it that he missed";
     EXPECT_THAT(absence("0100;14/01/2026;15/01/2026;-14"), Not(HasSubstr("jours communs")));
     EXPECT_EQ(meals(), usual - 5);
+    EXPECT_THAT(absence("0100;14/01/2026;15/01/2026;"), HasSubstr("Si elle a bien eu lieu"));
+    EXPECT_THAT(absence("0100;28/01/2026;28/01/2026;"), Not(HasSubstr("Si elle a bien eu lieu")));
     absence("0500;14/01/2026;15/01/2026;");
     EXPECT_EQ(meals(), usual - 3);
 }

@@ -177,6 +177,8 @@ bool AbsencesLues::enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ev
         else if (dite.enTrop.debut != 0)
             journal.avertit(texteErreur(JoursEnTrop)
                                 .arg(FormateDate(dite.enTrop.debut), FormateDate(dite.enTrop.fin)));
+        else if (estRendueDepuis(contexte, evenement, voisines))
+            journal.avertit(programText(u"IMDGAT"));
         else
             journal.connait(dite.issue == AbsenceDite::DejaPayee
                                 ? entre(AbsencePayee, premier, dernier)
@@ -197,6 +199,26 @@ bool AbsencesLues::enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ev
         return create(contexte, part, evenement.EV_DateValidite != 0, saisis);
     };
     return std::ranges::all_of(dite.reste, enters) && std::ranges::all_of(dite.rendues, enters);
+}
+
+// Its days went back by a negative number, which the file doesn't have: it may be an old one that
+// comes again, or he was away after all.
+bool AbsencesLues::estRendueDepuis(ContexteEvaluation& contexte, const F_GHRSAL& evenement,
+                                   const std::vector<F_GHRSAL>& voisines) const
+{
+    const auto isNegative = [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; };
+    const Periode jours{evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
+    if (!estUneAbsence(lu_.donnees, evenement) || isNegative(evenement) ||
+        std::ranges::any_of(voisines, isNegative))
+        return false;
+    const std::vector<F_GHRSAL> alors =
+        evenementsDeLaPeriode(lu_.donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    if (std::ranges::none_of(alors, isNegative))
+        return false;
+    const std::vector<Absence> absences = absencesParmi(contexte, alors);
+    return std::ranges::any_of(joursDe(jours), [&](DayNumber jour) {
+        return jourRetenu(absences, evenement.NE_CodeNature, jour).estRendu();
+    });
 }
 
 // The other parts of its line, and the other lines of the file on the same nature.
