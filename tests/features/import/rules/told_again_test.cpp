@@ -372,17 +372,17 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
          [&] {
              typed("0100", {day(21, 1), day(21, 1)});
          }},
-        {"an unpaid absence that was a leave, which the file says before it gives it back",
+        {"an unpaid absence whose end was a leave, which the file says before it gives it back",
          [&] {
-             absence("0100;14/01/2026;14/01/2026;");
+             absence("0100;12/01/2026;16/01/2026;");
              month();
-             absence("0200;14/01/2026;14/01/2026;;;\n0001;0100;14/01/2026;14/01/2026;-7");
+             absence("0200;15/01/2026;16/01/2026;;;\n0001;0100;15/01/2026;16/01/2026;-14");
          },
          [&] {
-             typed("0100", {day(14, 1), day(14, 1)});
+             typed("0100", {day(12, 1), day(16, 1)});
              month();
-             typed("0100", {day(14, 1), day(14, 1)}, -7);
-             typed("0200", {day(14, 1), day(14, 1)});
+             typed("0100", {day(15, 1), day(16, 1)}, -14);
+             typed("0200", {day(15, 1), day(16, 1)});
          }},
         {"a morning, then the afternoon",
          [&] {
@@ -660,6 +660,8 @@ TEST_F(ToldAgain, AnAbsenceThatWasPaidAfterAllIsGivenBackAndWasADayOfWork)
         << "a day of it that he missed";
     EXPECT_THAT(absence("0100;14/01/2026;15/01/2026;-14"), Not(HasSubstr("jours communs")));
     EXPECT_EQ(meals(), usual - 5);
+    EXPECT_THAT(absence("0100;14/01/2026;15/01/2026;"), HasSubstr("Si elle a bien eu lieu"));
+    EXPECT_THAT(absence("0100;28/01/2026;28/01/2026;"), Not(HasSubstr("Si elle a bien eu lieu")));
     absence("0500;14/01/2026;15/01/2026;");
     EXPECT_EQ(meals(), usual - 3);
 }

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/entry/open_payslip.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
@@ -176,6 +177,8 @@ bool AbsencesLues::enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ev
         else if (dite.enTrop.debut != 0)
             journal.avertit(texteErreur(JoursEnTrop)
                                 .arg(FormateDate(dite.enTrop.debut), FormateDate(dite.enTrop.fin)));
+        else if (estRendueDepuis(contexte, evenement, voisines))
+            journal.avertit(programText(u"IMDGAT"));
         else
             journal.connait(dite.issue == AbsenceDite::DejaPayee
                                 ? entre(AbsencePayee, premier, dernier)
@@ -196,6 +199,26 @@ bool AbsencesLues::enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ev
         return create(contexte, part, evenement.EV_DateValidite != 0, saisis);
     };
     return std::ranges::all_of(dite.reste, enters) && std::ranges::all_of(dite.rendues, enters);
+}
+
+// Its days went back by a negative number, which the file doesn't have: it may be an old one that
+// comes again, or he was away after all.
+bool AbsencesLues::estRendueDepuis(ContexteEvaluation& contexte, const F_GHRSAL& evenement,
+                                   const std::vector<F_GHRSAL>& voisines) const
+{
+    const auto isNegative = [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; };
+    const Periode jours{evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
+    if (!estUneAbsence(lu_.donnees, evenement) || isNegative(evenement) ||
+        std::ranges::any_of(voisines, isNegative))
+        return false;
+    const std::vector<F_GHRSAL> alors =
+        evenementsDeLaPeriode(lu_.donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    if (std::ranges::none_of(alors, isNegative))
+        return false;
+    const std::vector<Absence> absences = absencesParmi(contexte, alors);
+    return std::ranges::any_of(joursDe(jours), [&](DayNumber jour) {
+        return jourRetenu(absences, evenement.NE_CodeNature, jour).estRendu();
+    });
 }
 
 // The other parts of its line, and the other lines of the file on the same nature.
@@ -282,12 +305,20 @@ bool AbsencesLues::corrigeUneAutre(ContexteEvaluation& contexte, const F_GHRSAL&
         if (lue.ligne > lu_.journal.ligne && valeurEvenement(lue.evenement) < 0)
             avecLeFichier.push_back(lue.evenement);
     }
+    const std::vector<Absence> absences = absencesParmi(contexte, avecLeFichier);
+    const auto isKeptBy = [&](const F_GHRSAL& autre) {
+        const Periode communs{std::max(autre.EV_PeriodeDebut, evenement.EV_PeriodeDebut),
+                              std::min(autre.EV_PeriodeFin, evenement.EV_PeriodeFin)};
+        return std::ranges::any_of(joursDe(communs), [&](DayNumber jour) {
+            const JourRetenu compte = jourRetenu(absences, autre.NE_CodeNature, jour);
+            return compte.retenu > NegligibleAbsence && !compte.estRendu();
+        });
+    };
     return std::ranges::any_of(autres, [&](const F_GHRSAL& autre) {
         return autre.NE_CodeNature != evenement.NE_CodeNature &&
                estUneAbsence(lu_.donnees, autre) && !isCancelled(autre) &&
                valeurEvenement(autre) >= 0 && precedeLeFichier(autre) &&
-               ontDesHeuresCommunes(autre, evenement) &&
-               !estRendu(contexte, avecLeFichier, autre.NE_CodeNature, autre.EV_PeriodeDebut);
+               ontDesHeuresCommunes(autre, evenement) && isKeptBy(autre);
     });
 }
 

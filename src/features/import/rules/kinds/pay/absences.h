@@ -31,6 +31,8 @@ private:
     };
 
     bool precedeLeFichier(const F_GHRSAL& evenement) const;
+    bool estRendueDepuis(ContexteEvaluation& contexte, const F_GHRSAL& evenement,
+                         const std::vector<F_GHRSAL>& voisines) const;
     std::vector<F_GHRSAL> voisinesDe(const F_GHRSAL& evenement,
                                      const std::vector<F_GHRSAL>& parties) const;
     [[nodiscard]] bool enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
