@@ -191,7 +191,7 @@ namespace {
 struct Accord {
     DayNumber depuis = 0;
     double salaire = 0;
-    double heures = 0;
+    double heures = 0; // none when the plan works them out
 };
 
 // What closed months lack of his agreements, the first of them first, after the one that his last
@@ -286,16 +286,15 @@ RappelDeSalaire rappelDesAccords(const BulletinCalcule& bulletin,
                                  const std::vector<Accord>& accords)
 {
     const Accord& avant = accords.front();
-    // Of other hours, the price of an hour isn't that of the salary alone.
-    const bool sameHours = std::ranges::all_of(
-        accords, [&](const Accord& accord) { return accord.heures == avant.heures; });
     const RappelDeSalaire unknown{
         .inconnus = {{accords[1].depuis, addDays(bulletin.periode.debut, -1)}}};
-    if (!calculDuRappel() || !sameHours)
+    if (!calculDuRappel())
         return unknown;
     const auto owedFor = [&](DayNumber depuis, const Accord& accord) {
-        return calculDuRappel()(*bulletin.contexte.salarie, depuis, [&](double salaire) {
-            return salaire == avant.salaire ? accord.salaire : salaire;
+        return calculDuRappel()(*bulletin.contexte.salarie, depuis, [&](const PaieConvenue& payee) {
+            if (payee.salaire != avant.salaire)
+                return payee;
+            return PaieConvenue{accord.salaire, accord.heures == 0 ? payee.heures : accord.heures};
         });
     };
     RappelDeSalaire rappel = owedFor(accords[1].depuis, accords[1]);

@@ -352,5 +352,79 @@ TEST_P(LateRaise, IsNamedWithAllThatItIsOwed)
     });
 }
 
+// Hours that his contract has since an earlier day may have been paid as extra ones meanwhile.
+TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
+{
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    const DayNumber debut = JourDepuisDate(1, GetParam(), 2026);
+    const auto clockedEachDay = [=](int minutes) {
+        std::vector<ClockedLine> lines;
+        const DayNumber lundi = DonneLundiDeLaSemaine(addDays(debut, 6));
+        for (const DayNumber jour : joursDe(Periode{lundi, DonneFinDeMois(debut)})) {
+            if (JourDeLaSemaine(jour) >= Lundi)
+                lines.push_back({jour, 8 * 60, 8 * 60 + minutes});
+        }
+        return clocked(lines);
+    };
+    const Geste nothing = [](const QString&) {};
+    struct Contrat {
+        double heures, salaire;
+    };
+    constexpr Contrat h26{112.67, 1500}, h30{130, 1750}, h35{151.67, 2000}, h39{169, 2300};
+    const struct {
+        const char* name;
+        Contrat avant, depuis;
+        Geste inTime, late; // what happens in the first month
+        int jour = 1;
+    } lives[] = {
+        {"39 hours, of which nothing was paid", h35, h39, nothing, nothing},
+        {"39 hours, clocked", h35, h39, clockedEachDay(468), clockedEachDay(468)},
+        {"39 hours, and more was clocked", h35, h39, clockedEachDay(540), clockedEachDay(540)},
+        {"39 hours, typed as overtime", h35, h39, typed(90, 2.67), typed(90, 20)},
+        {"39 hours in mid-month, clocked", h35, h39, clockedEachDay(468), clockedEachDay(468), 15},
+        {"30 hours, clocked", h26, h30, clockedEachDay(360), clockedEachDay(360)},
+        {"30 hours, and more was clocked", h26, h30, clockedEachDay(384), clockedEachDay(384)},
+        {"30 hours, typed as extra hours", h26, h30, typed(92, 2.67), typed(92, 20)},
+        {"full time, clocked", h30, h35, clockedEachDay(420), clockedEachDay(420)},
+        {"35 hours, but 39 clocked", h39, h35, clockedEachDay(468), clockedEachDay(468)},
+    };
+    const auto agreedOn = [=](const auto& life) {
+        return edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Affectation_.DateEntree = addDays(debut, life.jour - 1);
+            saisie.valeurs.salaire.HoraireBase =
+                Operand::ofValue(life.depuis.heures, Operand::Entered);
+            saisie.valeurs.salaire.SalaireBase =
+                Operand::ofValue(life.depuis.salaire, Operand::Entered);
+            saisie.proposeExercice(saisie.valeurs.salaire.HoraireBase);
+        });
+    };
+    const auto forEach = [&](const auto& tell) {
+        int numero = 10;
+        for (const auto& life : lives) {
+            tell(life, QString::number(numero), QString::number(numero + 1));
+            numero += 2;
+        }
+    };
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        for (const QString& matricule : {inTime, late}) {
+            hirePaid(matricule, life.avant.salaire);
+            hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
+            hoursAre(life.avant.heures, life.avant.salaire)(matricule);
+        }
+        agreedOn(life)(inTime);
+        life.inTime(inTime);
+        life.late(late);
+    });
+    runMonths(2);
+    forEach([&](const auto& life, const QString&, const QString& late) { agreedOn(life)(late); });
+    const std::string remarks = remarksOfAll().toStdString();
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        const double due = grossOf(inTime) - grossOf(late);
+        EXPECT_THAT(remarks, ::testing::HasSubstr("tapez " + formatAmount(due).toStdString() +
+                                                  " sur « Rappel de salaire », ou 0"))
+            << life.name << ' ' << late.toStdString();
+    });
+}
+
 } // namespace
 } // namespace ravo::test
