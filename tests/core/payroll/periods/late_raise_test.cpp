@@ -368,7 +368,7 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
     };
     const Geste nothing = [](const QString&) {};
     struct Contrat {
-        double heures, salaire;
+        double heures, salaire; // below 100, for an hour
     };
     constexpr Contrat h26{112.67, 1500}, h30{130, 1750}, h35{151.67, 2000}, h39{169, 2300};
     const struct {
@@ -386,17 +386,31 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
         {"30 hours, and more was clocked", h26, h30, clockedEachDay(384), clockedEachDay(384)},
         {"30 hours, typed as extra hours", h26, h30, typed(92, 2.67), typed(92, 20)},
         {"full time, clocked", h30, h35, clockedEachDay(420), clockedEachDay(420)},
+        {"30 hours, by the hour", {112.67, 14}, {130, 14}, nothing, nothing},
+        {"30 hours and a raise, by the hour", {112.67, 14}, {130, 15}, nothing, nothing},
+        {"30 hours, by the hour and clocked",
+         {112.67, 14},
+         {130, 14},
+         clockedEachDay(360),
+         clockedEachDay(360)},
         {"35 hours, but 39 clocked", h39, h35, clockedEachDay(468), clockedEachDay(468)},
     };
-    const auto agreedOn = [=](const auto& life) {
+    const auto has = [](const Contrat& contrat, DayNumber depuis = 0) {
         return edited([=](SaisieSalarie& saisie) {
-            saisie.fiche.FP_Affectation_.DateEntree = addDays(debut, life.jour - 1);
-            saisie.valeurs.salaire.HoraireBase =
-                Operand::ofValue(life.depuis.heures, Operand::Entered);
-            saisie.valeurs.salaire.SalaireBase =
-                Operand::ofValue(life.depuis.salaire, Operand::Entered);
-            saisie.proposeExercice(saisie.valeurs.salaire.HoraireBase);
+            const bool isByTheHour = contrat.salaire < 100;
+            if (isByTheHour)
+                saisie.fiche.FP_Salaire_.Type = TypeSalaire::Horaire;
+            if (depuis != 0)
+                saisie.fiche.FP_Affectation_.DateEntree = depuis;
+            auto& valeurs = saisie.valeurs.salaire;
+            (isByTheHour ? valeurs.SalaireHoraire : valeurs.SalaireBase) =
+                Operand::ofValue(contrat.salaire, Operand::Entered);
+            valeurs.HoraireBase = Operand::ofValue(contrat.heures, Operand::Entered);
+            saisie.proposeExercice(valeurs.HoraireBase);
         });
+    };
+    const auto changes = [=](const auto& life) {
+        return has(life.depuis, addDays(debut, life.jour - 1));
     };
     const auto forEach = [&](const auto& tell) {
         int numero = 10;
@@ -407,16 +421,16 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
     };
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
         for (const QString& matricule : {inTime, late}) {
-            hirePaid(matricule, life.avant.salaire);
+            hirePaid(matricule, 2000);
             hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
-            hoursAre(life.avant.heures, life.avant.salaire)(matricule);
+            has(life.avant)(matricule);
         }
-        agreedOn(life)(inTime);
+        changes(life)(inTime);
         life.inTime(inTime);
         life.late(late);
     });
     runMonths(2);
-    forEach([&](const auto& life, const QString&, const QString& late) { agreedOn(life)(late); });
+    forEach([&](const auto& life, const QString&, const QString& late) { changes(life)(late); });
     const std::string remarks = remarksOfAll().toStdString();
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
         const double due = grossOf(inTime) - grossOf(late);
