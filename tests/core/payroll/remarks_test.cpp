@@ -1102,6 +1102,9 @@ TEST_F(PayslipRemarks, WhoHasHisHoursBackAfterAnAmendmentHasTheirPlanningToo)
     EXPECT_EQ(said(), "");
     runMonths(1);
     EXPECT_THAT(said(), HasSubstr("Son avenant a pris fin"));
+    constantIs("SMIC", 14); // it rose meanwhile
+    EXPECT_THAT(said(), HasSubstr("son salaire de " + formatAmount(1213.38).toStdString()));
+    constantIs("SMIC", 12.02);
     hoursAre(86.67, 1200)(him);
     EXPECT_EQ(said(), "");
     select(him);

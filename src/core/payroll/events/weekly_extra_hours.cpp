@@ -284,6 +284,9 @@ private:
     {
         HistoriqueDePaie paie;
         const Periode entier{mois.debut, DonneFinDeMois(mois.debut)};
+        // It has paid what an amendment, learnt since, has in its salary: that was no total.
+        if (contratDuJour(contexte_, mois.fin).heures != contratConvenu(contexte_, mois.fin).heures)
+            return 0;
         paie.readEarlier(*contexte_.salarie, entier);
         const F_CUMSAL* passees = cumulNomme(contexte_, "HC_PASSEES");
         double reste = paie.cumul(complementaires_->VB_Numero, entier) -

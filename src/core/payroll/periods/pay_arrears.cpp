@@ -8,12 +8,16 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/calculation/typed_numbers.h"
+#include "core/payroll/calculation/typed_overtime.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/given_values.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/overtime.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/reopened_leave.h"
 #include "core/runtime/amounts.h"
@@ -52,7 +56,7 @@ public:
 
     // What it would have paid more with another salary from `premierJour` on; nothing when what is
     // known doesn't give what it paid.
-    std::optional<double> ecart(const std::function<double(double)>& augmente)
+    std::optional<double> ecart(const Augmente& augmente)
     {
         if (!calcule({}))
             return std::nullopt;
@@ -91,7 +95,7 @@ private:
         return cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0;
     }
 
-    bool calcule(const std::function<double(double)>& augmente)
+    bool calcule(const Augmente& augmente)
     {
         TBaseF& set = essai_.files();
         *set.add<F_SAL>() = salarie_;
@@ -174,34 +178,92 @@ private:
                });
     }
 
-    bool saisit(const std::function<double(double)>& augmente)
+    bool saisit(const Augmente& augmente)
     {
         ContexteEvaluation contexte(essai_);
         const int salaire = cumulDuSalaire(contexte.fiche->FP_Salaire_.Type);
-        const double actuel =
-            salaire == Cumul::SalaireHoraire ? contrat_.tauxHoraire : contrat_.salaire;
-        for (const auto& [numero, valeur] :
-             {std::pair(salaire, actuel), {int(Cumul::HoraireContrat), contrat_.heures}}) {
-            F_CUMSAL* cumul = valeur == 0 ? nullptr : cumulAModifier(contexte, numero);
-            if (!cumul)
-                return false;
-            cumul->VB_.ElementCum = Operand::ofValue(valeur);
-        }
+        const PaieConvenue payee{salaire == Cumul::SalaireHoraire ? contrat_.tauxHoraire
+                                                                  : contrat_.salaire,
+                                 contrat_.heures};
+        const auto estConvenue = [&](const PaieConvenue& paie) {
+            for (const auto& [numero, valeur] :
+                 {std::pair(salaire, paie.salaire), {int(Cumul::HoraireContrat), paie.heures}}) {
+                F_CUMSAL* cumul = valeur == 0 ? nullptr : cumulAModifier(contexte, numero);
+                if (!cumul)
+                    return false;
+                cumul->VB_.ElementCum = Operand::ofValue(valeur);
+            }
+            return true;
+        };
+        if (!estConvenue(payee))
+            return false;
+        double enPlus = 0;
         if (augmente) {
-            if (!dateLAugmentation(contexte, augmente))
+            const PaieConvenue convenue = augmente(payee);
+            enPlus = convenue.heures - payee.heures;
+            if (!dateLAugmentation(contexte, augmente) || !estConvenue(convenue) ||
+                (differ(enPlus, 0) && !recompteLesHeuresSup(contexte)))
                 return false;
-            cumulAModifier(contexte, salaire)->VB_.ElementCum = Operand::ofValue(augmente(actuel));
         }
-        return std::ranges::all_of(saisies_, [&](const auto& saisie) {
+        const auto saisies = enPlus > 0 ? sansLesHeuresDuContrat(contexte, enPlus) : saisies_;
+        return std::ranges::all_of(saisies, [&](const auto& saisie) {
             const auto& [place, valeur] = saisie;
             return saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
                                 true) == IssueDeValeur::Enregistree;
         });
     }
 
+    // Overtime begins after the hours of his contract. Its weeks are counted as the open payslip
+    // would have done it.
+    bool recompteLesHeuresSup(ContexteEvaluation& contexte)
+    {
+        F_RENSSAL& fiche = *contexte.fiche;
+        const F_HAFF& bulletin = depuis_.front();
+        const Day enregistrees = fiche.FP_GHR_DateDerEnreg;
+        setDateEnregistrement(fiche, parametresHeuresSup(*contexte.donnees, fiche),
+                              addDays(bulletin.HA_DebutPaiement, -1));
+        fiche.FP_GHR_DateDerEnreg = enregistrees;
+        return compteLesHeuresSupTapees(essai_, bulletin.HA_FinPaiement).isEmpty();
+    }
+
+    // An hour is paid once: of the extra hours that were typed for the month, his salary now has
+    // as many as his contract got.
+    std::map<PlaceDeValeur, double> sansLesHeuresDuContrat(ContexteEvaluation& contexte,
+                                                           double enPlus) const
+    {
+        const F_HAFF& bulletin = depuis_.front();
+        const DayNumber debut = bulletin.HA_DebutPaiement, fin = bulletin.HA_FinPaiement;
+        enPlus *= (daysBetween(std::max(debut, premierJour_), fin) + 1.0) /
+                  (daysBetween(debut, fin) + 1.0);
+        auto saisies = saisies_;
+        const auto retire = [&](const PlaceDeValeur& place) {
+            const auto saisie = saisies.find(place);
+            if (saisie == saisies.end())
+                return false;
+            const double siennes = std::clamp(enPlus, 0.0, std::max(saisie->second, 0.0));
+            saisie->second -= siennes;
+            enPlus -= siennes;
+            return true;
+        };
+        const auto retireDuCumul = [&](const QString& code) {
+            const F_CUMSAL* cumul = cumulNomme(contexte, code);
+            return cumul && retire({PlaceDeValeur::Cumul, cumul->VB_Numero});
+        };
+        const bool isATotal = retireDuCumul("H_COMPL");
+        for (const int item : {Rubrique::HeuresCompl10, Rubrique::HeuresCompl25}) {
+            const PlaceDeValeur partie{int(Element::Nombre), item};
+            if (isATotal) // of which these are parts
+                saisies.erase(partie);
+            else
+                retire(partie);
+        }
+        for (const char* code : cumulsDHeuresSup)
+            retireDuCumul(code);
+        return saisies;
+    }
+
     // As if it had been known on its day: late hours and absences have the price of theirs.
-    bool dateLAugmentation(ContexteEvaluation& contexte,
-                           const std::function<double(double)>& augmente)
+    bool dateLAugmentation(ContexteEvaluation& contexte, const Augmente& augmente)
     {
         const F_RENSSAL& fiche = *contexte.fiche;
         DescriptionChangement changement{
@@ -210,16 +272,20 @@ private:
             .salaire = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire};
         F_RENSSAL alors = fiche;
         HST_RestaureALaDate(essai_, alors, changement.date, changement.types, &changement.salaire);
-        const auto raise = [&](Operand& salaire) {
-            if (!salaire.isCode() && salaire.value() != 0)
-                salaire = Operand::ofValue(augmente(salaire.value()));
+        const auto raise = [&](Operand& salaire, Operand& heures) {
+            if (salaire.isCode() || salaire.value() == 0)
+                return;
+            const PaieConvenue paie = augmente({salaire.value(), heures.value()});
+            salaire = Operand::ofValue(paie.salaire);
+            if (!heures.isCode())
+                heures = Operand::ofValue(paie.heures);
         };
         return pourChaqueSalaireDepuis(changement.date,
                                        [&](const File<F_HST_SALAIRE>& ancien) {
                                            if (ancien->AR_Date == changement.date)
                                                return written(SDETRUIRE(ancien));
-                                           raise(ancien->AR_SalaireBase);
-                                           raise(ancien->AR_SalaireHoraire);
+                                           raise(ancien->AR_SalaireBase, ancien->AR_HoraireBase);
+                                           raise(ancien->AR_SalaireHoraire, ancien->AR_HoraireBase);
                                            return written(SMODIFIER(ancien));
                                        }) &&
                HST_EcritHistoriques(essai_, alors, changement);
@@ -348,8 +414,7 @@ private:
 
 } // namespace
 
-RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis,
-                                const std::function<double(double)>& augmente)
+RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, const Augmente& augmente)
 {
     RappelDeSalaire rappel;
     DonneesDePaie donnees;

@@ -6,9 +6,7 @@
 
 namespace ravo {
 
-// Of the payslips that paid a day from `depuis` on. `augmente` gives the new salary, or hourly
-// rate, for the one that a payslip had.
-RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis,
-                                const std::function<double(double)>& augmente);
+// Of the payslips that paid a day from `depuis` on.
+RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, const Augmente& augmente);
 
 } // namespace ravo

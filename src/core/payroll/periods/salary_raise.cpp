@@ -77,8 +77,10 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
         return {Augmentation::NonConcerne};
     const RegleAugmentation::Tranche& tranche = regle_.tranches[int(genre)];
     const auto rappel = [&] {
-        return rappelDeSalaire(*salarie_.salarie, addDays(options_.dateEffet, 1),
-                               [&](double salaire) { return raised(salaire, tranche.montant); });
+        return rappelDeSalaire(
+            *salarie_.salarie, addDays(options_.dateEffet, 1), [&](const PaieConvenue& avant) {
+                return PaieConvenue{raised(avant.salaire, tranche.montant), avant.heures};
+            });
     };
     if (etat == EtatPaie::Parti) {
         Augmentation due{Augmentation::Parti};

@@ -191,7 +191,7 @@ namespace {
 struct Accord {
     DayNumber depuis = 0;
     double salaire = 0;
-    double heures = 0;
+    double heures = 0; // none when the plan works them out
 };
 
 // What closed months lack of his agreements, the first of them first, after the one that his last
@@ -231,12 +231,17 @@ std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
     if (!isAChange(date)) // most have had no other salary, and no earlier month is read for them
         return {};
     const ContratDuJour dernier = contratDuJour(contexte, cloture);
-    const double paye =
-        fiche.FP_Salaire_.Type == TypeSalaire::Horaire ? dernier.tauxHoraire : dernier.salaire;
+    const bool isByTheHour = fiche.FP_Salaire_.Type == TypeSalaire::Horaire;
+    const double paye = isByTheHour ? dernier.tauxHoraire : dernier.salaire;
+    const auto isPaid = [&](const Accord& accord) {
+        constexpr double rounding = 0.01;
+        return accord.salaire == paye && !(isByTheHour && accord.heures != 0 &&
+                                           std::abs(accord.heures - dernier.heures) > rounding);
+    };
     std::vector<Accord> accords;
     for (; paye > 0 && isAChange(date); std::tie(date, depuis) = lastBefore(date)) {
         Accord accord = agreedOn(addDays(date, 1));
-        if (accord.salaire <= 0 || accord.salaire == paye)
+        if (accord.salaire <= 0 || isPaid(accord))
             return {};
         accord.depuis = depuis;
         accords.insert(accords.begin(), accord);
@@ -286,16 +291,15 @@ RappelDeSalaire rappelDesAccords(const BulletinCalcule& bulletin,
                                  const std::vector<Accord>& accords)
 {
     const Accord& avant = accords.front();
-    // Of other hours, the price of an hour isn't that of the salary alone.
-    const bool sameHours = std::ranges::all_of(
-        accords, [&](const Accord& accord) { return accord.heures == avant.heures; });
     const RappelDeSalaire unknown{
         .inconnus = {{accords[1].depuis, addDays(bulletin.periode.debut, -1)}}};
-    if (!calculDuRappel() || !sameHours)
+    if (!calculDuRappel())
         return unknown;
     const auto owedFor = [&](DayNumber depuis, const Accord& accord) {
-        return calculDuRappel()(*bulletin.contexte.salarie, depuis, [&](double salaire) {
-            return salaire == avant.salaire ? accord.salaire : salaire;
+        return calculDuRappel()(*bulletin.contexte.salarie, depuis, [&](const PaieConvenue& payee) {
+            if (payee.salaire != avant.salaire)
+                return payee;
+            return PaieConvenue{accord.salaire, accord.heures == 0 ? payee.heures : accord.heures};
         });
     };
     RappelDeSalaire rappel = owedFor(accords[1].depuis, accords[1]);
@@ -336,10 +340,15 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     const int decimals = contexte.decimales.montant;
     const double owed = ArrondiDecimales(
         decimals, rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus));
-    if (owed != 0)
+    const Accord &avant = accords.front(), &actuel = accords.back();
+    if (owed != 0 && avant.salaire == actuel.salaire)
+        bulletin.say(u"CALSLH", FormateDate(accords[1].depuis), formatAmount(avant.heures),
+                     formatAmount(actuel.heures), formatAmount(owed, decimals),
+                     rubrique->RU_Intitule.text());
+    else if (owed != 0)
         bulletin.say(rappel.inconnus.empty() ? u"CALSLR" : u"CALSLT",
-                     FormateDate(accords[1].depuis), formatAmount(accords.front().salaire),
-                     formatAmount(accords.back().salaire), formatAmount(owed, decimals),
+                     FormateDate(accords[1].depuis), formatAmount(avant.salaire),
+                     formatAmount(actuel.salaire), formatAmount(owed, decimals),
                      rubrique->RU_Intitule.text());
 }
 

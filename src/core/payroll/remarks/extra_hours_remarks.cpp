@@ -87,12 +87,16 @@ void remarkEndedAmendment(const BulletinCalcule& bulletin)
         return;
     const double heures = valeurs.HoraireBase.value();
     const std::optional<Avenants::Contrat> contrat = avenants.contrat();
+    // It may have risen meanwhile.
+    const double smic = bulletin.value("SMIC") * partDuSmic(bulletin, bulletin.periode.fin);
+    const double minimum =
+        smic * (fiche.FP_Salaire_.Type == TypeSalaire::Horaire || !contrat ? 1 : contrat->heures);
     if (!contrat)
         bulletin.say(u"CALAVI", FormateDate(fin), formatAmount(heures));
     else if (std::abs(contrat->heures - heures) > rounding)
         bulletin.say(u"CALAVF", FormateDate(fin), formatAmount(heures),
                      formatAmount(contrat->heures),
-                     formatAmount(contrat->salaire, contexte.decimales.montant),
+                     formatAmount(std::max(contrat->salaire, minimum), contexte.decimales.montant),
                      FormateDate(addDays(fin, 1)));
 }
 

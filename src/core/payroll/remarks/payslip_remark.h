@@ -29,6 +29,8 @@ std::optional<Periode> wholeStay(const BulletinCalcule& bulletin);
 bool estOccasionnel(const BulletinCalcule& bulletin);
 
 bool aUnApprentissage(const BulletinCalcule& bulletin);
+// What somebody young has on a day of the minimum wage.
+double partDuSmic(const BulletinCalcule& bulletin, DayNumber jour);
 bool estMandataire(const BulletinCalcule& bulletin);
 
 // The hours of rest that he has earned and not taken; when he leaves, with those that don't make a

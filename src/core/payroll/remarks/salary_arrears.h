@@ -20,9 +20,17 @@ struct RappelDeSalaire {
     double indemnites = 0;
 };
 
+// What an hour of his has its price from: his salary, or hourly rate, and the hours of his month.
+struct PaieConvenue {
+    double salaire = 0;
+    double heures = 0;
+};
+// The new one, for the one that a payslip had.
+using Augmente = std::function<PaieConvenue(const PaieConvenue&)>;
+
 // As rappelDeSalaire(), which the program puts here when it starts.
-using CalculDuRappel = std::function<RappelDeSalaire(
-    const F_SAL& salarie, DayNumber depuis, const std::function<double(double)>& augmente)>;
+using CalculDuRappel = std::function<RappelDeSalaire(const F_SAL& salarie, DayNumber depuis,
+                                                     const Augmente& augmente)>;
 CalculDuRappel& calculDuRappel();
 
 } // namespace ravo

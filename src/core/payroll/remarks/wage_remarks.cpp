@@ -180,7 +180,8 @@ double partDeLApprenti(const F_RENSSAL& fiche, DayNumber jour)
                : part;
 }
 
-// What somebody young has on a day of the minimum wage.
+} // namespace
+
 double partDuSmic(const BulletinCalcule& bulletin, DayNumber jour)
 {
     const DayNumber naissance = bulletin.fiche().FP_Naissance_.Date;
@@ -195,6 +196,8 @@ double partDuSmic(const BulletinCalcule& bulletin, DayNumber jour)
     // Article D3231-3
     return age >= 18 ? 1 : age >= 17 ? 0.9 : 0.8;
 }
+
+namespace {
 
 // That of the days of his payslip, where a birthday or a new year of his contract may raise it.
 struct PartDuMois {

@@ -352,5 +352,93 @@ TEST_P(LateRaise, IsNamedWithAllThatItIsOwed)
     });
 }
 
+// Hours that his contract has since an earlier day may have been paid as extra ones meanwhile.
+TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
+{
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    const DayNumber debut = JourDepuisDate(1, GetParam(), 2026);
+    const auto clockedEachDay = [=](int minutes) {
+        std::vector<ClockedLine> lines;
+        const DayNumber lundi = DonneLundiDeLaSemaine(addDays(debut, 6));
+        for (const DayNumber jour : joursDe(Periode{lundi, DonneFinDeMois(debut)})) {
+            if (JourDeLaSemaine(jour) >= Lundi)
+                lines.push_back({jour, 8 * 60, 8 * 60 + minutes});
+        }
+        return clocked(lines);
+    };
+    const Geste nothing = [](const QString&) {};
+    struct Contrat {
+        double heures, salaire; // below 100, for an hour
+    };
+    constexpr Contrat h26{112.67, 1500}, h30{130, 1750}, h35{151.67, 2000}, h39{169, 2300};
+    const struct {
+        const char* name;
+        Contrat avant, depuis;
+        Geste inTime, late; // what happens in the first month
+        int jour = 1;
+    } lives[] = {
+        {"39 hours, of which nothing was paid", h35, h39, nothing, nothing},
+        {"39 hours, clocked", h35, h39, clockedEachDay(468), clockedEachDay(468)},
+        {"39 hours, and more was clocked", h35, h39, clockedEachDay(540), clockedEachDay(540)},
+        {"39 hours, typed as overtime", h35, h39, typed(90, 2.67), typed(90, 20)},
+        {"39 hours in mid-month, clocked", h35, h39, clockedEachDay(468), clockedEachDay(468), 15},
+        {"30 hours, clocked", h26, h30, clockedEachDay(360), clockedEachDay(360)},
+        {"30 hours, and more was clocked", h26, h30, clockedEachDay(384), clockedEachDay(384)},
+        {"30 hours, typed as extra hours", h26, h30, typed(92, 2.67), typed(92, 20)},
+        {"full time, clocked", h30, h35, clockedEachDay(420), clockedEachDay(420)},
+        {"30 hours, by the hour", {112.67, 14}, {130, 14}, nothing, nothing},
+        {"30 hours and a raise, by the hour", {112.67, 14}, {130, 15}, nothing, nothing},
+        {"30 hours, by the hour and clocked",
+         {112.67, 14},
+         {130, 14},
+         clockedEachDay(360),
+         clockedEachDay(360)},
+        {"35 hours, but 39 clocked", h39, h35, clockedEachDay(468), clockedEachDay(468)},
+    };
+    const auto has = [](const Contrat& contrat, DayNumber depuis = 0) {
+        return edited([=](SaisieSalarie& saisie) {
+            const bool isByTheHour = contrat.salaire < 100;
+            if (isByTheHour)
+                saisie.fiche.FP_Salaire_.Type = TypeSalaire::Horaire;
+            if (depuis != 0)
+                saisie.fiche.FP_Affectation_.DateEntree = depuis;
+            auto& valeurs = saisie.valeurs.salaire;
+            (isByTheHour ? valeurs.SalaireHoraire : valeurs.SalaireBase) =
+                Operand::ofValue(contrat.salaire, Operand::Entered);
+            valeurs.HoraireBase = Operand::ofValue(contrat.heures, Operand::Entered);
+            saisie.proposeExercice(valeurs.HoraireBase);
+        });
+    };
+    const auto changes = [=](const auto& life) {
+        return has(life.depuis, addDays(debut, life.jour - 1));
+    };
+    const auto forEach = [&](const auto& tell) {
+        int numero = 10;
+        for (const auto& life : lives) {
+            tell(life, QString::number(numero), QString::number(numero + 1));
+            numero += 2;
+        }
+    };
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        for (const QString& matricule : {inTime, late}) {
+            hirePaid(matricule, 2000);
+            hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
+            has(life.avant)(matricule);
+        }
+        changes(life)(inTime);
+        life.inTime(inTime);
+        life.late(late);
+    });
+    runMonths(2);
+    forEach([&](const auto& life, const QString&, const QString& late) { changes(life)(late); });
+    const std::string remarks = remarksOfAll().toStdString();
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        const double due = grossOf(inTime) - grossOf(late);
+        EXPECT_THAT(remarks, ::testing::HasSubstr("tapez " + formatAmount(due).toStdString() +
+                                                  " sur « Rappel de salaire », ou 0"))
+            << life.name << ' ' << late.toStdString();
+    });
+}
+
 } // namespace
 } // namespace ravo::test
