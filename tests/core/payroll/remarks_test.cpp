@@ -623,6 +623,13 @@ const Remark remarks[] = {
      {works(6)},
      {absent("0100", 5, 5)}},
     {"5,00 de moins que son planning", {works(6)}, {absent("0510", 5, 5)}},
+    {"« Heures supplémentaires à 25 % » (5,00) est sans effet",
+     {lacks(200), typed(overtime, 5)},
+     {has(200)}},
+    {"« Heures complémentaires » (4,00) est sans effet",
+     {hoursAre(104, 1300), lacks(220), lacks(230), typed(complementaryHours, 4)},
+     {has(220), has(230)}},
+    {"s'ajoute à son salaire entier", {lacks(500), absent("0200", 5, 1)}, {has(500)}},
     // Typed as a total of the month, which has days off and weeks as planned.
     {"5,00 de moins que son planning", {works(6)}, {isAway("0510", {day(1), day(31)}, 5)}},
     // His contract begins after that week.

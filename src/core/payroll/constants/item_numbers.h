@@ -21,6 +21,7 @@ constexpr int DimancheTravaille = 311; // a fixed amount for each
 constexpr int FerieTravaille = 312;
 constexpr int IndemnitesBrutes = 430;
 constexpr int IndemnitesBrutesEnPartie = 435; // of a salary that is kept in part
+constexpr int AbsenceConges = 500;            // what their days take of the salary
 constexpr int CongesPris = 510;
 constexpr int CongesAuDepart = 520;
 constexpr int ComplementDesConges = 527; // of these, with what is paid later

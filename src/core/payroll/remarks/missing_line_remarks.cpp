@@ -4,12 +4,15 @@
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/month_away.h"
+#include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/formulas.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/payslip_events.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -124,6 +127,60 @@ std::optional<double> montantDAvant(std::span<const BulletinPaye> bulletins, int
 }
 
 } // namespace
+
+// What is typed in a variable of the month counts by the line that takes it: hours without theirs
+// aren't paid.
+void remarkVariablesWithoutLine(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const bool paidByAFund = bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0;
+    for (const F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
+        const Operand& typed = cumul->VB_.ElementCum;
+        const F_CST* constante = typed.isTyped() && typed.value() != 0
+                                     ? contexte.donnees->constanteDuCumul(cumul->VB_Numero)
+                                     : nullptr;
+        if (!constante || !isVariableDuMois(*constante) ||
+            (paidByAFund && cumul->VB_Numero == Cumul::CongesPris))
+            continue;
+        if (const int absente = rubriqueManquante(contexte, cumul->VB_Numero))
+            bulletin.say(u"CALVSL", constante->CT_Intitule.text(), formatAmount(typed.value()),
+                         contexte.donnees->rubrique(absente)->RU_Intitule.text());
+    }
+}
+
+// Those of a part-timer may be typed, or come from his weeks, and have two lines for their
+// premiums.
+void remarkExtraHoursWithoutLine(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* heures = cumulNomme(contexte, "H_COMPL");
+    const F_RUB* premieres = contexte.donnees->rubrique(Rubrique::HeuresCompl10);
+    const F_RUB* suivantes = contexte.donnees->rubrique(Rubrique::HeuresCompl25);
+    const auto isThere = [&](const F_RUB* rubrique) {
+        return LigneBulletin(*contexte.bulletin, *rubrique).estActive();
+    };
+    if (!heures || heures->VB_.ValeurCum_.Intermediaire <= 0 || !premieres || !suivantes ||
+        isThere(premieres) || isThere(suivantes))
+        return;
+    const F_CST* constante = contexte.donnees->constanteDuCumul(heures->VB_Numero);
+    bulletin.say(u"CALVSL", constante->CT_Intitule.text(),
+                 formatAmount(heures->VB_.ValeurCum_.Intermediaire), premieres->RU_Intitule.text());
+}
+
+// His leave would be paid on top of his salary.
+void remarkLeaveNotWithheld(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RUB* retenue = contexte.donnees->rubrique(Rubrique::AbsenceConges);
+    const F_RUB* indemnite = contexte.donnees->rubrique(Rubrique::CongesPris);
+    if (!retenue || !indemnite || bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire ||
+        LigneBulletin(*contexte.bulletin, *retenue).estActive())
+        return;
+    const LigneBulletin paye(*contexte.bulletin, *indemnite);
+    if (paye.estActive() && paye.valeur(Element::MontantSalarial) > 0 &&
+        isSalaryWorkedOut(contexte))
+        bulletin.say(u"CALCSR", indemnite->RU_Intitule.text(), retenue->RU_Intitule.text());
+}
 
 // The price of his pass is kept from month to month. A plan may pay it for the others alone.
 void remarkUnusedPass(const BulletinCalcule& bulletin)

@@ -55,6 +55,9 @@ void remarkBenefitOfTheArrival(const BulletinCalcule& bulletin);
 void remarkWholeBonuses(const BulletinCalcule& bulletin);
 
 // Lines that his payslip lacks, or that are switched off: missing_line_remarks.cpp
+void remarkVariablesWithoutLine(const BulletinCalcule& bulletin);
+void remarkExtraHoursWithoutLine(const BulletinCalcule& bulletin);
+void remarkLeaveNotWithheld(const BulletinCalcule& bulletin);
 void remarkUnusedPass(const BulletinCalcule& bulletin);
 void remarkStillSwitchedOff(const BulletinCalcule& bulletin);
 
