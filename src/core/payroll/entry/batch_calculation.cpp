@@ -11,9 +11,11 @@
 #include "core/payroll/constants/owner_files.h"
 #include "core/payroll/employees/pay_day.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/payments_made.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/remarks/company_remarks.h"
 #include "core/payroll/remarks/payslip_remarks.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 
 namespace ravo {
@@ -132,6 +134,28 @@ IssueCalcul CalculParLot::BCAL_G_CalculeSalarie()
     return issue;
 }
 
+// Whoever leaves within the month is paid with the others, unless he was already, or is calculated
+// by his last day to be paid on it.
+DayNumber CalculParLot::sonJourDePaie(const F_RENSSAL& fiche, const DatesDePaie& propre)
+{
+    const bool leaves = propre.fin == fiche.FP_Societe_.DateDepart && propre.fin < mois_.fin;
+    if (propre.fin != mois_.fin && !leaves)
+        return propre.dateDePaie;
+    if (leaves) {
+        FileOwner apart;
+        const DayNumber paid = dejaSorti(apart, {.salarie = fiche.SA_No_Salarie}).date();
+        if (paid != 0)
+            return paid;
+    }
+    if (options_.jourDePaie)
+        return jourDePaie_;
+    const bool isUntyped = propre.dateDePaie == propre.fin || propre.dateDePaie == mois_.fin ||
+                           propre.dateDePaie == bankDay(mois_.fin);
+    const bool isForHisLastDay =
+        leaves && DonneDateDuJour() <= propre.fin && propre.fin < jourDePaie_;
+    return isUntyped && !isForHisLastDay ? jourDePaie_ : propre.dateDePaie;
+}
+
 IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
 {
     // Locking reads the record again, so the filter sees what is stored now.
@@ -153,10 +177,7 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     bringToPayMonth(fiche);
     const auto communes = set.add<F_PERIODECOMMUNE>();
     DatesDePaie propre = ownPeriode(communes, fiche);
-    const bool isUntyped =
-        propre.dateDePaie == mois_.fin || propre.dateDePaie == bankDay(mois_.fin);
-    if (propre.fin == mois_.fin && (options_.jourDePaie || isUntyped))
-        propre.dateDePaie = jourDePaie_;
+    propre.dateDePaie = sonJourDePaie(fiche, propre);
     setPeriode(fiche,
                options_.periodeCommune ? sinceHired(*options_.periodeCommune, fiche) : propre);
     salarie->SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;

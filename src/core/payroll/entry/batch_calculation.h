@@ -24,8 +24,8 @@ namespace ravo {
 struct OptionsCalcul {
     // By default each employee has the dates and the type of his own record.
     std::optional<DatesDePaie> periodeCommune = {};
-    // For all whose payslip goes to the end of the month. By default the company's usual day is for
-    // those who have none of their own.
+    // For all whose payslip goes to the end of the month, or to their last day. By default the
+    // company's usual day is for those who have none of their own.
     std::optional<DayNumber> jourDePaie = {};
     std::optional<int> typeBulletin = {};
     bool ignorerCalcules = false;
@@ -74,6 +74,7 @@ public:
 
 private:
     IssueCalcul calculateAndStore(const File<F_SAL>& salarie);
+    DayNumber sonJourDePaie(const F_RENSSAL& fiche, const DatesDePaie& propre);
     void note(const QString& matricule, IssueCalcul issue);
     void accordeLaTaxe(const std::function<bool()>& recalcule);
 

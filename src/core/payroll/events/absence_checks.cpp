@@ -332,14 +332,13 @@ void doubtClockedDays(Examen& examen, const Absence& absence)
     double ensemble = 0;
     Periode jours;
     for (const auto& [jour, heures] : pointees) {
-        const double part = contient(absence.jours(), jour)
-                                ? absence.partDuJour(jour) *
-                                      jourRetenu(examen.absences, nature, jour).partRestante()
-                                : 0;
+        const double restante = jourRetenu(examen.absences, nature, jour).partRestante();
+        const double part =
+            contient(absence.jours(), jour) ? absence.partDuJour(jour) * restante : 0;
         const bool isNamed = absence.laisseLesHeuresFaites()
                                  ? heures > heuresDAbsence(contexte, jour) - NegligibleAbsence
                                  : part > 1 - NegligibleAbsence;
-        if (heures <= NegligibleAbsence || !isNamed)
+        if (heures <= NegligibleAbsence || restante <= NegligibleAbsence || !isNamed)
             continue;
         dates << FormateDate(jour);
         ensemble += heures;

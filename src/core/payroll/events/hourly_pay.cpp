@@ -104,6 +104,12 @@ bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche)
            nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
 }
 
+bool estPayeDeSesSeulesHeures(DonneesDePaie& donnees, const F_RENSSAL& fiche)
+{
+    return fiche.FP_Salaire_.Type == TypeSalaire::Horaire &&
+           (estIntermittent(fiche) || estOccasionnel(donnees, fiche));
+}
+
 bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 {
     constexpr QStringView paysForTrainingAlone = u"3"; // as no other kind of contract does
@@ -165,7 +171,7 @@ bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL>
         return false;
     return estUnExtra(*contexte.donnees, fiche) ||
            aSesJoursAuPointage(contexte, pointage->EV_PeriodeDebut,
-                               estOccasionnel(*contexte.donnees, fiche));
+                               estPayeDeSesSeulesHeures(*contexte.donnees, fiche));
 }
 
 namespace {
@@ -202,8 +208,8 @@ double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& pr
 bool estPayeAuPointage(ContexteEvaluation& contexte)
 {
     const F_CST* constante = contexte.donnees->constanteDuCumul(Cumul::HeuresPeriode);
-    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || !constante ||
-        !proposeSelonLaPeriode(*constante) || !estOccasionnel(*contexte.donnees, *contexte.fiche))
+    if (!constante || !proposeSelonLaPeriode(*constante) ||
+        !estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche))
         return false;
     const auto compute = [&] {
         return std::optional<double>(
@@ -241,8 +247,7 @@ double heuresPointeesAPayer(ContexteEvaluation& contexte)
 
 std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode mois)
 {
-    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
-        !estOccasionnel(*contexte.donnees, *contexte.fiche) ||
+    if (!estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche) ||
         !sontPointes(contexte, mois, PostesConnus::Aujourdhui))
         return std::nullopt;
     HistoriqueDePaie paie;

@@ -13,6 +13,9 @@ namespace ravo {
 class DonneesDePaie;
 
 bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche);
+// These, and who alternates weeks with work and without (article L3123-33): the hours of his
+// contract are a mean that no month has.
+bool estPayeDeSesSeulesHeures(DonneesDePaie& donnees, const F_RENSSAL& fiche);
 // Of these, who is called for some hours or days.
 bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche);
 // An extra without a planning comes when he is asked, and so may a seasonal worker or a student.

@@ -301,11 +301,13 @@ void remarkHoursOfHourlyWage(const BulletinCalcule& bulletin)
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     if (bulletin.fiche().FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
-        !heures->VB_.ElementCum.isTyped() || estIntermittent(bulletin.fiche()))
+        !heures->VB_.ElementCum.isTyped())
         return;
     const double tapees = heures->VB_.ValeurCum_.Intermediaire;
     if (estPayeAuPointage(contexte))
         return remarkHoursBesideTheClock(bulletin, tapees);
+    if (estIntermittent(bulletin.fiche()))
+        return;
     if (remarkHoursOfOtherDays(bulletin, tapees, contrat))
         return;
     if (tapees <= contrat)

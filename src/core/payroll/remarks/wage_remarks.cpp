@@ -121,13 +121,16 @@ void remarkUntypedHours(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
-    if (bulletin.fiche().FP_Salaire_.Type != TypeSalaire::Horaire || hours <= 0 ||
-        heuresTapees(contexte) || !estOccasionnel(bulletin))
+    if (hours <= 0 || !estPayeDeSesSeulesHeures(*contexte.donnees, bulletin.fiche()) ||
+        heuresTapees(contexte))
         return;
     const double away = valueOrZero(contexte, "ABS_H_ICI");
     const F_TAB* nature = contratDe(bulletin);
     if (away == 0 || away < valueOrZero(contexte, "ABS_H_MOIS"))
-        bulletin.say(u"CALHNT", nature->TA_Intitule.text(), formatAmount(hours));
+        bulletin.say(u"CALHNT",
+                     estIntermittent(bulletin.fiche()) ? programText(u"CALHNI")
+                                                       : nature->TA_Intitule.text(),
+                     formatAmount(hours));
 }
 
 namespace {

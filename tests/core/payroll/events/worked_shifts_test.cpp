@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
@@ -1816,6 +1817,32 @@ TEST_F(Shifts, SomeHoursOfAPublicHolidayLeaveThePayOfTheOthers)
         select(him);
         EXPECT_EQ(cumul(Cumul::HeuresPeriode), 21 * 7) << numero;
     }
+}
+
+// Article L3123-33: the hours of his contract are a mean that no month has.
+TEST_F(Shifts, WhoAlternatesWeeksWithAndWithoutWorkIsPaidAsASeasonalWorker)
+{
+    for (const int numero : {95, 96})
+        hireForTheSeason(numero, {9, 16});
+    edited([](SaisieSalarie& saisie) {
+        constexpr Byte intermittent = 2;
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDI");
+        saisie.fiche.FP_Contrat_.DateFint = 0;
+        changeExerciceDuTravail(saisie.fiche, intermittent);
+    })("96");
+    EXPECT_THAT(remarksOfAll().toStdString(),
+                HasSubstr("« Travail intermittent », payé à l'heure : personne n'a tapé"));
+    const auto paid = [&](const char* matricule) {
+        select(matricule);
+        return std::pair(cumul(Cumul::HeuresPeriode), value(200, Element::Nombre));
+    };
+    for (const int monday : {2, 9, 16, 23, 30}) {
+        for (const char* matricule : {"95", "96"})
+            clocks(monday, {8, 18})(matricule);
+    }
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("personne n'a tapé")));
+    EXPECT_EQ(paid("96"), paid("95"));
+    EXPECT_NE(paid("96").first, 151.67);
 }
 
 // He stopped coming after the 13th, and was paid the hours of his contract. He is owed 9 days and

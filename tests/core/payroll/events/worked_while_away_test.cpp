@@ -1,5 +1,8 @@
 // What is worked on a day of absence is due. In January 2026 the 12th is a Monday; the contract has
 // 35 hours from Monday to Friday, and no planning says when.
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
@@ -161,6 +164,26 @@ TEST_F(MonthTest, AnAbsenceOnAClockedDayCorrectsItOnceItIsPaid)
         EXPECT_EQ(hoursOf("2"), due);
         runMonths(1);
     }
+}
+
+// He had worked on the day of a strike.
+TEST_F(MonthTest, AClockedDayOfAbsenceIsNamedUntilItIsGivenBack)
+{
+    hirePaid("1", 2100);
+    isAway(unpaid, 14, 14)("1");
+    runMonths(1);
+    clocksADay(14)("1");
+    const auto doubts = [&] {
+        select("1");
+        ContexteEvaluation contexte(owner());
+        return doutesSurLesAbsences(
+            contexte, evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                            fiche().SA_No_Salarie, {jan(14), jan(14)}));
+    };
+    ASSERT_EQ(doubts().size(), 1);
+    EXPECT_EQ(doubts().front().genre, DouteAbsence::Pointee);
+    isAbsent("1", unpaid, {jan(14), jan(14)}, -7);
+    EXPECT_EQ(textesDesDoutes(doubts()), QStringList());
 }
 
 TEST_F(MonthTest, ALeaveThatWasPaidBeyondHisReturnIsNamedUntilItIsGivenBack)

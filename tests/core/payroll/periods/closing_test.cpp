@@ -634,6 +634,26 @@ TEST_F(Months, OpeningDecidesWhoIsInThePayRun)
     EXPECT_EQ(fiche().FP_Salaire_.DateDePaie, JourDepuisDate(10, 2, 2026));
 }
 
+TEST_F(Months, WhoLeavesWithinTheMonthIsPaidWithTheOthersUnlessHeWasBefore)
+{
+    const auto february = [](int day) { return JourDepuisDate(day, 2, 2026); };
+    calculateAndPrint();
+    ASSERT_TRUE(closeMois().moisCloture);
+    change("0002", [&](F_RENSSAL& f) { f.FP_Societe_.DateDepart = february(10); });
+    ASSERT_TRUE(openNextMonth());
+    const auto paidOn = [&](const OptionsCalcul& options) {
+        calculateAll(options);
+        select("0002");
+        EXPECT_EQ(fiche().FP_Salaire_.FinPeriodePaie, february(10));
+        return fiche().FP_Salaire_.DateDePaie.get();
+    };
+    EXPECT_EQ(paidOn({}), february(27));
+    EXPECT_EQ(paidOn({.jourDePaie = february(26)}), february(26));
+    ASSERT_TRUE(noteSortie(owner(), {.salarie = fiche().SA_No_Salarie}, Voie::Paiement,
+                           {.montant = 700, .date = february(12)}));
+    EXPECT_EQ(paidOn({.jourDePaie = february(26)}), february(12));
+}
+
 TEST_F(Months, TheOpeningNamesWhoEnteredAfterTheClosing)
 {
     calculateAndPrint();
