@@ -76,7 +76,7 @@ AilleursParJour heuresPayeesAilleurs(ContexteEvaluation& contexte,
     constexpr double hoursOfADay = 24;
     AilleursParJour heures = heuresPayeesCommeTravail(contexte, evenements, connus);
     for (const DayNumber jour : joursDAccident(*contexte.donnees, evenements))
-        heures[jour].heures = hoursOfADay;
+        heures[jour] = {.heures = hoursOfADay, .accident = true};
     return heures;
 }
 

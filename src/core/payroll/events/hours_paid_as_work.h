@@ -13,6 +13,7 @@ class HeuresPrevues;
 struct HeuresAilleurs {
     double heures = 0; // of those that were planned
     double tapees = 0; // that somebody typed
+    bool accident = false;
 };
 using AilleursParJour = std::map<DayNumber, HeuresAilleurs>;
 

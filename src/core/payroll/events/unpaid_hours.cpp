@@ -254,6 +254,11 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
 {
     const std::map<DayNumber, AbsenceDuJour> absences =
         retenuesParJour(contexte, semaine.periode, semaine.connus);
+    const auto ailleurs = heuresPayeesAilleurs(
+        contexte,
+        evenementsConnus(contexte, {semaine.periode.debut, addDays(semaine.periode.fin, 1)},
+                         semaine.connus),
+        semaine.connus);
     double feries = 0, retenues = 0;
     double horsContrat = 0, prevuesHorsContrat = 0; // before he came, or since he left
     for (const DayNumber jour : joursDe(semaine.periode)) {
@@ -262,11 +267,17 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
         const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
         const auto absence = absences.find(jour);
         const double absent = absence == absences.end() ? 0 : absence->second.heures;
-        if (absent > 0) {
+        // What the day of an accident lacks takes no pay, and is no work.
+        const auto sien = ailleurs.find(jour);
+        const double payees =
+            std::abs(faites) > NegligibleHours && sien != ailleurs.end() && sien->second.accident
+                ? std::max(0.0, open - faites)
+                : 0;
+        if (absent + payees > 0) {
             const double dansLHoraire = faites - heuresHorsDeSesHoraires(contexte, semaine, jour);
             const double manque =
                 open * (1 - partEnConge(contexte, jour, semaine.connus)) - dansLHoraire;
-            retenues += std::clamp(manque, 0.0, absent);
+            retenues += std::clamp(manque, 0.0, absent + payees);
             if (absent > manque + NegligibleHours)
                 retenues += std::min(absent - std::max(0.0, manque),
                                      heuresRetenuesATort(contexte, jour, semaine.connus));
@@ -333,7 +344,8 @@ JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevu
         const auto siennes = payees.find(jour);
         const HeuresAilleurs ailleurs =
             siennes == payees.end() ? HeuresAilleurs() : siennes->second;
-        courts.payeesPourDAutres += std::max(0.0, ailleurs.tapees - manque);
+        courts.payeesPourDAutres +=
+            ailleurs.accident ? manque : std::max(0.0, ailleurs.tapees - manque);
         if (manque - ailleurs.heures > NegligibleHours)
             courts.jours.push_back(jour);
     }

@@ -318,10 +318,8 @@ double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
 double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                         Periode periode, PostesConnus connus)
 {
-    std::vector<F_GHRSAL> evenements =
-        evenementsConnus(contexte, {periode.debut, addDays(periode.fin, 1)}, connus);
-    const auto ailleurs = heuresPayeesAilleurs(contexte, evenements, connus);
-    std::erase_if(evenements, [&](const F_GHRSAL& e) { return e.EV_PeriodeDebut > periode.fin; });
+    const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, periode, connus);
+    const auto ailleurs = heuresPayeesCommeTravail(contexte, evenements, connus);
     const std::vector<Absence> absences = absencesParmi(contexte, evenements, connus);
     if (absences.empty() && ailleurs.empty())
         return 0;
