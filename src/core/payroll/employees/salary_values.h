@@ -11,6 +11,7 @@ struct F_CST;
 
 // FP_Salaire_.Type; the other values are paid by the month.
 namespace TypeSalaire {
+constexpr Byte Mensuel = 0;
 constexpr Byte Horaire = 1;
 constexpr Byte Journalier = 2; // for the declarations alone
 constexpr Byte Aucun = 4;

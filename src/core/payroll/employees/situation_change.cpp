@@ -192,14 +192,15 @@ DayNumber SuiviSituation::lateSalaryFrom() const
 {
     const DayNumber embauche = ancienne_.FP_Societe_.DateDEmbauche;
     const DayNumber cloture = ancienne_.FP_Salaire_.DateDeCloture;
-    if (!detectes[TypeHistorique::Salaire] || cloture == 0 ||
-        ancienne_.FP_Salaire_.Type != nouvelle_.FP_Salaire_.Type || comesBack() || partChange())
+    if (!detectes[TypeHistorique::Salaire] || cloture == 0 || comesBack() || partChange())
         return 0;
     const DayNumber avant = ancienne_.FP_Affectation_.DateEntree;
     const DayNumber poste = nouvelle_.FP_Affectation_.DateEntree;
     if (poste != avant)
         return avant != 0 && poste > std::max(avant, embauche) && poste <= cloture ? poste
                                                                                    : DayNumber(0);
+    if (changeDeType())
+        return 0;
     // The last change gave him the salary that this edit corrects.
     const DayNumber change =
         HST_ChercheALaDate(owner_, TypeHistorique::Salaire, ancienne_, DateSansFin - 1);

@@ -41,9 +41,10 @@ class BulletinRefait {
 public:
     // `enPlus`: what the raise adds to the gross pay of those before, on which leave is paid.
     BulletinRefait(const F_SAL& salarie, std::span<const F_HAFF> avant,
-                   std::span<const F_HAFF> depuis, BrutsParJour& enPlus, DayNumber premierJour)
+                   std::span<const F_HAFF> depuis, BrutsParJour& enPlus, DayNumber premierJour,
+                   bool aLHeure)
         : salarie_(salarie), avant_(avant), depuis_(depuis), enPlus_(enPlus),
-          premierJour_(premierJour)
+          premierJour_(premierJour), aLHeure_(aLHeure)
     {
         HistoriqueDePaie paie;
         const F_HAFF& bulletin = depuis.front();
@@ -160,10 +161,18 @@ private:
         });
     }
 
+    static void donneLeType(ContexteEvaluation& contexte, bool aLHeure)
+    {
+        auto& type = contexte.fiche->FP_Salaire_.Type;
+        if ((type == TypeSalaire::Horaire) != aLHeure)
+            type = aLHeure ? TypeSalaire::Horaire : TypeSalaire::Mensuel;
+    }
+
     // The last one that it had. A change within its days that it didn't know never was.
     bool retrouveLeContrat()
     {
         ContexteEvaluation contexte(essai_);
+        donneLeType(contexte, aLHeure_);
         const Periode jours{depuis_.front().HA_DebutPaiement, depuis_.front().HA_FinPaiement};
         contrat_ = contratPaye(contexte, jours.fin);
         const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
@@ -181,11 +190,15 @@ private:
     bool saisit(const Augmente& augmente)
     {
         ContexteEvaluation contexte(essai_);
-        const int salaire = cumulDuSalaire(contexte.fiche->FP_Salaire_.Type);
-        const PaieConvenue payee{salaire == Cumul::SalaireHoraire ? contrat_.tauxHoraire
-                                                                  : contrat_.salaire,
-                                 contrat_.heures};
+        const PaieConvenue payee{aLHeure_ ? contrat_.tauxHoraire : contrat_.salaire,
+                                 contrat_.heures, aLHeure_};
         const auto estConvenue = [&](const PaieConvenue& paie) {
+            donneLeType(contexte, paie.aLHeure);
+            const int salaire = cumulDuSalaire(contexte.fiche->FP_Salaire_.Type);
+            const int autre =
+                paie.aLHeure ? int(Cumul::SalaireMensuel) : int(Cumul::SalaireHoraire);
+            if (F_CUMSAL* cumul = cumulAModifier(contexte, autre))
+                cumul->VB_.ElementCum = Operand();
             for (const auto& [numero, valeur] :
                  {std::pair(salaire, paie.salaire), {int(Cumul::HoraireContrat), paie.heures}}) {
                 F_CUMSAL* cumul = valeur == 0 ? nullptr : cumulAModifier(contexte, numero);
@@ -272,20 +285,27 @@ private:
             .salaire = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire};
         F_RENSSAL alors = fiche;
         HST_RestaureALaDate(essai_, alors, changement.date, changement.types, &changement.salaire);
-        const auto raise = [&](Operand& salaire, Operand& heures) {
-            if (salaire.isCode() || salaire.value() == 0)
+        const auto raise = [&](F_HST_SALAIRE& ancien) {
+            const bool aLHeure = ancien.AR_Salaire_.Type == TypeSalaire::Horaire;
+            Operand& avant = aLHeure ? ancien.AR_SalaireHoraire : ancien.AR_SalaireBase;
+            if (avant.isCode() || avant.value() == 0)
                 return;
-            const PaieConvenue paie = augmente({salaire.value(), heures.value()});
-            salaire = Operand::ofValue(paie.salaire);
-            if (!heures.isCode())
-                heures = Operand::ofValue(paie.heures);
+            const PaieConvenue paie =
+                augmente({avant.value(), ancien.AR_HoraireBase.value(), aLHeure});
+            avant = Operand();
+            (paie.aLHeure ? ancien.AR_SalaireHoraire : ancien.AR_SalaireBase) =
+                Operand::ofValue(paie.salaire);
+            if (paie.aLHeure != aLHeure)
+                ancien.AR_Salaire_.Type =
+                    paie.aLHeure ? TypeSalaire::Horaire : TypeSalaire::Mensuel;
+            if (!ancien.AR_HoraireBase.isCode())
+                ancien.AR_HoraireBase = Operand::ofValue(paie.heures);
         };
         return pourChaqueSalaireDepuis(changement.date,
                                        [&](const File<F_HST_SALAIRE>& ancien) {
                                            if (ancien->AR_Date == changement.date)
                                                return written(SDETRUIRE(ancien));
-                                           raise(ancien->AR_SalaireBase, ancien->AR_HoraireBase);
-                                           raise(ancien->AR_SalaireHoraire, ancien->AR_HoraireBase);
+                                           raise(*ancien);
                                            return written(SMODIFIER(ancien));
                                        }) &&
                HST_EcritHistoriques(essai_, alors, changement);
@@ -404,6 +424,7 @@ private:
     const std::span<const F_HAFF> depuis_;
     BrutsParJour& enPlus_;
     const DayNumber premierJour_;
+    const bool aLHeure_; // as it was paid
     BulletinPaye paye_;
     ContratDuJour contrat_;
     std::map<PlaceDeValeur, double> saisies_;
@@ -414,7 +435,8 @@ private:
 
 } // namespace
 
-RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, const Augmente& augmente)
+RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLHeure,
+                                const Augmente& augmente)
 {
     RappelDeSalaire rappel;
     DonneesDePaie donnees;
@@ -425,7 +447,8 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, const Au
         if (bulletin.HA_FinPaiement < depuis)
             continue;
         const std::span<const F_HAFF> tous(bulletins);
-        BulletinRefait refait(salarie, tous.first(rang), tous.subspan(rang), enPlus, depuis);
+        BulletinRefait refait(salarie, tous.first(rang), tous.subspan(rang), enPlus, depuis,
+                              aLHeure);
         if (const auto ecart = refait.ecart(augmente)) {
             rappel.brut += *ecart;
             rappel.indemnites += refait.indemnites();

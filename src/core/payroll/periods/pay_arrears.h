@@ -6,7 +6,8 @@
 
 namespace ravo {
 
-// Of the payslips that paid a day from `depuis` on.
-RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, const Augmente& augmente);
+// Of the payslips that paid a day from `depuis` on, by the hour or by the month.
+RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLHeure,
+                                const Augmente& augmente);
 
 } // namespace ravo

@@ -77,10 +77,12 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
         return {Augmentation::NonConcerne};
     const RegleAugmentation::Tranche& tranche = regle_.tranches[int(genre)];
     const auto rappel = [&] {
-        return rappelDeSalaire(
-            *salarie_.salarie, addDays(options_.dateEffet, 1), [&](const PaieConvenue& avant) {
-                return PaieConvenue{raised(avant.salaire, tranche.montant), avant.heures};
-            });
+        return rappelDeSalaire(*salarie_.salarie, addDays(options_.dateEffet, 1),
+                               genre == GenreSalaire::Horaire, [&](PaieConvenue paie) {
+                                   if (paie.aLHeure == (genre == GenreSalaire::Horaire))
+                                       paie.salaire = raised(paie.salaire, tranche.montant);
+                                   return paie;
+                               });
     };
     if (etat == EtatPaie::Parti) {
         Augmentation due{Augmentation::Parti};

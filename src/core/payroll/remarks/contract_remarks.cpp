@@ -192,6 +192,7 @@ struct Accord {
     DayNumber depuis = 0;
     double salaire = 0;
     double heures = 0; // none when the plan works them out
+    bool aLHeure = false;
 };
 
 // What closed months lack of his agreements, the first of them first, after the one that his last
@@ -211,11 +212,13 @@ std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
         F_RENSSAL alors = fiche;
         HST_RestaureALaDate(contexte.fichiers, alors, addDays(jour, -1),
                             EnsembleHistoriques().set(TypeHistorique::Salaire), &valeurs.salaire);
-        const Operand& salaire = *valeurs.operande(cumulDuSalaire(fiche.FP_Salaire_.Type));
+        const bool aLHeure = alors.FP_Salaire_.Type == TypeSalaire::Horaire;
+        const Operand& salaire =
+            aLHeure ? valeurs.salaire.SalaireHoraire : valeurs.salaire.SalaireBase;
         const Operand& heures = valeurs.salaire.HoraireBase;
-        return alors.FP_Salaire_.Type == fiche.FP_Salaire_.Type && !salaire.isCode()
-                   ? Accord{jour, salaire.value(), heures.isCode() ? 0 : heures.value()}
-                   : Accord();
+        return salaire.isCode()
+                   ? Accord()
+                   : Accord{jour, salaire.value(), heures.isCode() ? 0 : heures.value(), aLHeure};
     };
     // The last day of a former salary, and the first one of the next.
     const auto lastBefore = [&](DayNumber jour) {
@@ -231,22 +234,24 @@ std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
     if (!isAChange(date)) // most have had no other salary, and no earlier month is read for them
         return {};
     const ContratDuJour dernier = contratDuJour(contexte, cloture);
-    const bool isByTheHour = fiche.FP_Salaire_.Type == TypeSalaire::Horaire;
-    const double paye = isByTheHour ? dernier.tauxHoraire : dernier.salaire;
+    const auto hasItsSalary = [&](const Accord& accord) {
+        return accord.salaire == (accord.aLHeure ? dernier.tauxHoraire : dernier.salaire);
+    };
     const auto isPaid = [&](const Accord& accord) {
         constexpr double rounding = 0.01;
-        return accord.salaire == paye && !(isByTheHour && accord.heures != 0 &&
-                                           std::abs(accord.heures - dernier.heures) > rounding);
+        const bool sameHours = !accord.aLHeure || accord.heures == 0 ||
+                               std::abs(accord.heures - dernier.heures) <= rounding;
+        return hasItsSalary(accord) && sameHours;
     };
     std::vector<Accord> accords;
-    for (; paye > 0 && isAChange(date); std::tie(date, depuis) = lastBefore(date)) {
+    for (; isAChange(date); std::tie(date, depuis) = lastBefore(date)) {
         Accord accord = agreedOn(addDays(date, 1));
         if (accord.salaire <= 0 || isPaid(accord))
             return {};
         accord.depuis = depuis;
         accords.insert(accords.begin(), accord);
         const Accord avant = agreedOn(date);
-        if (avant.salaire != paye)
+        if (avant.salaire <= 0 || !hasItsSalary(avant))
             continue;
         accords.insert(accords.begin(), avant);
         return accords;
@@ -259,7 +264,7 @@ std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
 double estimatedSince(const BulletinCalcule& bulletin, const std::vector<Accord>& accords,
                       const std::vector<Periode>& wanted)
 {
-    if (wanted.empty())
+    if (wanted.empty() || accords.front().aLHeure != accords.back().aLHeure)
         return 0;
     ContexteEvaluation& contexte = bulletin.contexte;
     const int salaire = cumulDuSalaire(bulletin.fiche().FP_Salaire_.Type);
@@ -296,11 +301,14 @@ RappelDeSalaire rappelDesAccords(const BulletinCalcule& bulletin,
     if (!calculDuRappel())
         return unknown;
     const auto owedFor = [&](DayNumber depuis, const Accord& accord) {
-        return calculDuRappel()(*bulletin.contexte.salarie, depuis, [&](const PaieConvenue& payee) {
-            if (payee.salaire != avant.salaire)
-                return payee;
-            return PaieConvenue{accord.salaire, accord.heures == 0 ? payee.heures : accord.heures};
-        });
+        return calculDuRappel()(
+            *bulletin.contexte.salarie, depuis, avant.aLHeure, [&](const PaieConvenue& payee) {
+                if (payee.aLHeure != avant.aLHeure || payee.salaire != avant.salaire)
+                    return payee;
+                return PaieConvenue{accord.salaire,
+                                    accord.heures == 0 ? payee.heures : accord.heures,
+                                    accord.aLHeure};
+            });
     };
     RappelDeSalaire rappel = owedFor(accords[1].depuis, accords[1]);
     for (std::size_t rang = 2; rang < accords.size(); ++rang) {
@@ -341,7 +349,10 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     const double owed = ArrondiDecimales(
         decimals, rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus));
     const Accord &avant = accords.front(), &actuel = accords.back();
-    if (owed != 0 && avant.salaire == actuel.salaire)
+    if (owed != 0 && avant.aLHeure != actuel.aLHeure)
+        bulletin.say(actuel.aLHeure ? u"CALSLO" : u"CALSLM", FormateDate(accords[1].depuis),
+                     formatAmount(owed, decimals), rubrique->RU_Intitule.text());
+    else if (owed != 0 && avant.salaire == actuel.salaire)
         bulletin.say(u"CALSLH", FormateDate(accords[1].depuis), formatAmount(avant.heures),
                      formatAmount(actuel.heures), formatAmount(owed, decimals),
                      rubrique->RU_Intitule.text());

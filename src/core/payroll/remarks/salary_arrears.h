@@ -24,13 +24,14 @@ struct RappelDeSalaire {
 struct PaieConvenue {
     double salaire = 0;
     double heures = 0;
+    bool aLHeure = false;
 };
 // The new one, for the one that a payslip had.
 using Augmente = std::function<PaieConvenue(const PaieConvenue&)>;
 
 // As rappelDeSalaire(), which the program puts here when it starts.
 using CalculDuRappel = std::function<RappelDeSalaire(const F_SAL& salarie, DayNumber depuis,
-                                                     const Augmente& augmente)>;
+                                                     bool aLHeure, const Augmente& augmente)>;
 CalculDuRappel& calculDuRappel();
 
 } // namespace ravo

@@ -388,6 +388,8 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
         {"full time, clocked", h30, h35, clockedEachDay(420), clockedEachDay(420)},
         {"30 hours, by the hour", {112.67, 14}, {130, 14}, nothing, nothing},
         {"30 hours and a raise, by the hour", {112.67, 14}, {130, 15}, nothing, nothing},
+        {"by the month, no longer by the hour", {151.67, 14}, {151.67, 2300}, nothing, nothing},
+        {"by the hour, no longer by the month", h35, {151.67, 14}, nothing, nothing},
         {"30 hours, by the hour and clocked",
          {112.67, 14},
          {130, 14},
@@ -398,8 +400,8 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
     const auto has = [](const Contrat& contrat, DayNumber depuis = 0) {
         return edited([=](SaisieSalarie& saisie) {
             const bool isByTheHour = contrat.salaire < 100;
-            if (isByTheHour)
-                saisie.fiche.FP_Salaire_.Type = TypeSalaire::Horaire;
+            saisie.fiche.FP_Salaire_.Type =
+                isByTheHour ? TypeSalaire::Horaire : TypeSalaire::Mensuel;
             if (depuis != 0)
                 saisie.fiche.FP_Affectation_.DateEntree = depuis;
             auto& valeurs = saisie.valeurs.salaire;
