@@ -2542,6 +2542,23 @@ TEST_F(CompanyRemarks, AShareOfTheProfitThatNoPayslipPaysIsNamed)
     EXPECT_EQ(named(), "");
 }
 
+// The certificate that prolongs it may be late, and no payslip waits for it.
+TEST_F(CompanyRemarks, AStoppageThatEndsIsNamedAsTheMonthOpens)
+{
+    absent("0110", 30, 7)(him);
+    isAbsent(him, "0110", {day(12), day(29)}, {});
+    hired(day(1))("0002");
+    isAbsent("0002", "0110", {day(12), day(28, 2)}, {});
+    runMonths(1);
+    EXPECT_THAT(arretsQuiFinissent().toStdString(),
+                AllOf(HasSubstr("(30/01/2026)"), Not(HasSubstr("(28/02/2026)"))));
+    isAbsent(him, "0110", {day(31), day(20, 3)}, {});
+    EXPECT_EQ(arretsQuiFinissent(), "");
+    runMonths(1);
+    EXPECT_THAT(arretsQuiFinissent().toStdString(),
+                AllOf(HasSubstr("(20/03/2026)"), HasSubstr("(28/02/2026)")));
+}
+
 // Without one of them, the remark that reads it is never made.
 TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
 {

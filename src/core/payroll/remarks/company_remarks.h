@@ -67,6 +67,10 @@ QString departsASolder(DonneesDePaie& donnees);
 // has no line for it, or he has left.
 QString partsSansLigne(DonneesDePaie& donnees);
 
+// Whose stoppage, or unpaid leave, runs up to the month that was just opened and ends by its last
+// day: whoever isn't back then is paid until its prolongation is entered.
+QString arretsQuiFinissent();
+
 // Whose two records have together worked more than 35 hours in a week, which one employer owes as
 // overtime (article L3121-28).
 QString deuxEmplois(const std::shared_ptr<DonneesDePaie>& donnees);

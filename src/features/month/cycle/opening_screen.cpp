@@ -71,6 +71,8 @@ private:
         if (!bilan.sansBulletin.isEmpty())
             lines << programText(u"OUVIMP").arg(nomDuMoisDePaie(-1)) + '\n' +
                          listeAbregee(bilan.sansBulletin);
+        if (bilan.issue == BilanOuverture::Ouvert)
+            lines << arretsQuiFinissent();
         if (bilan.nouvelleAnnee)
             lines << semainesDeLAnPasse();
         return lines;
