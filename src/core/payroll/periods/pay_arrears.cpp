@@ -3,6 +3,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -40,11 +41,12 @@ bool differ(double a, double b)
 class BulletinRefait {
 public:
     // `enPlus`: what the raise adds to the gross pay of those before, on which leave is paid.
+    // `augmentees`: their lines, of which this one may take something back.
     BulletinRefait(const F_SAL& salarie, std::span<const F_HAFF> avant,
-                   std::span<const F_HAFF> depuis, BrutsParJour& enPlus, DayNumber premierJour,
-                   bool aLHeure)
+                   std::span<const F_HAFF> depuis, BrutsParJour& enPlus,
+                   std::vector<F_HBNS>& augmentees, DayNumber premierJour, bool aLHeure)
         : salarie_(salarie), avant_(avant), depuis_(depuis), enPlus_(enPlus),
-          premierJour_(premierJour), aLHeure_(aLHeure)
+          augmentees_(augmentees), premierJour_(premierJour), aLHeure_(aLHeure)
     {
         HistoriqueDePaie paie;
         const F_HAFF& bulletin = depuis.front();
@@ -68,6 +70,7 @@ public:
         if (!calcule(augmente) || changeHorsDuBrut())
             return std::nullopt;
         enPlus_[depuis_.front().HA_Date] += cumul(Cumul::BrutConges) - brutDesConges;
+        noteLesLignes();
         return cumul(Cumul::Brut) - paye(Cumul::Brut);
     }
 
@@ -101,8 +104,34 @@ private:
         TBaseF& set = essai_.files();
         *set.add<F_SAL>() = salarie_;
         return LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) && computeEssai(essai_, [&] {
-                   return rouvre(augmente ? enPlus_ : BrutsParJour()) && saisit(augmente);
+                   return rouvre(augmente ? enPlus_ : BrutsParJour()) &&
+                          (!augmente || augmenteLesLignes()) && saisit(augmente);
                });
+    }
+
+    void noteLesLignes()
+    {
+        const F_HAFF& bulletin = depuis_.front();
+        pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
+            if (!ligne || !differ(payeSur(rubrique, Element::MontantSalarial),
+                                  ligne.valeur(Element::MontantSalarial)))
+                return;
+            F_HBNS& augmentee = augmentees_.emplace_back();
+            PrepareCleHistoRubrique(augmentee, salarie_.SA_No_Salarie, rubrique.RU_Rubrique,
+                                    bulletin.HA_Date, bulletin.HA_TypeDuBulletin);
+            augmentee.HB_Montant = ligne.valeur(Element::MontantSalarial);
+        });
+    }
+    bool augmenteLesLignes()
+    {
+        const auto lignes = essai_.files().add<F_HBNS>();
+        return std::ranges::all_of(augmentees_, [&](const F_HBNS& augmentee) {
+            *lignes = augmentee;
+            if (!found(SCHERCHER(lignes, 1)))
+                return true;
+            lignes->HB_Montant = augmentee.HB_Montant;
+            return written(SMODIFIER(lignes));
+        });
     }
 
     // As he was before its closing.
@@ -423,6 +452,7 @@ private:
     const std::span<const F_HAFF> avant_;
     const std::span<const F_HAFF> depuis_;
     BrutsParJour& enPlus_;
+    std::vector<F_HBNS>& augmentees_;
     const DayNumber premierJour_;
     const bool aLHeure_; // as it was paid
     BulletinPaye paye_;
@@ -442,13 +472,14 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
     DonneesDePaie donnees;
     const std::vector<F_HAFF> bulletins = bulletinsClotures(donnees, salarie.SA_No_Salarie);
     BrutsParJour enPlus;
+    std::vector<F_HBNS> augmentees;
     for (std::size_t rang = 0; rang < bulletins.size(); ++rang) {
         const F_HAFF& bulletin = bulletins[rang];
         if (bulletin.HA_FinPaiement < depuis)
             continue;
         const std::span<const F_HAFF> tous(bulletins);
-        BulletinRefait refait(salarie, tous.first(rang), tous.subspan(rang), enPlus, depuis,
-                              aLHeure);
+        BulletinRefait refait(salarie, tous.first(rang), tous.subspan(rang), enPlus, augmentees,
+                              depuis, aLHeure);
         if (const auto ecart = refait.ecart(augmente)) {
             rappel.brut += *ecart;
             rappel.indemnites += refait.indemnites();

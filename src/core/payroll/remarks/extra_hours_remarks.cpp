@@ -14,7 +14,9 @@
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
@@ -119,6 +121,22 @@ void remarkTooManyAtTheFirstRate(const BulletinCalcule& bulletin, double heures,
         bulletin.say(u"CALHSS", formatAmount(heures), formatAmount(std::max(0.0, possibles)));
 }
 
+// Learnt late, of days on which his contract had them.
+double complementairesPassees(const BulletinCalcule& bulletin, int cumul)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const EvenementsPris pris(*contexte.donnees, *contexte.fiche, bulletin.periode.fin);
+    double heures = 0;
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                               {PremierJour, addDays(bulletin.periode.debut, -1)})) {
+        if (!isCancelled(e) && alimente(*contexte.donnees, e, cumul) && pris.estIci(e) &&
+            estATempsPartiel(contexte, contratConvenu(contexte, e.EV_PeriodeDebut).heures))
+            heures += valeurEvenement(e);
+    }
+    return heures;
+}
+
 } // namespace
 
 // A contract has either: the premiums are not the same, nor their limits.
@@ -161,8 +179,10 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
         return heures;
     };
     const F_CUMSAL* payees = cumulNomme(contexte, "H_COMPL");
-    const double complementaires = typed("H_COMPL") + (payees ? payees->VB_.ValeurEvt.get() : 0);
+    double complementaires = typed("H_COMPL") + (payees ? payees->VB_.ValeurEvt.get() : 0);
     if (contrat > legales - rounding || !estATempsPartiel(contexte, contrat)) {
+        if (complementaires > 0 && payees->VB_.ValeurEvt > 0)
+            complementaires -= complementairesPassees(bulletin, payees->VB_Numero);
         const F_RUB* sansMajoration = contexte.donnees->rubrique(Rubrique::AuDelaDuPlanning);
         if (complementaires > 0 && contrat <= legales - rounding && sansMajoration)
             bulletin.say(u"CALHTA", formatAmount(complementaires),

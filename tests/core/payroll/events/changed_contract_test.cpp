@@ -262,6 +262,24 @@ TEST_F(ChangedInJune, AChangeThatIsLearntLateIsPaidAsThatOfItsDay)
     });
 }
 
+TEST_F(ChangedInJune, ExtraHoursLearntLateAreThoseOfTheContractOfTheirDay)
+{
+    constexpr int extraHours = 92;
+    hirePaid("1", 1352);
+    hireDateIs(JourDepuisDate(1, 3, 2022))("1");
+    hoursAre(104, 1352)("1");
+    runMonths(1);
+    amendedOn(june(16), {151.67, 2000})("1");
+    runMonths(1);
+    const auto isOvertime = HasSubstr("3,00 heures complémentaires sont des heures supp");
+    isAbsent("1", "0320", {june(10), june(10)}, 3);
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(isOvertime));
+    select("1");
+    EXPECT_EQ(cumul(extraHours), 3);
+    isAbsent("1", "0320", {june(24), june(24)}, 3);
+    EXPECT_THAT(remarksOfAll().toStdString(), isOvertime);
+}
+
 TEST_F(ChangedContract, ArrearsOfAClosedMonthAreNamedUntilTheyArePaid)
 {
     hirePaid("0001", 1500);

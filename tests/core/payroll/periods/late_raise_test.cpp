@@ -1,9 +1,12 @@
 // Each life is lived twice: with the raise from the first day, and with its news some months later.
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/links/stoppages.h"
+#include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "core/runtime/amounts.h"
@@ -295,6 +298,55 @@ TEST_P(LateRaise, GivesWhatIsLearntLateThePriceOfItsDay)
         constexpr double rounding = 0.03;
         EXPECT_NEAR(grossOf(late), grossOf(inTime), rounding) << order.name << ": " << fact.name;
     });
+}
+
+// Closed payslips keep his salary for days that he turns out to have worked.
+TEST_P(LateRaise, HasAStoppageOnceThatWasShortenedAfterItsClosing)
+{
+    const auto on = [](int jour) { return addDays(JourDepuisDate(1, GetParam(), 2026), jour - 1); };
+    const auto stopsUntil = [&](const QString& matricule, const char* nature, DayNumber fin) {
+        onTime(matricule, [&](ContexteEvaluation& contexte) {
+            F_ArretDeTravail arret;
+            arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
+            for (const F_ArretDeTravail& known : records(openFile<F_ArretDeTravail>(), 1)) {
+                if (known.SA_NumeroSal == arret.SA_NumeroSal)
+                    arret = known;
+            }
+            arret.NE_CodeNature = nature;
+            arret.ARR_DateDeDebut = on(13);
+            arret.ARR_DateDeFin = fin;
+            proposeJours(arret, contexte.donnees->nature(arret.NE_CodeNature));
+            return saveArret(contexte, arret, {});
+        });
+    };
+    const DayNumber told = on(54), real = on(50);
+    const std::pair<QString, const char*> lives[] = {
+        {"10", "0110"}, {"11", "0110"}, {"12", "0120"}, {"13", "0120"}};
+    for (const auto& [matricule, nature] : lives) {
+        hirePaid(matricule, 2080);
+        hireDateIs(JourDepuisDate(1, 3, 2019))(matricule);
+        select(matricule);
+        for (const int item : {420, 435, 8210})
+            line(item);
+        save();
+        stopsUntil(matricule, nature, matricule.toInt() % 2 == 0 ? real : told);
+    }
+    runMonths(2);
+    for (const auto& [matricule, nature] : lives)
+        stopsUntil(matricule, nature, real);
+    runMonths(1);
+    const RegleAugmentation twoPercent{
+        .taux = Operand::ofValue(2), .arrondi = ArrondiAugmentation::Aucun, .avecRappel = true};
+    AugmentationDesSalaires lot(owner(), twoPercent, {.simulation = false, .dateEffet = on(0)});
+    std::vector<double> dus;
+    for (const auto& [matricule, nature] : lives) {
+        select(matricule);
+        const RappelDeSalaire rappel = lot.augmente(GenreSalaire::Mensuel).rappel;
+        EXPECT_TRUE(rappel.inconnus.empty()) << matricule.toStdString();
+        dus.push_back(rappel.brut);
+    }
+    EXPECT_NEAR(dus[1], dus[0], 0.02);
+    EXPECT_NEAR(dus[3], dus[2], 0.02);
 }
 
 // Told in his record or by a workbook, it is a remark that says what to type.
