@@ -8,7 +8,10 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/stays.h"
+#include "core/runtime/calendar.h"
 
 namespace ravo {
 
@@ -71,6 +74,15 @@ DemandeCumul ofOpenPayslip(const DemandeCumul& demande)
 {
     return {.selecteur = readsHistory(demande) ? SelecteurPeriode::Bulletin : demande.selecteur,
             .complet = demande.complet};
+}
+
+// Whether he was there before that month and stays after it.
+bool goesOn(const std::vector<TPresenceSociete>& stays, const Periode& month)
+{
+    return std::ranges::any_of(stays, [&](const TPresenceSociete& stay) {
+        return stay.DateDEmbauche <= month.debut &&
+               (stay.DateDepart == 0 || stay.DateDepart > month.fin);
+    });
 }
 
 } // namespace
@@ -138,6 +150,38 @@ RubriquesPayees LecteurDePaie::rubriques(const F_SAL& salarie, const DemandeCumu
 CumulsPayes LecteurDePaie::cumuls(const F_SAL& salarie, const DemandeCumul& demande)
 {
     return cumulsOf(salarie, bulletins(salarie, demande), demande);
+}
+
+CumulsPayes LecteurDePaie::cumulsAcquis(const F_SAL& salarie, const DemandeCumul& demande)
+{
+    const std::vector<F_HAFF> paid = bulletins(salarie, demande);
+    CumulsPayes sums = cumulsOf(salarie, paid, demande);
+    if (paid.empty() || !LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Fiche))
+        return sums;
+    const F_RENSSAL fiche = *owner_.files().add<F_RENSSAL>();
+    const auto monthOf = [&](const F_HAFF& bulletin) {
+        const DayNumber fin =
+            bulletin.HA_Date == DateSansFin ? fiche.FP_Salaire_.FinPeriodePaie : bulletin.HA_Date;
+        return Periode{DonneDebutDeMois(fin), fin};
+    };
+    const std::vector<TPresenceSociete> stays =
+        presencesDe(fiche, {monthOf(paid.front()).debut, monthOf(paid.back()).fin});
+    const auto mayEndAStay = [&](const F_HAFF& bulletin) {
+        return !goesOn(stays, monthOf(bulletin));
+    };
+    if (std::ranges::none_of(paid, mayEndAStay))
+        return sums;
+    constexpr std::array settled{Cumul::BrutConges, Cumul::CongesSupplementaires};
+    for (const int cumul : settled)
+        sums[cumul] = 0;
+    for (const F_HAFF& bulletin : paid) {
+        CumulsPayes own = cumulsOf(salarie, {bulletin}, demande);
+        for (const int cumul : settled) {
+            const double left = sums[cumul] + own[cumul];
+            sums[cumul] = mayEndAStay(bulletin) ? std::max(left, 0.0) : left;
+        }
+    }
+    return sums;
 }
 
 PaieDuBulletin LecteurDePaie::paie(const F_SAL& salarie, const F_HAFF& bulletin)

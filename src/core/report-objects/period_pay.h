@@ -47,6 +47,9 @@ class LecteurDePaie {
 public:
     RubriquesPayees rubriques(const F_SAL& salarie, const DemandeCumul& demande);
     CumulsPayes cumuls(const F_SAL& salarie, const DemandeCumul& demande);
+    // The same for a reader: a departure that settles his leave takes off what all his months had
+    // earned, and leaves nothing rather than less than that.
+    CumulsPayes cumulsAcquis(const F_SAL& salarie, const DemandeCumul& demande);
     // The payslips that count, in the order of their dates; the open one is dated DateSansFin.
     std::vector<F_HAFF> bulletins(const F_SAL& salarie, const DemandeCumul& demande);
 

@@ -413,7 +413,7 @@ const RubriquesPayees& TObjetEditionGA::rubriquesDe(Colonne& colonne)
 double TObjetEditionGA::OBJETEDI_ValeurColonne(Colonne& colonne, int cumul)
 {
     if (!colonne.cumuls)
-        colonne.cumuls = run_->paie.cumuls(storedEmployee(colonne), askFor(colonne));
+        colonne.cumuls = run_->paie.cumulsAcquis(storedEmployee(colonne), askFor(colonne));
     const auto value = colonne.cumuls->find(cumul);
     return value == colonne.cumuls->end() ? 0 : sansBruit(value->second);
 }

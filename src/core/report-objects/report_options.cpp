@@ -1,7 +1,9 @@
 // The options that reports share, and the handlers of their fields on a screen.
 #include "core/report-objects/employee_report.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/company/run_mode.h"
+#include "core/datamodel/tables/postal_address.h"
 #include "core/forms/pushed_end.h"
 #include "core/session/choosers.h"
 
@@ -70,6 +72,12 @@ void TObjetEditionGA::declareOptionFields()
         bind(name, value);
     bindComputed("periode", [this] { return libelleDePeriode(periode()); });
     bindComputed("niveaux", [this] { return describeLevels(); });
+    // Under the company's name, which its only establishment often bears.
+    bindComputed("adresseEmployeur", [this] {
+        const QString site = etablissement->ET_Intitule.text().trimmed();
+        const bool isCompany = site == parametresSociete().PS_Raison.text().trimmed();
+        return adressePostale(etablissement->ET_Adr, isCompany ? QString() : site);
+    });
     bindRecord(shownEmployee_, "colonne");
     bind("periodeColonne", shownPeriod_);
 

@@ -242,7 +242,7 @@ constexpr Zone zones[] = {
     {Conges, "DOC17", TEXTE(stoppage(d, 2))},
 
     {Sante, "FP_Medecine_.DateVisite"},
-    {Sante, "FP_Medecine_.Aptitude", CHOIX(9, FP_Medecine_.Aptitude)},
+    {Sante, "FP_Medecine_.Aptitude", MOT("SALSANTE_Aptitude")},
     {Sante, "FP_Medecine_.Date"},
     {Sante, "FP_Medecine_.Reclassement"},
     {Sante, "FP_Medecine_.MaladieProf"},

@@ -187,6 +187,8 @@ std::vector<Paiement> ListeDesPaiements::byEmetteur(const PaiementDu& du, int ra
                                     : payments.emplace_back(paymentTo(du, banque, emetteur));
             payment.montant += montant;
             payment.paye |= piece.verse.present();
+            payment.sortiLe = std::max(payment.sortiLe, piece.verse.date());
+            payment.prevuLe = std::max(payment.prevuLe, piece.prevuLe);
             payment.parts.push_back({piece.piece, montant, piece.doute()});
         }
     }

@@ -24,6 +24,7 @@ struct Paiement {
     std::vector<PartDePaiement> parts = {};
     bool paye = false; // it is known to have been: its entry needs no account
     DayNumber sortiLe = 0;
+    DayNumber prevuLe = 0;             // as his closed payslip says
     std::vector<Sortie> remplace = {}; // what went out before, whose place it takes
 };
 

@@ -105,7 +105,8 @@ void TObjetPaiements::EnregistreGestionnaires()
     onField(avecHistorique,
             {.display = [this](FieldCall&) { return isAcompte() ? Answer::Hidden : Answer::Yes; },
              .validate = [this](FieldCall& call) { return changeAvecHistorique(call); }});
-    onValidate(datePaiement, [](FieldCall& call) {
+    onValidate(datePaiement, [this](FieldCall& call) {
+        dateTapee_ |= call.changed();
         if (typedDate(call) != 0)
             return Answer::Yes;
         MAIN_AfficheMessage(Boite::Information, SansDate);
@@ -472,6 +473,7 @@ void TObjetEP::EnregistreGestionnaires()
     TObjetPaiements::EnregistreGestionnaires();
     bind("montantTotal", montantTotal_);
     bind("nombre", nombre_);
+    bind("jours", jours_);
     for (int mode = 0; mode < ModePaiement::Nombre; ++mode) {
         bind(QString("mode%1").arg(mode), modesChoisis_[mode]);
         bind(QString("libelleMode%1").arg(mode),
@@ -507,9 +509,21 @@ void TObjetEP::composeGroupe(std::span<const Paiement> paiements)
     });
 }
 
+// What has gone out did so on its day, whenever the list is made.
+DayNumber TObjetEP::jourDe(const Paiement& paiement) const
+{
+    if (paiement.sortiLe != 0)
+        return paiement.sortiLe;
+    return paiement.prevuLe != 0 && !dateTapee_ ? paiement.prevuLe : datePaiement.get();
+}
+
 bool TObjetEP::composePaiements()
 {
     const std::vector<Paiement>& all = liste_->paiements;
+    const auto [first, last] = std::ranges::minmax(
+        all | std::views::transform([this](const Paiement& paiement) { return jourDe(paiement); }));
+    jours_ = first == last ? programText(u"PAIJOU").arg(FormateDate(first))
+                           : programText(u"PAIJRS").arg(FormateDate(first), FormateDate(last));
     const auto key = [](const Paiement& paiement) {
         return std::pair(paiement.mode, paiement.emetteur);
     };

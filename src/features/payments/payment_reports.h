@@ -67,6 +67,7 @@ protected:
     Paiement paiement_;
     CompteBancaire emetteur_;
     QString compteEmetteur_; // as users know it
+    bool dateTapee_ = false;
     std::optional<CompteEmetteur> compteChoisi_;
 
 private:
@@ -114,6 +115,9 @@ protected:
     std::array<bool, ModePaiement::Nombre> modesChoisis_{true, true, true, true, true};
 
 private:
+    DayNumber jourDe(const Paiement& paiement) const;
+
+    QString jours_; // on which these are paid
     double montantTotal_ = 0;
     int nombre_ = 0;
     std::array<QString, ModePaiement::Nombre> libellesDesModes_;

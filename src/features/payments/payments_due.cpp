@@ -263,7 +263,8 @@ void PaiementsDus::addClosedPayslips(const F_SAL& salarie, std::vector<Bulletin>
                  .montants = montants(),
                  .mode = mode,
                  .autreMode = mode != formerMode,
-                 .etablissement = options_.etat ? bulletin.ET_Etablissement.text() : QString()});
+                 .etablissement = options_.etat ? bulletin.ET_Etablissement.text() : QString(),
+                 .prevuLe = bulletin.HA_DatePaiement});
         else if (options_.voie == Voie::Paiement && options_.modes.contains(formerMode) &&
                  montantArrondi(montants()[0] - dejaSorti(owner_, pieceDe(bulletin)).total()) > 0)
             remarques.push_back({salarie, RemarquePaiement::AutreMoyen});
@@ -322,6 +323,7 @@ std::optional<PieceDue> PaiementsDus::netDu(const F_SAL& salarie, const Bulletin
     const bool known = due.sorti.present() || due.verse.present();
     due.autreMode = bulletin.autreMode && !known;
     due.etablissement = bulletin.etablissement;
+    due.prevuLe = bulletin.prevuLe;
     return owed && !known ? std::nullopt : std::optional(due);
 }
 

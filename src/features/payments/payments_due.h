@@ -91,6 +91,7 @@ struct PieceDue {
     DejaSorti verse = {}; // for the entries: what was paid
     bool autreMode = false;
     QString etablissement = {};        // of a statement: where he was then; else where he is now
+    DayNumber prevuLe = 0;             // as a closed payslip says
     std::vector<Sortie> refaites = {}; // that went out, and are to go out again
 
     // Without what is to go out again.
@@ -147,6 +148,7 @@ private:
         int mode = 0;
         bool autreMode = false; // than when it was closed
         QString etablissement = {};
+        DayNumber prevuLe = 0;
     };
 
     std::vector<PaiementDu> nets(const F_SAL& salarie);

@@ -189,6 +189,16 @@ TEST_F(Payments, TheStatementIsTheNetsByModeAndAccount)
     statement->avecHistorique = true;
     EXPECT_EQ(cents(sheetOf(*past).row("Total")[3]), sumOf(paidInJanuary(Cumul::NetAPayer)));
 
+    // On the day that its payslips say, or on which they were paid.
+    EXPECT_EQ(sheetOf(*past).rows("Paiement du").size(), 1);
+    EXPECT_EQ(sheetOf(*past).row("Paiement du")[0], "Paiement du 30/01/2026");
+    FileOwner owner;
+    const PieceVersee january{.salarie = 1, .bulletin = JourDepuisDate(31, 1, 2026)};
+    ASSERT_TRUE(noteSortie(owner, january, Voie::Paiement,
+                           {.montant = 1, .date = JourDepuisDate(3, 2, 2026)}));
+    EXPECT_EQ(sheetOf(*past).row("Paiements du")[0], "Paiements du 30/01/2026 au 03/02/2026");
+    ASSERT_TRUE(oublieSorties(owner, january, Voie::Paiement));
+
     // Whoever has moved since was paid by his former establishment.
     const Sheet asPaid = sheetOf(*past).rows("Paiements :");
     const auto salaries = files.add<F_SAL>();

@@ -83,7 +83,8 @@ struct TObjetDUCS {
     // Ten-thousandths.
     static qint64 TauxEDI(int decimales, double taux);
 
-    // Whether a fund can be paid that way, as its declaration writes it: 20, 30, 031 or Z10.
+    // How a fund can be paid, as its declaration writes it: 20, 30, 031 or Z10.
+    static QStringList TypesPaiement();
     static bool EstTypePaiement(const QString& typePaiement);
     // Which party of a payment its account belongs to: "BF" the fund, "OR" the establishment.
     static QString CodeModePaiement(const QString& organisme, const QString& typePaiement);

@@ -211,10 +211,14 @@ qint64 TObjetDUCS::TauxEDI(int decimales, double taux)
     return std::llround(ArrondiDecimales(decimales, taux) * 10000);
 }
 
+QStringList TObjetDUCS::TypesPaiement()
+{
+    return {"20", "30", "031", "Z10"};
+}
+
 bool TObjetDUCS::EstTypePaiement(const QString& typePaiement)
 {
-    const QString type = typePaiement.trimmed();
-    return type == "20" || type == "30" || type == "031" || isZ10(type);
+    return TypesPaiement().contains(typePaiement.trimmed(), Qt::CaseInsensitive);
 }
 
 QString TObjetDUCS::CodeModePaiement(const QString& organisme, const QString& typePaiement)

@@ -86,7 +86,7 @@ void SAL_G_DefautsDADSU(F_RENSSAL& fiche)
 // The defaults that depend neither on the user nor on an establishment.
 void putValeursUsuelles(F_RENSSAL& fiche)
 {
-    fiche.FP_Medecine_.Aptitude = 1;
+    fiche.FP_Medecine_.Aptitude = apteAuTravail;
     fiche.FP_Salaire_.RegulSystematique = parametresPaie().PP_Regularisation == 1;
     fiche.FP_ModaliteDeRemuneration = 3;
     fiche.FP_PeriodiciteDHoraire = 2;

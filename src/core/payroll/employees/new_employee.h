@@ -19,6 +19,9 @@ constexpr char codeRegimeGeneral[] = "200";
 constexpr char entreeParEmbauche[] = "EM";
 constexpr char entreeParMutation[] = "MU";
 
+// FP_Medecine_.Aptitude, before any examination too.
+constexpr Byte apteAuTravail = 1;
+
 // In ZR_SA_FlagInfosGenerales: the record only holds a code for a creation in progress.
 constexpr Byte marqueCodeReserve = 0x01;
 

@@ -276,9 +276,19 @@ const Values emploi{
     {"EmploiType", FICHE(FP_EmploiType)},
 };
 
+// A record says that he is fit before anybody has examined him.
+QString fitness(DossierSalarie& dossier)
+{
+    const auto& medecine = dossier.fiche().FP_Medecine_;
+    const bool isExamined = medecine.DateVisite != 0 || medecine.NbExamens != 0;
+    return medecine.Aptitude == apteAuTravail && !isExamined
+               ? QString()
+               : LibelleCodeTable(9, medecine.Aptitude + 1);
+}
+
 const Values sante{
     {"DateDerniereVisiteMedicale", FICHE(FP_Medecine_.DateVisite)},
-    {"Aptitude", CHOIX(9, FP_Medecine_.Aptitude)},
+    {"Aptitude", fitness},
     {"DateInaptitude", FICHE(FP_Medecine_.Date)},
     {"NombreExamensCliniques", FICHE(FP_Medecine_.NbExamens)},
     {"Reclassement", CHOIX(10, FP_Medecine_.Reclassement)},

@@ -181,6 +181,34 @@ void markFields(std::vector<XmlNode>& nodes, QStringList& refused)
     nodes = marker.finish();
 }
 
+// A paragraph that only held values, which are all empty, goes: an address has no blank line. Its
+// neighbour is another one, since a cell or a page needs one at least. `empty` stands for such a
+// value.
+QString withoutBlankLines(QString text, QChar empty)
+{
+    static const QRegularExpression start("<w:p[ >]");
+    static const QRegularExpression next("^<w:p[ />]");
+    static const QRegularExpression visible(
+        R"(<w:(tab/>|tab>|(drawing|pict|object|br|cr|ptab|sym|fldChar|fldSimple|sectPr)\b))");
+    static const QRegularExpression tags("<[^>]*>");
+    const QString end = "</w:p>";
+    for (qsizetype at; (at = text.lastIndexOf(empty)) >= 0;) {
+        const qsizetype from = text.lastIndexOf(start, at);
+        const qsizetype to = text.indexOf(end, at) + end.size();
+        const QString paragraph = from < 0 ? QString() : text.mid(from, to - from);
+        const bool isAlone = !QStringView(text).first(std::max<qsizetype>(from, 0)).endsWith(end) &&
+                             !next.match(text.mid(to, 5)).hasMatch();
+        const bool isWhole = paragraph.count(start) == 1 && paragraph.count(end) == 1;
+        QString shown = paragraph;
+        shown.remove(tags).remove(empty);
+        if (isWhole && !isAlone && !paragraph.contains(visible) && shown.trimmed().isEmpty())
+            text.remove(from, to - from);
+        else
+            text.remove(at, 1);
+    }
+    return text;
+}
+
 // As it was before it was written in a part.
 QString unescaped(QString text)
 {
@@ -215,9 +243,11 @@ QString TQNOLEWord::fill(const Part& part, const Record& record) const
 {
     const auto value = [&](const QString& name) { return record.value(champs_.indexOf(name)); };
     QString text = part.pieces.front();
-    for (std::size_t i = 0; i < part.fields.size(); ++i)
-        text += evaluateField(part.fields[i], value).toHtmlEscaped() + part.pieces[i + 1];
-    return text;
+    for (std::size_t i = 0; i < part.fields.size(); ++i) {
+        const QString shown = evaluateField(part.fields[i], value);
+        text += (shown.isEmpty() ? QString(fieldEnd) : shown.toHtmlEscaped()) + part.pieces[i + 1];
+    }
+    return withoutBlankLines(text, fieldEnd);
 }
 
 bool TQNOLEWord::fails(const char* key, const QString& parameter)

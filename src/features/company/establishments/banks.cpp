@@ -16,6 +16,7 @@
 #include "toolkit/common/code_fields.h"
 #include "toolkit/common/coded_record.h"
 #include "toolkit/common/record_use.h"
+#include "toolkit/common/text_choice.h"
 #include "toolkit/screens/lists/list_context.h"
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/deletion.h"
@@ -221,8 +222,19 @@ QString ibanDe(FileOwner& owner, const F_RIB& banque)
     return ibanDuCompte(owner, banque.RI_, banque.RI_CFONB_);
 }
 
-Answer controlTypePaiement(const FieldCall& call)
+Answer controlTypePaiement(FieldCall& call)
 {
+    if (call.zoom()) {
+        const QStringList types = TObjetDUCS::TypesPaiement();
+        QStringList shown;
+        for (const QString& type : types)
+            shown << type + "  " + titreTypePaiement(type);
+        const std::optional<int> chosen = chooseTexte(shown);
+        if (!chosen)
+            return Answer::No;
+        call.value.setText(types[*chosen]);
+        return Answer::YesRedisplay;
+    }
     const QString type = call.value.text();
     if (!call.changed() || type.trimmed().isEmpty() || TObjetDUCS::EstTypePaiement(type))
         return Answer::Yes;

@@ -18,7 +18,7 @@ QString ibanDe(FileOwner& owner, const F_RIB& banque);
 QString ibanSaisi(TRib rib, TRibCFONB cfonb);
 
 // Validates the way a fund is paid from one of them, as its declarations write it.
-Answer controlTypePaiement(const FieldCall& call);
+Answer controlTypePaiement(FieldCall& call);
 // "Prélèvement" for 031; empty for none.
 QString titreTypePaiement(const QString& type);
 // The group of these titles in the screens of a fund and of its declarations.

@@ -29,6 +29,7 @@
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/record_context.h"
 #include "toolkit/screens/standard/standard_screen.h"
+#include "toolkit/windows/command_states.h"
 
 namespace ravo {
 
@@ -182,17 +183,20 @@ private:
 
     bool paysInFull() const { return paieParBanque(fiche); }
 
+    bool paysByBank() const
+    {
+        return paysInFull() &&
+               std::ranges::any_of(fiche.Banque_, [](const auto& p) { return p.No != 0; });
+    }
+
     // What would leave a part of it unpaid.
     bool confirmePaiement() const
     {
         const double due = std::max<double>(fiche.D1_MontantAPayer, 0);
-        const bool byBank = paysInFull() && std::ranges::any_of(fiche.Banque_, [](const auto& p) {
-                                return p.No != 0;
-                            });
         QString risk;
         if (fiche.D1_DeclarationNeant && due != 0)
             risk = programText(u"DUCNEA").arg(formatAmount(due));
-        else if (byBank && enCentimes(paiements_ - due) != 0)
+        else if (paysByBank() && enCentimes(paiements_ - due) != 0)
             risk = programText(u"DUCPAI").arg(formatAmount(paiements_), formatAmount(due));
         return risk.isEmpty() || MAIN_AfficheBoite(Boite::Question, risk) == Reponse::Oui;
     }
@@ -314,6 +318,7 @@ private:
         onField(fiche.D1_EditionVCPA,
                 {.display =
                      [this](FieldCall&) {
+                         MENU_ActiveCommande(paysInFull(), Solder);
                          return fiche.D1_DUCSVersion != 0 && (fiche.D1_TypeDUCSSpecifique & 1) == 0
                                     ? Answer::Yes
                                     : Answer::Disabled;
@@ -325,6 +330,10 @@ private:
         onField(Banque, {.display = [this](FieldCall& call) { return bankState(call); },
                          .validate = [this](FieldCall& call) { return takeBank(call); }});
         FIN_STD_DeclareCommande(Solder, [this] {
+            if (!paysByBank()) {
+                MAIN_AfficheBoite(Boite::Information, programText(u"DUCBAN"));
+                return ScreenAnswer::Stay;
+            }
             soldePaiements(fiche, fiche.D1_MontantAPayer);
             showTotals();
             return ScreenAnswer::Redisplay;
@@ -366,13 +375,25 @@ private:
         return paysInFull() && (isNumber || paiement.No != 0) ? Answer::Yes : Answer::Disabled;
     }
 
+    bool chooseBank(const FieldCall& call) const
+    {
+        const auto banque =
+            BANQUE_L_ChoisitBanque(fiche.ET_Etablissement, int(call.value.integer()));
+        return banque && call.value.setNumber(banque->RI_Numero);
+    }
+
     Answer takeBank(FieldCall& call)
     {
-        if (!call.changed())
-            return Answer::Yes;
         const std::size_t slot = slotOf(call);
         auto& paiement = fiche.Banque_[slot];
-        if (call.field.donnee == ValueRef(paiement.No)) {
+        const bool isNumber = call.field.donnee == ValueRef(paiement.No);
+        const bool isType = call.field.donnee == ValueRef(paiement.TypePaiement);
+        if ((isType && !accepts(controlTypePaiement(call))) ||
+            (isNumber && call.zoom() && !chooseBank(call)))
+            return Answer::No;
+        if (!call.changed())
+            return Answer::Yes;
+        if (isNumber) {
             const int numero = int(call.value.integer());
             if (numero != 0 && !DUCS_E_RIBComplet(fiche.ET_Etablissement, numero)) {
                 MAIN_AfficheMessage(Boite::Information, messageCompteIncomplet);
@@ -390,12 +411,9 @@ private:
             const F_ETC caisse = rattachementDUCS(fiche.ET_Etablissement, fiche.EC_Caisse);
             call.value.setNumber(arrondiDUCS(call.value.number(), caisse.EC_PDUCS_.Montant));
             paiement.Montant = call.value.number();
-        } else if (call.field.donnee == ValueRef(paiement.TypePaiement)) {
-            if (!accepts(controlTypePaiement(call)))
-                return Answer::No;
-            if (call.value.text() == "30")
-                fiche.D1_ReferenceSociale[slot] = referenceSociale(
-                    fiche, lignes_.empty() ? organisme() : QString(lignes_[0].D2_CodeOrganisme));
+        } else if (isType && call.value.text() == "30") {
+            fiche.D1_ReferenceSociale[slot] = referenceSociale(
+                fiche, lignes_.empty() ? organisme() : QString(lignes_[0].D2_CodeOrganisme));
         }
         showTotals();
         return Answer::YesRedisplay;

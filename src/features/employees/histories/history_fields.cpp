@@ -2,6 +2,7 @@
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/skills/posts.h"
 #include "core/runtime/dates.h"
@@ -335,7 +336,6 @@ Answer EcranHistorique::enterDateHistorique(FieldCall& call)
 void EcranHistorique::declareChampsCommuns()
 {
     constexpr int madame = 1;
-    constexpr int apte = 1;
     champ(Ordinaire);
     champ(saisie_.date, [this](FieldCall& call) { return enterDateHistorique(call); });
     champDependant(fiche_.FP_Conges_.DateFinConges1,
@@ -345,7 +345,7 @@ void EcranHistorique::declareChampsCommuns()
     champ(fiche_.FP_Identite_.Civilite);
     champDependant(DetailAccident, [this] { return fiche_.FP_AccidentT_.ok != 0; });
     champDependant(fiche_.FP_Medecine_.Date,
-                   [this] { return fiche_.FP_Medecine_.Aptitude != apte; });
+                   [this] { return fiche_.FP_Medecine_.Aptitude != apteAuTravail; });
 }
 
 void EcranHistorique::declareCodes()

@@ -6,6 +6,7 @@
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/employees/late_departure.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/platform/switches.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
@@ -27,7 +28,6 @@ constexpr int dernierNiveau = 15;
 constexpr int messageNiveauRefuse = 51;
 constexpr int messageSalarieASupprimer = 163;
 constexpr Byte civiliteMonsieur = 0;
-constexpr Byte apte = 1;
 constexpr Byte collegeNonInscrit = 2;
 
 Answer atMost(FieldCall& call, int maximum)
@@ -250,7 +250,7 @@ void FicheSalarie::declareDependances()
     apresDepart(p.FP_EtatPaieComplementaire, false);
 
     dependant(
-        p.FP_Medecine_.Date, [&p] { return p.FP_Medecine_.Aptitude != apte; },
+        p.FP_Medecine_.Date, [&p] { return p.FP_Medecine_.Aptitude != apteAuTravail; },
         [&p] { p.FP_Medecine_.Date = 0; });
     auto& accident = p.FP_AccidentT_;
     const auto accidente = [&accident] { return accident.ok != 0; };

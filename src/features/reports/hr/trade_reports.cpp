@@ -13,6 +13,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/fund_copies.h"
+#include "core/datamodel/tables/postal_address.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -262,6 +263,8 @@ void TObjetBTPCongesPayes::EnregistreGestionnaires()
 {
     TObjetBTPEtatsSimples::EnregistreGestionnaires();
     bind("formulaire", formulaire_);
+    bindComputed("adresseCaisse",
+                 [this] { return adressePostale(caisse_->KE_Adr, caisse_->KE_Intitule2); });
     bind("presents", presents_);
     bind("presentsFinMars", presentsFinMars_);
     bind("salaireHoraire", salaireHoraire_);

@@ -76,6 +76,28 @@ TEST_F(Letters, EachFieldTakesItsValueInItsOwnFormattingAndEachRecordItsPage)
     EXPECT_TRUE(part("autre.docx", "word/header1.xml").contains("ZOÉ"));
 }
 
+TEST_F(Letters, AnAddressHasNoBlankLine)
+{
+    writeFile("adresse.docx",
+              letterTemplate("> {Rue}\n> {Complement}\n> {Ville}\nBâtiment {Complement}"));
+    TQNOLEWord letter;
+    ASSERT_TRUE(letter.Ouvre("adresse.docx"));
+    TDataCollection values(letter.champs());
+    for (const auto& [street, town] : {std::pair("17 rue Duguesclin", "Lyon"), {"", ""}}) {
+        values.setValeur("Rue", street);
+        values.setValeur("Complement", "");
+        values.setValeur("Ville", town);
+        values.EcritEnregistrement();
+    }
+    values.Ferme();
+    ASSERT_TRUE(letter.FusionneSepares(values.fichier(), {"une.docx", "vide.docx"}));
+    const auto paragraphs = [](const QString& file) {
+        return part(file, "word/document.xml").count("</w:p>");
+    };
+    EXPECT_EQ(paragraphs("une.docx"), 3);
+    EXPECT_EQ(paragraphs("vide.docx"), 1); // its text stays
+}
+
 class Fields : public Letters {
 protected:
     // An instruction with its merge fields in braces, as Word nests them.

@@ -5,11 +5,13 @@
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"
 #include "features/reports/hr/events/calendar_report.h"
 #include "features/reports/hr/events/planning_reports.h"
+#include "features/reports/hr/reference_reports.h"
 #include "support/core/recorded_interaction.h"
 #include "support/features/report_sheet.h"
 #include "support/sample/sample_fixture.h"
@@ -85,6 +87,33 @@ TEST_F(EventReports, TheListOfRestHasTheBalanceThatThePayslipPrints)
     const Sheet rest = sheet(Evenements, TObjetEvStd::Repos);
     ASSERT_EQ(rest.rows("Repos dû (heures)").size(), 1);
     EXPECT_EQ(cents(rest.rows("Repos dû (heures)").front()[4]), 800);
+}
+
+// The history takes the leave that a departure settles off the months that earned it.
+TEST_F(EventReports, WhoeverLeftHasNoLeaveRatherThanLessThanNone)
+{
+    const QString gross = "Brut de référence des congés";
+    const Periode january{JourDepuisDate(1, 1, 2026), JourDepuisDate(31, 1, 2026)};
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, "0002")));
+    const auto history = openFile<F_HCUM>();
+    PrepareCleHistoConstante(*history, salaries->SA_No_Salarie, Cumul::BrutConges, january.fin, 0);
+    ASSERT_TRUE(found(SCHERCHER(history, 1)));
+    history->HU_ValeurCumul = -4900;
+    ASSERT_TRUE(written(SMODIFIER(history)));
+    const auto ofBenali = [&] {
+        return cents(sheet(Constantes, 0, {}, january).rows(gross).front()[2]);
+    };
+    EXPECT_EQ(ofBenali(), -490000); // he is still there: it was put right
+
+    const auto fiches = openFile<F_RENSSAL>();
+    for (F_RENSSAL& fiche : records(fiches, 1)) {
+        if (fiche.SA_No_Salarie != salaries->SA_No_Salarie)
+            continue;
+        fiche.FP_Societe_.DateDepart = january.fin;
+        ASSERT_TRUE(written(SMODIFIER(fiches)));
+    }
+    EXPECT_EQ(ofBenali(), 0);
 }
 
 TEST_F(EventReports, EventsMayHaveALineADayWithTheirNaturesSideBySide)

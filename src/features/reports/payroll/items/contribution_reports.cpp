@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/tables/fund_copies.h"
+#include "core/datamodel/tables/postal_address.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -148,6 +149,8 @@ void TObjetBordereauUnique::EnregistreGestionnaires()
 {
     TObjetERC::EnregistreGestionnaires();
     bind("secondFormulaire", secondFormulaire);
+    bindComputed("adresseCaisse",
+                 [this] { return adressePostale(organisme_->EC_Adr, caisse->KE_Intitule2); });
     const auto aPayer = [this] {
         return bothShares(totauxGroupe) - organisme_->EC_AcomptesVerses +
                organisme_->EC_Regularisation;

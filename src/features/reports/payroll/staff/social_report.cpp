@@ -161,6 +161,11 @@ Lancement TObjetEditionBilanSocial::LanceImpression()
 {
     if (TObjetEditionGA::LanceImpression() == Lancement::Arret)
         return Lancement::Arret;
+    constexpr int messageSansIndicateur = 5818;
+    if (!hasRecord(SPREMIERE(indicateur_, 1))) {
+        tell(messageSansIndicateur);
+        return Lancement::Arret;
+    }
     if (exerciceCompare == exercice)
         exerciceCompare = sansExercice;
     masque = exerciceCompare == sansExercice ? "BILANSOC1" : "BILANSOC2";
