@@ -135,7 +135,7 @@ IssueCalcul CalculParLot::BCAL_G_CalculeSalarie()
 }
 
 // Whoever leaves within the month is paid with the others, unless he was already, or is calculated
-// by his last day to be paid on it.
+// by his last day to be paid on it: he may then have that payslip in his hands.
 DayNumber CalculParLot::sonJourDePaie(const F_RENSSAL& fiche, const DatesDePaie& propre)
 {
     const bool leaves = propre.fin == fiche.FP_Societe_.DateDepart && propre.fin < mois_.fin;
@@ -146,6 +146,8 @@ DayNumber CalculParLot::sonJourDePaie(const F_RENSSAL& fiche, const DatesDePaie&
         const DayNumber paid = dejaSorti(apart, {.salarie = fiche.SA_No_Salarie}).date();
         if (paid != 0)
             return paid;
+        if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACloturer && propre.dateDePaie == propre.fin)
+            return propre.fin;
     }
     if (options_.jourDePaie)
         return jourDePaie_;

@@ -1822,14 +1822,16 @@ TEST_F(Shifts, SomeHoursOfAPublicHolidayLeaveThePayOfTheOthers)
 // Article L3123-33: the hours of his contract are a mean that no month has.
 TEST_F(Shifts, WhoAlternatesWeeksWithAndWithoutWorkIsPaidAsASeasonalWorker)
 {
-    for (const int numero : {95, 96})
-        hireForTheSeason(numero, {9, 16});
-    edited([](SaisieSalarie& saisie) {
+    const Geste alternates = edited([](SaisieSalarie& saisie) {
         constexpr Byte intermittent = 2;
         saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDI");
         saisie.fiche.FP_Contrat_.DateFint = 0;
         changeExerciceDuTravail(saisie.fiche, intermittent);
-    })("96");
+    });
+    for (const int numero : {95, 96, 97})
+        hireForTheSeason(numero, {9, 16});
+    for (const char* matricule : {"96", "97"})
+        alternates(matricule);
     EXPECT_THAT(remarksOfAll().toStdString(),
                 HasSubstr("« Travail intermittent », payé à l'heure : personne n'a tapé"));
     const auto paid = [&](const char* matricule) {
@@ -1840,7 +1842,10 @@ TEST_F(Shifts, WhoAlternatesWeeksWithAndWithoutWorkIsPaidAsASeasonalWorker)
         for (const char* matricule : {"95", "96"})
             clocks(monday, {8, 18})(matricule);
     }
+    typed(Cumul::HeuresPeriode, 0)("97"); // a month without work
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("personne n'a tapé")));
+    EXPECT_EQ(paid("97").first, 0);
+    EXPECT_EQ(cumul(Cumul::Brut), 0);
     EXPECT_EQ(paid("96"), paid("95"));
     EXPECT_NE(paid("96").first, 151.67);
 }

@@ -649,6 +649,12 @@ TEST_F(Months, WhoLeavesWithinTheMonthIsPaidWithTheOthersUnlessHeWasBefore)
     };
     EXPECT_EQ(paidOn({}), february(27));
     EXPECT_EQ(paidOn({.jourDePaie = february(26)}), february(26));
+    for (const bool isPrinted : {false, true}) {
+        fiche().FP_Salaire_.DateDePaie = february(10);
+        save();
+        ASSERT_TRUE(!isPrinted || markBulletinEdite(files()));
+        EXPECT_EQ(paidOn({}), february(isPrinted ? 10 : 26));
+    }
     ASSERT_TRUE(noteSortie(owner(), {.salarie = fiche().SA_No_Salarie}, Voie::Paiement,
                            {.montant = 700, .date = february(12)}));
     EXPECT_EQ(paidOn({.jourDePaie = february(26)}), february(12));
