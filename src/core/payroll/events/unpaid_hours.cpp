@@ -141,17 +141,30 @@ struct SemaineTapee {
     PostesConnus connus = PostesConnus::Aujourdhui;
 };
 
-// Weeks of a part-timer that take turns have their own hours each, on average those of his
-// contract.
+// A week that another planning cuts counts as a whole one of this: its first days may be paid.
+double heuresDUnSeulPlanning(const HeuresPrevues& prevues, const Periode& semaine)
+{
+    double heures = 0, ecart = 0;
+    for (const DayNumber jour : joursDe(semaine)) {
+        heures += prevues.selonLePlanDu(semaine.fin, jour);
+        ecart += std::abs(prevues.selonLePlanDu(semaine.fin, jour) -
+                          prevues.selonLePlanDu(semaine.debut, jour));
+    }
+    return ecart > NegligibleHours ? heures
+                                   : prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
+}
+
+// Weeks of a part-timer that take turns have their own hours, on average those of his contract.
 double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                          const Periode& semaine, double contrat)
 {
     constexpr int weeks = 12, days = 7; // any rotation comes round in these
     constexpr double rounding = 0.1;
-    const double siennes = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
     const double duMois = contratConvenu(contexte, semaine.debut).heures;
-    if (daysBetween(semaine.debut, semaine.fin) + 1 != days ||
-        std::abs(siennes - contrat) <= rounding || !estSousLesHeuresLegales(duMois))
+    if (daysBetween(semaine.debut, semaine.fin) + 1 != days || !estSousLesHeuresLegales(duMois))
+        return contrat;
+    const double siennes = heuresDUnSeulPlanning(prevues, semaine);
+    if (std::abs(siennes - contrat) <= rounding)
         return contrat;
     // A planning may be known for this year alone, and a contract since the summer.
     constexpr int june = 6;

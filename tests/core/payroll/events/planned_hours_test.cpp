@@ -13,6 +13,7 @@
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/week_averages.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/remarks/payslip_remarks.h"
@@ -572,6 +573,25 @@ TEST_F(Weeks, AnotherPlanningWithinAMonthLeavesTheDaysBeforeItAsTheyWere)
     for (const auto& [jour, heures] :
          {std::pair(5, 12), {8, 0}, {14, 11}, {19, 12}, {20, 7}, {23, 7}, {26, 7}})
         EXPECT_EQ(prevues(jan(jour)), heures) << jour;
+}
+
+// Worked as the new one says: his contract has 26 hours, and its two parts have 19.
+TEST_F(Weeks, AWeekThatAnotherPlanningCutsMakesNoExtraHours)
+{
+    constexpr int formerRota = 201, newRota = 202;
+    hire({"", 112.67, 1402.74, {7, 7, 0, 0, 6, 6}}, newRota);
+    hire({"", 112.67, 1402.74, {7, 0, 0, 0, 7, 8, 4}}, formerRota);
+    ASSERT_TRUE(gardeSesSemainesAvant(fiche(), jan(21)));
+    fiche().FP_GHR_CodePAM = codeDuPlanning(newRota);
+    for (const auto& [jour, heures] : {std::pair(19, 7), {20, 7}, {23, 6}, {24, 6}})
+        addEvent("1000", {jan(jour), jan(jour)}, heures, [heures = heures](F_GHRSAL& e) {
+            e.CT_Nombre = Operand::ofValue(heures, Operand::Entered);
+        });
+    ContexteEvaluation contexte(owner());
+    EXPECT_EQ(HeuresPrevues(contexte, {jan(19), jan(25)}).somme({jan(19), jan(25)}), 19);
+    const HeuresNonPayees heures = heuresNonPayees(
+        contexte, parametresHeuresSup(*contexte.donnees, fiche()), {jan(19), jan(25)});
+    EXPECT_EQ(heures.auDelaDuContrat.heures, 0);
 }
 
 TEST_F(Weeks, TheCalendarOfSomebodyShowsHisOwnDaysOff)

@@ -173,6 +173,22 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              month();
              stoppage("19/01/2026;25/01/2026");
          }},
+        {"a stoppage that was prolonged, and ends earlier after all",
+         [&] {
+             stoppage("12/01/2026;18/01/2026");
+             month();
+             stoppage("12/01/2026;30/01/2026");
+             month();
+             stoppage("12/01/2026;25/01/2026");
+             stoppage("12/01/2026;25/01/2026");
+         },
+         [&] {
+             stoppage("12/01/2026;18/01/2026");
+             month();
+             stoppage("19/01/2026;30/01/2026");
+             month();
+             stoppage("19/01/2026;25/01/2026");
+         }},
         {"going on, with its hours",
          [&] {
              absence("0100;19/01/2026;31/01/2026;70");

@@ -169,20 +169,33 @@ int prendLaPlaceDesAbsences(ContexteEvaluation& contexte, const F_ArretDeTravail
     return retireLesRemplacees(contexte, dite) ? 0 : int(EcritureRefusee);
 }
 
-// A list that told the whole of it each month left a stoppage and its prolongations. When it gives
-// another nature to the whole, each of them has its own part of the line.
-std::vector<Periode> partiesReclassees(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+// The stoppages that follow each other from the first day of the line on.
+std::vector<Periode> suiteDArrets(ContexteEvaluation& contexte, const F_ArretDeTravail& lue,
+                                  bool sameNature)
 {
     std::vector<F_ArretDeTravail> siens = sesArrets(contexte, contexte.salarie->SA_No_Salarie);
     std::ranges::sort(siens, {}, [](const F_ArretDeTravail& e) { return e.ARR_DateDeDebut.get(); });
-    std::vector<Periode> parties;
+    std::vector<Periode> suite;
     for (const F_ArretDeTravail& arret : siens) {
         const DayNumber suivant =
-            parties.empty() ? lue.ARR_DateDeDebut.get() : addDays(parties.back().fin, 1);
-        if (arret.NE_CodeNature != lue.NE_CodeNature && arret.ARR_DateDeDebut == suivant &&
-            suivant <= lue.ARR_DateDeFin && arret.ZR_ARR_InfosGenerales & ArretImporte)
-            parties.push_back({suivant, arret.ARR_DateDeFin});
+            suite.empty() ? lue.ARR_DateDeDebut.get() : addDays(suite.back().fin, 1);
+        if ((arret.NE_CodeNature == lue.NE_CodeNature) == sameNature &&
+            arret.ARR_DateDeDebut == suivant && suivant <= lue.ARR_DateDeFin &&
+            arret.ZR_ARR_InfosGenerales & ArretImporte)
+            suite.push_back({suivant, arret.ARR_DateDeFin});
     }
+    return suite;
+}
+
+// A list that told the whole of it each month left a stoppage and its prolongations. When it gives
+// another nature to the whole, each of them has its own part of the line; when the last one ends
+// earlier, that one alone is corrected.
+std::vector<Periode> partiesCorrigees(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+{
+    const std::vector<Periode> connues = suiteDArrets(contexte, lue, true);
+    if (connues.size() > 1 && lue.ARR_DateDeFin < connues.back().fin)
+        return {{connues.back().debut, lue.ARR_DateDeFin}};
+    std::vector<Periode> parties = suiteDArrets(contexte, lue, false);
     if (parties.empty())
         parties.push_back({lue.ARR_DateDeDebut, 0});
     parties.back().fin = lue.ARR_DateDeFin;
@@ -225,7 +238,7 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     if (lue.ARR_DateDeDebut == 0 || lue.ARR_DateDeFin < lue.ARR_DateDeDebut)
         return DateEvenement;
     F_ArretDeTravail partie = lue;
-    for (const Periode& jours : partiesReclassees(contexte, lue)) {
+    for (const Periode& jours : partiesCorrigees(contexte, lue)) {
         partie.ARR_DateDeDebut = jours.debut;
         partie.ARR_DateDeFin = jours.fin;
         if (const int refus = createPartie(contexte, partie))
