@@ -45,7 +45,8 @@ struct DescriptionChangement {
     ValeursSalaire nouveauSalaire = {};
     DateDEffet effet = DateDEffet::Proposee;
     EnsembleHistoriques demandes =
-        {}; // kinds that get a record even if nothing in them has changed
+        {};                      // kinds that get a record even if nothing in them has changed
+    bool salaireDuPoste = false; // the last salary came with his post, whose day is corrected
 };
 
 // The file of a kind, ready for this employee's records; closed when it cannot be opened.

@@ -98,7 +98,7 @@ void SuiviSituation::propose()
                         lus, &salaireAvant);
     detectes &= changes(avant, salaireAvant);
     // An amendment of some days leaves him the salary that he had, and was paid all the same.
-    if (finAvenant_ != 0 && newSalaryFrom() != 0)
+    if ((finAvenant_ != 0 && newSalaryFrom() != 0) || movedSalaryTo() != 0)
         detectes.set(TypeHistorique::Salaire);
     types = detectes;
 
@@ -208,6 +208,25 @@ DayNumber SuiviSituation::lateSalaryFrom() const
                : DayNumber(0);
 }
 
+DayNumber SuiviSituation::movedSalaryTo() const
+{
+    const auto corrected = HST_JourCorrige(TypeHistorique::Affectation, ancienne_, nouvelle_);
+    const EnsembleHistoriques ofAPost = EnsembleHistoriques()
+                                            .set(TypeHistorique::Affectation)
+                                            .set(TypeHistorique::Poste)
+                                            .set(TypeHistorique::Salaire);
+    const DayNumber embauche = ancienne_.FP_Societe_.DateDEmbauche;
+    if (!corrected || (detectes & ~ofAPost).any() || anciennesValeurs_ != nouvellesValeurs_ ||
+        ancienne_.FP_GHR_CodePAM != nouvelle_.FP_GHR_CodePAM ||
+        std::min(corrected->de, corrected->vers) <= addDays(embauche, 1) ||
+        corrected->vers > finDuProchainBulletin(&ancienne_))
+        return 0;
+    const DayNumber veille = addDays(corrected->de, -1);
+    return HST_ChercheALaDate(owner_, TypeHistorique::Salaire, ancienne_, veille) == veille
+               ? corrected->vers
+               : DayNumber(0);
+}
+
 std::optional<bool> SuiviSituation::estPaye(const ValeursSalaire& valeurs) const
 {
     const int cumul = cumulDuSalaire(nouvelle_.FP_Salaire_.Type);
@@ -270,7 +289,9 @@ void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
     jourSaisi_ = day > nouvelle_.FP_Societe_.DateDEmbauche && annonce_ == 0 && !paidOtherwise
                      ? day
                      : std::max(prisDePoste(), newSalaryFrom());
-    if (jourSaisi_ == 0 && annonce_ == 0)
+    if (const DayNumber moved = movedSalaryTo())
+        jourSaisi_ = moved;
+    else if (jourSaisi_ == 0 && annonce_ == 0)
         jourSaisi_ = lateSalaryFrom();
 }
 
@@ -304,7 +325,8 @@ bool SuiviSituation::changeDeType() const
 bool SuiviSituation::precedeLaCloture() const
 {
     return detectes[TypeHistorique::Salaire] && dateEffet != 0 && !partChange() && !comesBack() &&
-           dateEffet < ancienne_.FP_Salaire_.DateDeCloture && estPaye(nouvellesValeurs_) != true;
+           dateEffet < ancienne_.FP_Salaire_.DateDeCloture &&
+           (estPaye(nouvellesValeurs_) != true || movedSalaryTo() != 0);
 }
 
 bool SuiviSituation::acceptDateEffet(DayNumber date) const
@@ -453,6 +475,7 @@ bool SuiviSituation::save(F_RENSSAL& fiche) const
         if (sommeilChange_)
             description.types.set(TypeHistorique::DADSU);
     }
+    description.salaireDuPoste = movedSalaryTo() != 0;
     if (effetSaisi_ || changementSaisi_ || comesBack() || jourSaisi_ != 0)
         description.effet = DateDEffet::Saisie;
     else if (partChange())

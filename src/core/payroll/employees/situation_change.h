@@ -91,6 +91,9 @@ private:
     // That of a salary of which closed payslips paid days without it: of the new post that comes
     // with it, or of the salary that it corrects; otherwise 0.
     DayNumber lateSalaryFrom() const;
+    // That of his last salary, when this edit corrects it alone, as that of the post that came with
+    // it; otherwise 0.
+    DayNumber movedSalaryTo() const;
     // Whether his last closed payslip has the same ones; nothing when it doesn't tell.
     std::optional<bool> estPaye(const ValeursSalaire& valeurs) const;
     // The first day of the post that this edit gives him, or corrects, when it does nothing else.

@@ -196,7 +196,36 @@ struct Accord {
 
 // What closed months lack of his agreements, the first of them first, after the one that his last
 // payslip has still paid.
-std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
+struct AccordsIgnores {
+    std::vector<Accord> accords;
+    bool corriges = false; // that one was no agreement of these days, as is known by now
+};
+
+// The last change of his salary may have had another day when his last payslip was closed.
+std::vector<Accord> accordsCorriges(const BulletinCalcule& bulletin, const ContratDuJour& dernier,
+                                    double paye, const Accord& avant, const Accord& actuel)
+{
+    constexpr double rounding = 0.01;
+    const auto isPaid = [=](const Accord& accord) {
+        return std::abs(accord.salaire - paye) < rounding;
+    };
+    // One of an earlier month says nothing of a salary that was typed for this one.
+    if (avant.salaire <= 0 || actuel.salaire <= 0 || actuel.depuis < dernier.jours.debut)
+        return {};
+    const Accord ancien{dernier.jours.debut, paye, dernier.heures};
+    if (actuel.depuis == dernier.jours.debut) {
+        const auto [moins, plus] = std::minmax(avant.salaire, actuel.salaire);
+        const bool isBetween = moins + rounding <= paye && paye <= plus - rounding;
+        return isBetween ? std::vector{ancien, actuel} : std::vector<Accord>();
+    }
+    // It paid the new salary on all its days.
+    if (!isPaid(actuel) || isPaid(avant) ||
+        std::abs(salaireConvenu(bulletin.contexte, dernier.jours) - paye) < rounding)
+        return {};
+    return {ancien, {dernier.jours.debut, avant.salaire, avant.heures}, actuel};
+}
+
+AccordsIgnores accordsIgnores(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
@@ -238,6 +267,13 @@ std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
         return accord.salaire == paye && !(isByTheHour && accord.heures != 0 &&
                                            std::abs(accord.heures - dernier.heures) > rounding);
     };
+    if (paye > 0) {
+        Accord actuel = agreedOn(addDays(date, 1));
+        actuel.depuis = depuis;
+        if (auto accords = accordsCorriges(bulletin, dernier, paye, agreedOn(date), actuel);
+            !accords.empty())
+            return {std::move(accords), true};
+    }
     std::vector<Accord> accords;
     for (; paye > 0 && isAChange(date); std::tie(date, depuis) = lastBefore(date)) {
         Accord accord = agreedOn(addDays(date, 1));
@@ -249,7 +285,7 @@ std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
         if (avant.salaire != paye)
             continue;
         accords.insert(accords.begin(), avant);
-        return accords;
+        return {std::move(accords)};
     }
     return {};
 }
@@ -333,7 +369,7 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     if (ligne && ligne.operande(Element::MontantSalarial).isEntered())
         return;
-    const std::vector<Accord> accords = accordsIgnores(bulletin);
+    const auto [accords, corriges] = accordsIgnores(bulletin);
     if (accords.empty())
         return;
     const RappelDeSalaire rappel = rappelDesAccords(bulletin, accords);
@@ -341,7 +377,10 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     const double owed = ArrondiDecimales(
         decimals, rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus));
     const Accord &avant = accords.front(), &actuel = accords.back();
-    if (owed != 0 && avant.salaire == actuel.salaire)
+    if (owed != 0 && corriges)
+        bulletin.say(u"CALSLC", formatAmount(avant.salaire), formatAmount(owed, decimals),
+                     rubrique->RU_Intitule.text());
+    else if (owed != 0 && avant.salaire == actuel.salaire)
         bulletin.say(u"CALSLH", FormateDate(accords[1].depuis), formatAmount(avant.heures),
                      formatAmount(actuel.heures), formatAmount(owed, decimals),
                      rubrique->RU_Intitule.text());

@@ -440,5 +440,72 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
     });
 }
 
+// Its day was another one, which is learnt once a payslip has paid it.
+TEST_P(LateRaise, IsPutRightOnceItIsPaid)
+{
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    const DayNumber debut = JourDepuisDate(1, GetParam() % 12 + 1, 2026 + GetParam() / 12);
+    struct Avenant {
+        double heures, salaire;
+        int jour = 0;
+    };
+    const struct {
+        const char* name;
+        Avenant avant, dit, vrai;
+    } lives[] = {
+        {"a part time later", {130, 1670.76}, {104, 1336.61, 1}, {104, 1336.61, 15}},
+        {"a raise later", {151.67, 2000}, {151.67, 2200, 1}, {151.67, 2200, 15}},
+        {"a raise earlier", {151.67, 2000}, {151.67, 2210, 15}, {151.67, 2210, 1}},
+    };
+    const auto has = [=](const Avenant& avenant) {
+        return edited([=](SaisieSalarie& saisie) {
+            if (avenant.jour != 0)
+                saisie.fiche.FP_Affectation_.DateEntree = addDays(debut, avenant.jour - 1);
+            auto& valeurs = saisie.valeurs.salaire;
+            valeurs.SalaireBase = Operand::ofValue(avenant.salaire, Operand::Entered);
+            valeurs.HoraireBase = Operand::ofValue(avenant.heures, Operand::Entered);
+            saisie.proposeExercice(valeurs.HoraireBase);
+        });
+    };
+    const auto forEach = [&](const auto& tell) {
+        int numero = 10;
+        for (const auto& life : lives) {
+            tell(life, QString::number(numero), QString::number(numero + 1));
+            numero += 2;
+        }
+    };
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        for (const QString& matricule : {inTime, late}) {
+            hirePaid(matricule, 2000);
+            hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
+            has(life.avant)(matricule);
+        }
+    });
+    runMonths(1);
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        has(life.vrai)(inTime);
+        has(life.dit)(late);
+    });
+    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::Not(::testing::HasSubstr("corrigé")));
+    runMonths(1);
+    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::Not(::testing::HasSubstr("corrigé")));
+    forEach([&](const auto& life, const QString&, const QString& late) { has(life.vrai)(late); });
+    const std::string remarks = remarksOfAll().toStdString();
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        const double due = grossOf(inTime) - grossOf(late);
+        const auto isNamed = [](double amount) {
+            return ::testing::HasSubstr("tapez " + formatAmount(amount).toStdString() +
+                                        " sur « Rappel de salaire », ou 0");
+        };
+        EXPECT_NE(due, 0) << life.name;
+        constexpr double cent = 0.01; // each part of the month is rounded
+        EXPECT_THAT(remarks,
+                    ::testing::AnyOf(isNamed(due), isNamed(due - cent), isNamed(due + cent)))
+            << life.name;
+    });
+    runMonths(1);
+    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::Not(::testing::HasSubstr("corrigé")));
+}
+
 } // namespace
 } // namespace ravo::test

@@ -420,6 +420,23 @@ TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
     }
 }
 
+TEST_F(CorrectedWorkbook, ARaiseThatWasPaidTooEarlyHasTheDayThatAListGivesItSince)
+{
+    runMonths(1);
+    const auto raisedOn = [](const char* day) {
+        return importWorkbook("SALARIES", QString("Matricule;Salaire;Entrée dans le poste\n"
+                                                  "0001;2700;%1\n")
+                                              .arg(day))
+            .toStdString();
+    };
+    raisedOn("01/02/2026");
+    runMonths(1);
+    EXPECT_THAT(raisedOn("15/02/2026"), HasSubstr("date du 15/02/2026"));
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("tapez -100,00 sur"));
+    raisedOn("01/02/2026"); // which was right
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Rappel de salaire")));
+}
+
 TEST_F(CorrectedWorkbook, NamesHoursAndWagesThatCannotBe)
 {
     auto hired = [number = 10](const char* type, const char* pay, const char* hours) mutable {
