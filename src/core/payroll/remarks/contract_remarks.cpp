@@ -210,10 +210,11 @@ std::vector<Accord> accordsCorriges(const BulletinCalcule& bulletin, const Contr
     const auto isPaid = [=](const Accord& accord) {
         return std::abs(accord.salaire - paye) < rounding;
     };
-    if (avant.salaire <= 0 || actuel.salaire <= 0)
+    // One of an earlier month says nothing of a salary that was typed for this one.
+    if (avant.salaire <= 0 || actuel.salaire <= 0 || actuel.depuis < dernier.jours.debut)
         return {};
     const Accord ancien{dernier.jours.debut, paye, dernier.heures, actuel.aLHeure};
-    if (actuel.depuis <= dernier.jours.debut) {
+    if (actuel.depuis == dernier.jours.debut) {
         const auto [moins, plus] = std::minmax(avant.salaire, actuel.salaire);
         const bool isBetween = moins + rounding <= paye && paye <= plus - rounding;
         return isBetween ? std::vector{ancien, actuel} : std::vector<Accord>();

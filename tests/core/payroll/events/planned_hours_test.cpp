@@ -583,10 +583,11 @@ TEST_F(Weeks, AWeekThatAnotherPlanningCutsMakesNoExtraHours)
     hire({"", 112.67, 1402.74, {7, 0, 0, 0, 7, 8, 4}}, formerRota);
     ASSERT_TRUE(gardeSesSemainesAvant(fiche(), jan(21)));
     fiche().FP_GHR_CodePAM = codeDuPlanning(newRota);
+    const QString matricule = fiche().SA_Matricule;
+    save();
     for (const auto& [jour, heures] : {std::pair(19, 7), {20, 7}, {23, 6}, {24, 6}})
-        addEvent("1000", {jan(jour), jan(jour)}, heures, [heures = heures](F_GHRSAL& e) {
-            e.CT_Nombre = Operand::ofValue(heures, Operand::Entered);
-        });
+        clocked({{jan(jour), 8 * 60, (8 + heures) * 60}})(matricule);
+    select(matricule);
     ContexteEvaluation contexte(owner());
     EXPECT_EQ(HeuresPrevues(contexte, {jan(19), jan(25)}).somme({jan(19), jan(25)}), 19);
     const HeuresNonPayees heures = heuresNonPayees(
