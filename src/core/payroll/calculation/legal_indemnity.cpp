@@ -387,22 +387,22 @@ double indemniteDePreavis(ContexteEvaluation& contexte)
                                                             majorationsPrevues(contexte, preavis));
 }
 
-double payeDepuisSonDepart(ContexteEvaluation& contexte,
-                           const std::function<bool(const F_RUB&)>& estDuGenre)
+std::map<int, double> indemnitesDejaPayees(ContexteEvaluation& contexte)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie,
                      {DonneDebutDeMois(depart), addDays(contexte.debutPeriode, -1)});
-    double sum = 0;
+    std::map<int, double> payees;
     for (const BulletinPaye& bulletin : paie.bulletins()) {
         for (const LignePayee& ligne : bulletin.lignes) {
             const F_RUB* rubrique = contexte.donnees->rubrique(ligne.rubrique);
-            if (rubrique && estDuGenre(*rubrique))
-                sum += ligne.colonne(int(Element::MontantSalarial));
+            if (rubrique && indemniseUnDepart(*rubrique))
+                payees[ligne.rubrique] += ligne.colonne(int(Element::MontantSalarial));
         }
     }
-    return sum;
+    std::erase_if(payees, [](const auto& payee) { return payee.second == 0; });
+    return payees;
 }
 
 double preavisDuBulletin(ContexteEvaluation& contexte)
@@ -414,10 +414,15 @@ double preavisDuBulletin(ContexteEvaluation& contexte)
         !estSonDernierBulletin(fiche, contexte.finPeriode))
         return 0;
     // Learnt after his last payslip: one that paid some of it has settled it.
-    if (isBefore(depart, contexte.debutPeriode))
-        return depart >= premierMoisPaye() && payeDepuisSonDepart(contexte, paieLePreavis) == 0
+    if (isBefore(depart, contexte.debutPeriode)) {
+        const auto isNotice = [&](const auto& payee) {
+            return paieLePreavis(*contexte.donnees->rubrique(payee.first));
+        };
+        return depart >= premierMoisPaye() &&
+                       std::ranges::none_of(indemnitesDejaPayees(contexte), isNotice)
                    ? indemniteDePreavis(contexte)
                    : 0;
+    }
     const auto totaux =
         LigneBulletin(*contexte.bulletin, *rubrique).totaux(Element::MontantSalarial);
     return std::max(0.0, indemniteDePreavis(contexte) - (totaux ? totaux->mois : 0));

@@ -2,12 +2,11 @@
 // R1234-2 and D1237-1 of the labour code).
 #pragma once
 
-#include <functional>
+#include <map>
 
 namespace ravo {
 
 struct ContexteEvaluation;
-struct F_RUB;
 
 struct IndemniteDeDepart {
     double montant = 0;
@@ -25,10 +24,9 @@ double partAuDelaDeLaLoi(ContexteEvaluation& contexte);
 // and nights, and the benefits in kind that he gives back.
 double indemniteDePreavis(ContexteEvaluation& contexte);
 
-// What closed payslips have paid of these items since the month in which he left, for one that
-// follows his last.
-double payeDepuisSonDepart(ContexteEvaluation& contexte,
-                           const std::function<bool(const F_RUB&)>& estDuGenre);
+// For a payslip that follows his last one: what closed ones have paid for his departure since the
+// month in which he left, by item.
+std::map<int, double> indemnitesDejaPayees(ContexteEvaluation& contexte);
 
 // Of the notice, what the open payslip has to pay: his last one, if his record says that it is paid
 // or he is unfit after an accident, less what others of the same month gave. So has a later one

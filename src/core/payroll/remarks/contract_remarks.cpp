@@ -253,11 +253,12 @@ AccordsIgnores accordsIgnores(const BulletinCalcule& bulletin)
     const auto lastBefore = [&](DayNumber jour) {
         const DayNumber date = HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, fiche,
                                                   addDays(jour, -1));
+        if (!isAChange(date))
+            return std::pair(date, DayNumber(0));
         const auto historique = HST_OuvreHistoriqueSalarie(
                                     contexte.fichiers, TypeHistorique::Salaire, fiche.SA_Matricule)
                                     .as<F_HST_SALAIRE>();
-        return std::pair(date,
-                         isAChange(date) ? HST_JourDuNouveauSalaire(historique) : DayNumber(0));
+        return std::pair(date, HST_JourDuNouveauSalaire(historique));
     };
     auto [date, depuis] = lastBefore(cloture);
     if (!isAChange(date)) // most have had no other salary, and no earlier month is read for them

@@ -116,9 +116,11 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
     const auto isWanted = [](const F_RUB& item) {
         return indemniseUnDepart(item) && !paieLePreavis(item);
     };
-    double payee = isLater ? payeDepuisSonDepart(contexte, isWanted) : 0;
-    if (payee != 0)
+    if (isLater && std::ranges::any_of(indemnitesDejaPayees(contexte), [&](const auto& payee) {
+            return isWanted(*contexte.donnees->rubrique(payee.first));
+        }))
         return;
+    double payee = 0;
     for (const F_RUB* each : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *each);
         if (isWanted(*each) && ligne.estActive())
@@ -298,17 +300,10 @@ void remarkUndueSums(const BulletinCalcule& bulletin)
     if (fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun || depart == 0 ||
         !isBefore(depart, bulletin.periode.debut) || depart < premierMoisPaye())
         return;
-    std::map<int, double> payees; // by item
-    payeDepuisSonDepart(contexte, [&](const F_RUB& item) {
-        if (indemniseUnDepart(item) && !paieLePreavis(item) &&
-            !peutEtreDue(item.RU_Rubrique, fiche))
-            payees.try_emplace(item.RU_Rubrique);
-        return false;
-    });
-    for (auto& [numero, montant] : payees) {
-        montant = payeDepuisSonDepart(
-            contexte, [=, item = numero](const F_RUB& each) { return each.RU_Rubrique == item; });
+    for (const auto& [numero, montant] : indemnitesDejaPayees(contexte)) {
         const F_RUB* rubrique = contexte.donnees->rubrique(numero);
+        if (paieLePreavis(*rubrique) || peutEtreDue(numero, fiche))
+            continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         const double rendu = ligne.estActive() ? -ligne.valeur(Element::MontantSalarial) : 0;
         if (montant > 0 && rendu <= 0)

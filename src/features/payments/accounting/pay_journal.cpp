@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_CPG.h"
@@ -94,9 +95,7 @@ ResteATransferer resteATransferer()
 {
     EcrituresAVenir ecritures;
     // Who was closed alone is booked with the others of his month.
-    const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
-    const DayNumber lastClosed =
-        parametresPaie().PP_Mois_Ouvert ? addDays(month.debut, -1) : month.fin;
+    const DayNumber lastClosed = dernierJourClos();
     ResteATransferer reste;
     for (const F_HAFF& bulletin : records(openFile<F_HAFF>(), 1)) {
         if (bulletin.HA_Date == DateSansFin)

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/paid_history.h"
@@ -28,10 +29,8 @@ class Reimpression : public ContexteEdition {
 public:
     Reimpression()
     {
-        const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
-        to_ = parametresPaie().PP_Mois_Ouvert ? addDays(month.debut, -1) : month.fin;
-        // In the first month of a year, all that is closed belongs to the year before.
-        from_ = DonneDatesPeriodeCourante(to_ < DonneDatesPeriodeCourante().debut ? -1 : 0).debut;
+        to_ = dernierJourClos();
+        from_ = anneeClose().debut;
         bind(groupeDates, 1, from_);
         bind(groupeDates, 2, to_);
         onValidate(from_, [this](FieldCall& call) { return yesIf(call.value.integer() <= to_); });

@@ -7,6 +7,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/paid_here.h"
+#include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -331,10 +332,8 @@ private:
     {
         if (!std::exchange(annonce_, true))
             annoncePlanningsGeneres();
-        const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
-        const DayNumber payes =
-            parametresPaie().PP_Mois_Ouvert ? addDays(mois.debut, -1) : mois.fin;
-        const bool isPaid = grille_.jour() >= premierMoisPaye() && grille_.jour() <= payes;
+        const bool isPaid =
+            grille_.jour() >= premierMoisPaye() && grille_.jour() <= dernierJourClos();
         if (isPaid && !std::exchange(annoncePaye_, true))
             MAIN_AfficheBoite(Boite::Information, programText(u"TPSJPA"));
     }

@@ -404,6 +404,17 @@ TEST_P(LateRaise, IsNamedWithAllThatItIsOwed)
     });
 }
 
+// Each life is told of two people: in time, and late.
+template <typename Lives, typename Tell>
+void forEachPair(const Lives& lives, const Tell& tell)
+{
+    int numero = 10;
+    for (const auto& life : lives) {
+        tell(life, QString::number(numero), QString::number(numero + 1));
+        numero += 2;
+    }
+}
+
 // Hours that his contract has since an earlier day may have been paid as extra ones meanwhile.
 TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
 {
@@ -466,13 +477,7 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
     const auto changes = [=](const auto& life) {
         return has(life.depuis, addDays(debut, life.jour - 1));
     };
-    const auto forEach = [&](const auto& tell) {
-        int numero = 10;
-        for (const auto& life : lives) {
-            tell(life, QString::number(numero), QString::number(numero + 1));
-            numero += 2;
-        }
-    };
+    const auto forEach = [&](const auto& tell) { forEachPair(lives, tell); };
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
         for (const QString& matricule : {inTime, late}) {
             hirePaid(matricule, 2000);
@@ -521,13 +526,7 @@ TEST_P(LateRaise, IsPutRightOnceItIsPaid)
             saisie.proposeExercice(valeurs.HoraireBase);
         });
     };
-    const auto forEach = [&](const auto& tell) {
-        int numero = 10;
-        for (const auto& life : lives) {
-            tell(life, QString::number(numero), QString::number(numero + 1));
-            numero += 2;
-        }
-    };
+    const auto forEach = [&](const auto& tell) { forEachPair(lives, tell); };
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
         for (const QString& matricule : {inTime, late}) {
             hirePaid(matricule, 2000);

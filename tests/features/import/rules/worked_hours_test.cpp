@@ -190,16 +190,19 @@ TEST_F(WorkedHours, OvertimeBesideLeaveIsPaidOnceWhoeverPaysTheLeave)
     }
 }
 
+// Of the 5th.
+QByteArray part(const char* from, const char* to)
+{
+    return importLine("PT", {{"Matricule", "0001"},
+                             {"Nature", "1000"},
+                             {"Du", "05/01/2026"},
+                             {"Au", "05/01/2026"},
+                             {"De", from},
+                             {"À", to}});
+}
+
 TEST_F(WorkedHours, ADayClockedInTwoPartsHasTheHoursOfBoth)
 {
-    const auto part = [](const QString& from, const QString& to) {
-        return importLine("PT", {{"Matricule", "0001"},
-                                 {"Nature", "1000"},
-                                 {"Du", "05/01/2026"},
-                                 {"Au", "05/01/2026"},
-                                 {"De", from},
-                                 {"À", to}});
-    };
     writeFile("heures.txt", part("08:00", "12:00") + part("13:00", "19:00"));
     for (int pass = 0; pass < 2; ++pass) {
         ASSERT_EQ(importeDonnees(parametres), 0);
@@ -213,14 +216,6 @@ TEST_F(WorkedHours, ADayClockedInTwoPartsHasTheHoursOfBoth)
 // Nights are counted from 21:00.
 TEST_F(WorkedHours, ABreakTakesNightHoursWhereItWasClocked)
 {
-    const auto part = [](const char* from, const char* to) {
-        return importLine("PT", {{"Matricule", "0001"},
-                                 {"Nature", "1000"},
-                                 {"Du", "05/01/2026"},
-                                 {"Au", "05/01/2026"},
-                                 {"De", from},
-                                 {"À", to}});
-    };
     const struct {
         const char *leaves, *isBack;
         double nights;
