@@ -121,9 +121,10 @@ bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 
 namespace {
 
+// An absence may be imported too.
 bool estUnPointage(const F_GHRSAL& e)
 {
-    return e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e);
+    return e.EV_FlagsControl.test(EtatEvenement::Importe) && isGenerated(e) && !isCancelled(e);
 }
 
 // Of the month of that day the clock knows most hours of his contract, and not some exceptions. Who
@@ -161,17 +162,25 @@ bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occa
 
 } // namespace
 
-bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements)
+bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements,
+                         Periode jours)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !fiche.FP_GHR_CodePAM.isBlank())
         return false;
-    const auto pointage = std::ranges::find_if(evenements, estUnPointage);
-    if (pointage == evenements.end())
-        return false;
-    return estUnExtra(*contexte.donnees, fiche) ||
-           aSesJoursAuPointage(contexte, pointage->EV_PeriodeDebut,
-                               estPayeDeSesSeulesHeures(*contexte.donnees, fiche));
+    const auto premierPointage = [](std::span<const F_GHRSAL> connus) {
+        const auto pointage = std::ranges::find_if(connus, estUnPointage);
+        return pointage == connus.end() ? DayNumber(0) : pointage->EV_PeriodeDebut.get();
+    };
+    DayNumber pointe = premierPointage(evenements);
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    if (pointe == 0 && (jours.debut != mois.debut || jours.fin != mois.fin)) // a week of illness
+        pointe = premierPointage(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                       contexte.fiche->SA_No_Salarie, mois));
+    return pointe != 0 &&
+           (estUnExtra(*contexte.donnees, fiche) ||
+            aSesJoursAuPointage(contexte, pointe,
+                                estPayeDeSesSeulesHeures(*contexte.donnees, fiche)));
 }
 
 namespace {

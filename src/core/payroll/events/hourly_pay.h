@@ -19,9 +19,10 @@ bool estPayeDeSesSeulesHeures(DonneesDePaie& donnees, const F_RENSSAL& fiche);
 // Of these, who is called for some hours or days.
 bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche);
 // An extra without a planning comes when he is asked, and so may a seasonal worker or a student.
-// Once his time clock knows some of these days, he has worked no other ones, whatever his contract
-// proposes for them.
-bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements);
+// Once his time clock knows some of these days, or others of their month, he has worked no other
+// ones, whatever his contract proposes for them.
+bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements,
+                         Periode jours);
 
 // Of a public holiday that he has off, those that he is paid all the same: on the 1st of May, and
 // on the others after three months (articles L3133-3 and L3133-5).

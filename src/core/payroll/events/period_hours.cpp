@@ -58,7 +58,10 @@ Events deSesSejours(ContexteEvaluation& contexte, Events evenements)
     std::vector<TPresenceSociete> anciens;
     if (std::ranges::any_of(evenements, precede))
         anciens = presencesDe(fiche, {PremierJour, addDays(actuel.DateDEmbauche, -1)});
-    const bool seulsPointages = neVientQuAuPointage(contexte, evenements);
+    if (evenements.empty())
+        return {};
+    const bool seulsPointages = neVientQuAuPointage(
+        contexte, evenements, {evenements.front().EV_PeriodeDebut, evenements.front().EV_PeriodeFin});
     const auto others = std::ranges::stable_partition(evenements, [&](const F_GHRSAL& e) {
         if (seulsPointages && estCommePrevu(e) && countsAsWork(contexte, e))
             return false;
@@ -228,7 +231,7 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
     std::vector<F_GHRSAL> tous(travail.begin(), travail.end());
     if (std::ranges::none_of(
             travail, [](const F_GHRSAL& e) { return isGenerated(e) || estUneIntervention(e); }) ||
-        neVientQuAuPointage(contexte, travail))
+        neVientQuAuPointage(contexte, travail, periode))
         return tous;
     std::vector<DayNumber> manquants;
     const HeuresPrevues prevues(contexte, periode);

@@ -134,7 +134,7 @@ std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode
     std::vector<F_GHRSAL> travail;
     std::ranges::copy_if(dits, std::back_inserter(travail),
                          [&](const F_GHRSAL& e) { return countsAsWork(contexte, e); });
-    if (neVientQuAuPointage(contexte, travail))
+    if (neVientQuAuPointage(contexte, travail, jours))
         return {};
 
     const JoursPrevus siens = joursPrevus(contexte, dits, jours);

@@ -109,7 +109,7 @@ public:
             const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
             return !nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
         });
-        seulsPointages_ = neVientQuAuPointage(contexte, travail_);
+        seulsPointages_ = neVientQuAuPointage(contexte, travail_, jours);
         std::ranges::copy_if(travail_, std::back_inserter(enPlus_), estUneIntervention);
         std::erase_if(travail_, estUneIntervention);
         if (seulsPointages_)

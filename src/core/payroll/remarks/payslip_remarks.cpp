@@ -243,11 +243,14 @@ QString nombresEnTrop(ContexteEvaluation& contexte, const Periode& jours)
         const double donnes = rubrique ? paie.rubrique(item, int(Element::Nombre), mois) : 0;
         if (donnes <= 0)
             return;
-        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        const bool isTakenBack = ligne.estActive() && ligne.valeur(Element::Nombre) < 0;
         const double enTrop = ArrondiDecimales(2, std::min(donnes, deCesJours(donnes)));
-        if (enTrop > 0 && !isTakenBack)
-            nombres << formatAmount(enTrop) + " « " + rubrique->RU_Intitule.text() + " »";
+        if (enTrop <= 0)
+            return;
+        // What is typed replaces what the line has of its own, as a night that is learnt late.
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const double sien = ligne.estActive() ? ligne.valeur(Element::Nombre).get() : 0;
+        if (sien >= 0 && !(ligne.estActive() && ligne.operande(Element::Nombre).isEntered()))
+            nombres << formatAmount(sien - enTrop) + " « " + rubrique->RU_Intitule.text() + " »";
     };
     for (const auto& [item, ponderation] : majorations) {
         add(item, [&, ponderation = ponderation](double) {

@@ -1874,7 +1874,7 @@ TEST_F(Shifts, PremiumsPaidBeyondADepartureAreAskedBackWithTheirNumber)
     leavesOn(nov(28))(him);
     furtherPayslip(true)(him);
     const QString asked = remarksOfAll();
-    EXPECT_TRUE(asked.contains("8,00 « Majoration du dimanche », 4,00 « Majoration de nuit »"))
+    EXPECT_TRUE(asked.contains("-8,00 « Majoration du dimanche », -4,00 « Majoration de nuit »"))
         << asked.toStdString();
     // Obeyed now, or once another month is closed.
     for (int month = 0; month < 2; ++month) {
