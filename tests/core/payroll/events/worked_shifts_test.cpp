@@ -1852,7 +1852,7 @@ TEST_F(Shifts, WhoAlternatesWeeksWithAndWithoutWorkIsPaidAsASeasonalWorker)
 
 // He stopped coming after the 13th, and was paid the hours of his contract. He is owed 9 days and
 // the holiday, of which 5 hours were paid as overtime.
-TEST_F(Shifts, HoursPaidToASeasonalWorkerWhoHadLeftAreAskedBack)
+TEST_F(Shifts, HoursPaidToASeasonalWorkerWhoHadLeftAreTakenBack)
 {
     hireForTheSeason(98, {9, 16});
     for (const int jour : {2, 3, 4, 5, 6, 9, 10, 12, 13})
@@ -1860,12 +1860,14 @@ TEST_F(Shifts, HoursPaidToASeasonalWorkerWhoHadLeftAreAskedBack)
     runMonths(1);
     leavesOn(nov(13))("98");
     furtherPayslip(true)("98");
-    const QString asked = remarksOfAll();
-    EXPECT_TRUE(asked.contains("Soit 1 009,71 de salaire pour 77,67 h")) << asked.toStdString();
+    EXPECT_FALSE(remarksOfAll().contains("en dehors de son contrat"));
+    select("98");
+    EXPECT_EQ(cumul(Cumul::HeuresPeriode), -77.67);
+    EXPECT_EQ(value(100), -1009.71);
 }
 
 // He left on the 28th, a Saturday, and was paid to the end.
-TEST_F(Shifts, PremiumsPaidBeyondADepartureAreAskedBackWithTheirNumber)
+TEST_F(Shifts, PremiumsPaidBeyondADepartureAreTakenBack)
 {
     constexpr auto him = "97";
     const Horaire off, late{15, 23};
@@ -1873,10 +1875,11 @@ TEST_F(Shifts, PremiumsPaidBeyondADepartureAreAskedBackWithTheirNumber)
     runMonths(1);
     leavesOn(nov(28))(him);
     furtherPayslip(true)(him);
-    const QString asked = remarksOfAll();
-    EXPECT_TRUE(asked.contains("-8,00 « Majoration du dimanche », -4,00 « Majoration de nuit »"))
-        << asked.toStdString();
-    // Obeyed now, or once another month is closed.
+    remarksOfAll();
+    select(him);
+    EXPECT_EQ(value(306, Element::Nombre), -8);
+    EXPECT_EQ(value(308, Element::Nombre), -4);
+    // What is typed is kept, now or once another month is closed.
     for (int month = 0; month < 2; ++month) {
         typed(Cumul::HeuresPeriode, -14)(him);
         typed(Cumul::CongesAcquis, -0.17)(him);
