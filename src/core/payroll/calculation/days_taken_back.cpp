@@ -17,6 +17,7 @@
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/runtime/amounts.h"
@@ -30,6 +31,29 @@
 
 namespace ravo {
 
+namespace {
+
+double heuresDe(const BulletinPaye& paye, int cumul)
+{
+    const auto known = paye.cumuls.find(cumul);
+    return known == paye.cumuls.end() ? 0 : known->second;
+}
+
+// Nobody typed them.
+bool sontDuContrat(const BulletinPaye& paye)
+{
+    constexpr double rounding = 0.01;
+    return std::abs(heuresDe(paye, Cumul::HeuresPeriode) - heuresDe(paye, Cumul::HoraireContrat)) <
+           rounding;
+}
+
+Periode joursDe(const BulletinPaye& paye)
+{
+    return {paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement};
+}
+
+} // namespace
+
 bool suitSonDepart(const ContexteEvaluation& contexte)
 {
     return contexte.fiche->FP_EtatPaieComplementaire != EtatComplementaire::Aucun &&
@@ -39,22 +63,6 @@ bool suitSonDepart(const ContexteEvaluation& contexte)
 bool comptesParLaCaisse(const ContexteEvaluation& contexte)
 {
     return contexte.fiche->FP_CodeCaisseDeCongesPayes != 0;
-}
-
-bool nAPayeQueSesHeures(const ContexteEvaluation& contexte, const std::vector<Periode>& jours)
-{
-    constexpr double rounding = 0.01;
-    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || jours.empty())
-        return false;
-    HistoriqueDePaie paie;
-    paie.read(*contexte.salarie,
-              {DonneDebutDeMois(jours.front().debut), DonneFinDeMois(jours.back().fin)});
-    return std::ranges::none_of(paie.bulletins(), [](const BulletinPaye& paye) {
-        const auto heures = paye.cumuls.find(Cumul::HeuresPeriode);
-        const auto contrat = paye.cumuls.find(Cumul::HoraireContrat);
-        return !paye.ouvert && heures != paye.cumuls.end() && contrat != paye.cumuls.end() &&
-               std::abs(heures->second - contrat->second) < rounding;
-    });
 }
 
 namespace {
@@ -80,6 +88,42 @@ std::map<DayNumber, AbsenceDuJour> absencesDAlors(ContexteEvaluation& contexte,
         return absencesParJour(contexte, evenementsConnus(contexte, jours, connus), jours, connus);
     });
 }
+
+} // namespace
+
+bool nAPayeQueSesHeures(ContexteEvaluation& contexte, const std::vector<Periode>& jours)
+{
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || jours.empty())
+        return false;
+    const Periode mois{DonneDebutDeMois(jours.front().debut), DonneFinDeMois(jours.back().fin)};
+    const HeuresPrevues prevues(contexte, mois);
+    const auto absences = absencesDAlors(contexte, mois);
+    const auto heuresSansAbsence = [&](const Periode& siens) {
+        double heures = 0;
+        for (DayNumber jour = siens.debut; jour <= siens.fin; jour = addDays(jour, 1)) {
+            const auto known = absences.find(jour);
+            const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
+            heures += (prevues(jour, HeuresPrevues::CommeLesAutresJours) - absence.heures) *
+                      (1 - absence.conge);
+        }
+        return heures;
+    };
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, mois);
+    return std::ranges::none_of(paie.bulletins(), [&](const BulletinPaye& paye) {
+        const double heures = heuresDe(paye, Cumul::HeuresPeriode);
+        const Periode payes = joursDe(paye);
+        const double toutes = heuresSansAbsence(payes);
+        double enTrop = 0;
+        for (const Periode& each : jours)
+            enTrop += heuresSansAbsence(
+                {std::max(payes.debut, each.debut), std::min(payes.fin, each.fin)});
+        return sontDuContrat(paye) ||
+               std::abs(heures - toutes) < std::abs(heures - (toutes - enTrop));
+    });
+}
+
+namespace {
 
 enum class Conges { Non, Aussi };
 
@@ -116,6 +160,11 @@ void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
     const HeuresPrevues prevues(contexte, jours);
     const auto absences = absencesDAlors(contexte, jours);
     const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    HistoriqueDePaie paie;
+    if (isByTheHour)
+        paie.readEarlier(*contexte.salarie, mois);
+    const bool areTyped = isByTheHour && std::ranges::none_of(paie.bulletins(), sontDuContrat);
     double heures = 0, salaire = 0, duMois = 0;
     ContratDuJour contrat;
     for (const DayNumber jour : joursDe(jours)) {
@@ -123,14 +172,17 @@ void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
             contrat = contratConvenu(contexte, jour);
             duMois = heuresDuSalaire(contexte, jour);
         }
-        const auto absence = absences.find(jour);
-        const double siennes = prevues(jour, HeuresPrevues::CommeLesAutresJours) -
-                               (absence == absences.end() ? 0 : absence->second.heures);
+        const auto known = absences.find(jour);
+        const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
+        // Hours that were typed left his leave out.
+        const double siennes =
+            (prevues(jour, HeuresPrevues::CommeLesAutresJours) - absence.heures) *
+            (areTyped ? 1 - absence.conge : 1);
         const double part = duMois == 0 ? 0 : std::max(0.0, siennes) / duMois;
-        heures += part * contrat.heures;
-        salaire += part * (isByTheHour ? contrat.heures * contrat.tauxHoraire : contrat.salaire);
+        const double payees = areTyped ? std::max(0.0, siennes) : part * contrat.heures;
+        heures += payees;
+        salaire += isByTheHour ? payees * contrat.tauxHoraire : part * contrat.salaire;
     }
-    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
     if (const std::optional<double> pointees = heuresPayeesEnTrop(contexte, mois)) {
         heures = *pointees;
         salaire = heures * contrat.tauxHoraire;
@@ -288,7 +340,7 @@ double montantDeCesJours(std::span<const BulletinPaye> bulletins, int rubrique, 
     double montant = 0;
     for (const BulletinPaye& paye : bulletins) {
         const LignePayee* ligne = paye.ligne(rubrique);
-        const Periode payes{paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement};
+        const Periode payes = joursDe(paye);
         if (!ligne || payes.debut == 0)
             continue;
         const double tous = daysBetween(payes.debut, payes.fin) + 1;
@@ -347,17 +399,59 @@ const F_RUB* rubriqueDuSalaire(ContexteEvaluation& contexte)
     return nullptr;
 }
 
+// The days of leave that he had earned on these: a work accident earns as many as work does, and an
+// illness four fifths (articles L3141-5 and L3141-5-1).
+double congesAcquis(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
+                    const std::vector<Periode>& payes)
+{
+    constexpr double malade = 0.8;
+    if (comptesParLaCaisse(contexte))
+        return 0;
+    const int perdus = numeroDuCumul(contexte, "MOIS_SS_CP");
+    const int maladie = numeroDuCumul(contexte, "H_MAL_ORD");
+    const std::vector<F_GHRSAL> evenements = evenementsConnus(
+        contexte, {jours.front().debut, jours.back().fin}, PostesConnus::QuandPayes);
+    double mois = moisDe(payes);
+    const auto isPaid = [&](DayNumber jour) {
+        return std::ranges::any_of(payes,
+                                   [=](const Periode& each) { return contient(each, jour); });
+    };
+    for (const Periode& each : jours) {
+        for (const DayNumber jour : joursDe(each)) {
+            const auto absence = std::ranges::find_if(evenements, [&](const F_GHRSAL& e) {
+                return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
+                       estUneAbsence(*contexte.donnees, e);
+            });
+            if (isPaid(jour) || absence == evenements.end())
+                continue;
+            if (!alimente(*contexte.donnees, *absence, perdus))
+                mois += moisDe({{jour, jour}});
+            else if (alimente(*contexte.donnees, *absence, maladie))
+                mois += malade * moisDe({{jour, jour}});
+        }
+    }
+    return mois * valueOrZero(contexte, "CONGE1");
+}
+
+// Also days off alone, as the weekend that ends a month: he had his cover on them.
+std::vector<Periode> joursEnTrop(ContexteEvaluation& contexte)
+{
+    return joursARegler(contexte.donnees->file<F_HAFF>(), *contexte.fiche, contexte.debutPeriode,
+                        [](const Periode&) { return true; })
+        .enTrop;
+}
+
 } // namespace
 
 bool aDesJoursAReprendre(ContexteEvaluation& contexte)
 {
     oublieLesJoursRepris(contexte);
-    return suitSonDepart(contexte) && !joursARegler(contexte, contexte.debutPeriode).enTrop.empty();
+    return suitSonDepart(contexte) && !joursEnTrop(contexte).empty();
 }
 
 void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
 {
-    const std::vector<Periode> enTrop = joursARegler(contexte, contexte.debutPeriode).enTrop;
+    const std::vector<Periode> enTrop = joursEnTrop(contexte);
     if (enTrop.empty() || reprendDuSalaire(contexte, ValeurCumul::Mois) ||
         reprendDuSalaire(contexte, ValeurCumul::Intermediaire))
         return;
@@ -374,7 +468,7 @@ void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
     reprendCeQuiSuitLeMois(contexte, enTrop, paye.salaire);
     if (contexte.fiche->FP_NbFichesMUL == 0)
         takes(contexte, Cumul::PlafondSalarie, moisDe(payes) * valueOrZero(contexte, "PLAF_MOIS"));
-    takes(contexte, Cumul::CongesAcquis, paye.conges);
+    takes(contexte, Cumul::CongesAcquis, congesAcquis(contexte, enTrop, payes));
     takes(contexte, Cumul::HeuresPeriode, paye.heures);
 }
 

@@ -19,7 +19,7 @@ bool suitSonDepart(const ContexteEvaluation& contexte);
 bool comptesParLaCaisse(const ContexteEvaluation& contexte);
 // Whether his payslips of those months paid the hours that he had worked, which somebody typed: no
 // salary of the days that he wasn't there.
-bool nAPayeQueSesHeures(const ContexteEvaluation& contexte, const std::vector<Periode>& jours);
+bool nAPayeQueSesHeures(ContexteEvaluation& contexte, const std::vector<Periode>& jours);
 // Those that were paid: an absence of whole days had already withheld theirs.
 std::vector<Periode> sansSesAbsences(ContexteEvaluation& contexte,
                                      const std::vector<Periode>& jours);
