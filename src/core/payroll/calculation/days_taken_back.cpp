@@ -462,8 +462,12 @@ void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
         gives(contexte, *salaire, Element::MontantSalarial, -paye.salaire);
     for (const auto& [rubrique, nombre] : paye.nombres) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (ligne.estActive())
-            gives(contexte, *rubrique, Element::Nombre, ligne.valeur(Element::Nombre) - nombre);
+        double sien = ligne.estActive() ? ligne.valeur(Element::Nombre).get() : 0;
+        // Vouchers of an absence that is learnt late wait for others to come: now none will.
+        if (rubrique->RU_Rubrique == Rubrique::TitresRestaurant && sien == 0 &&
+            valueOrZero(contexte, "TIT_COMPTE") != 0)
+            sien = std::min(0.0, valueOrZero(contexte, "TIT_DUS"));
+        gives(contexte, *rubrique, Element::Nombre, sien - nombre);
     }
     reprendCeQuiSuitLeMois(contexte, enTrop, paye.salaire);
     if (contexte.fiche->FP_NbFichesMUL == 0)
