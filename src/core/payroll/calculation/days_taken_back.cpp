@@ -263,14 +263,14 @@ PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& 
     return paye;
 }
 
-namespace {
-
-constexpr Element repris[] = {Element::Nombre, Element::MontantSalarial, Element::MontantPatronal};
-
 bool estRepris(const Operand& operande)
 {
     return operande.isEntered() && operande.flags & IndicateurElement::Repris;
 }
+
+namespace {
+
+constexpr Element repris[] = {Element::Nombre, Element::MontantSalarial, Element::MontantPatronal};
 
 // What a variable starts with.
 Operand sansSaisie(ContexteEvaluation& contexte, int numero)

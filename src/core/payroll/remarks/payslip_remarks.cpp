@@ -122,7 +122,9 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
     const int decimals = contexte.decimales.montant;
     const F_CST* plafond = contexte.donnees->constanteDuCumul(Cumul::PlafondSalarie);
     const std::optional<double> mensuel = valueOf(contexte, "PLAF_MOIS");
-    if (plafond && mensuel && bulletin.fiche().FP_NbFichesMUL == 0) {
+    const F_CUMSAL* retenu = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::PlafondSalarie);
+    const bool isRepris = retenu && estRepris(retenu->VB_.ElementCum);
+    if (plafond && mensuel && bulletin.fiche().FP_NbFichesMUL == 0 && !isRepris) {
         double attendu = CALCCST_CalculUneConstante(
             contexte, defautDuCumul(*contexte.donnees, *plafond,
                                     bulletin.fiche().FP_Salaire_.BulletinModele));
@@ -229,7 +231,8 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     const std::vector<Periode> payes = sansSesAbsences(bulletin.contexte, jours.enTrop);
     const bool hisHours = nAPayeQueSesHeures(bulletin.contexte, jours.enTrop);
     const F_CUMSAL* acquis = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesAcquis);
-    const bool leaveIsTyped = acquis && acquis->VB_.ElementCum.isTyped();
+    const bool leaveIsTyped =
+        acquis && acquis->VB_.ElementCum.isTyped() && !estRepris(acquis->VB_.ElementCum);
     if (hisHours ? !leaveIsTyped
                  : !reprendDuSalaire(bulletin.contexte, ValeurCumul::Intermediaire)) {
         for (const Periode& each : payes) {

@@ -62,12 +62,15 @@ bool wrongIbanKey(FileOwner& owner, F_RENSSAL& fiche, int rang)
     return !compte.CleIBANCorrecte();
 }
 
-// After a departure, he leaves the payroll as soon as no further payslip is to come.
+// After a departure, he leaves the payroll as soon as no further payslip is to come. One that is
+// put off into this month has its own.
 bool losesAPayslip(FileOwner& owner, const F_RENSSAL& fiche, const F_RENSSAL& lue)
 {
     if (lue.FP_EtatPaieComplementaire != EtatComplementaire::EnCours ||
         fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
-        fiche.FP_Societe_.DateDepart == 0 || !isCalculated(lue.FP_Salaire_.EtaPaie))
+        fiche.FP_Societe_.DateDepart == 0 ||
+        fiche.FP_Societe_.DateDepart >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut ||
+        !isCalculated(lue.FP_Salaire_.EtaPaie))
         return false;
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(owner);
     return std::ranges::any_of(std::array{Cumul::Brut, Cumul::NetAPayer}, [&](int numero) {
