@@ -392,6 +392,18 @@ TEST_F(CorrectedWorkbook, SaysNothingOfWhatAFormerContractPaid)
     EXPECT_THAT(bonuses({"0001"}), Not(HasSubstr("s'y ajoute")));
 }
 
+TEST_F(CorrectedWorkbook, ADepartureOfAClosedMonthHasItsFurtherPayslip)
+{
+    runMonths(1);
+    EXPECT_THAT(importWorkbook("SALARIES",
+                               "Matricule;Date de départ;Motif de départ\n0001;15/01/2026;DEM\n")
+                    .toStdString(),
+                HasSubstr("un bulletin complémentaire lui paiera ce qui reste dû"));
+    runMonths(1);
+    select("0001");
+    EXPECT_DOUBLE_EQ(line(100).totaux(Element::MontantSalarial)->annee, 1250);
+}
+
 // The payslip to come tells what the closed ones lack. A first salary may be wrong from its first
 // day on.
 TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)

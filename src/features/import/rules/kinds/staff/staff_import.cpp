@@ -246,6 +246,7 @@ bool ImportSalaries::write()
     if (saisie_.brutCongesFige())
         journal_.note(LigneImportation::Avertissement,
                       numberedMessage(Boite::Information, messageBrutConges).text().simplified());
+    ouvreSonComplementaire();
     if (const auto refusal = saisie_.prepare()) {
         journal_.refuse(refusal->texte());
         return false;
@@ -325,6 +326,16 @@ void ImportSalaries::completeIdentite()
     adresse.CodePostal = '0' + codePostal;
     journal_.note(LigneImportation::Avertissement,
                   programText(u"IMDZER").arg(adresse.CodePostal.text()));
+}
+
+// His record's screen proposes it for a departure whose month is closed.
+void ImportSalaries::ouvreSonComplementaire()
+{
+    F_RENSSAL& fiche = saisie_.fiche;
+    if (saisie_.creation() || saisie_.lue.FP_Societe_.DateDepart != 0 || !departDejaPaye(fiche))
+        return;
+    fiche.FP_EtatPaieComplementaire = etatComplementairePour(fiche);
+    journal_.note(LigneImportation::Avertissement, programText(u"MODCOM"));
 }
 
 // What his record's screen asks or says. With nobody to ask, an item that was taken off stays off.

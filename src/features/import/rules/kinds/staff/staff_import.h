@@ -57,6 +57,7 @@ private:
     void followItsEtablissement();
     void accordeLesComptes();
     void completeIdentite();
+    void ouvreSonComplementaire();
     void noteBulletin();
     DayNumber debutDuPoste() const;
     bool corrigeSonPremierSalaire(const SuiviSituation& situation);
