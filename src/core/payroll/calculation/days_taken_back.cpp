@@ -79,14 +79,27 @@ auto sansSonDepart(ContexteEvaluation& contexte, const Periode& jours, const Com
     return compte();
 }
 
-// The hours that absences had withheld, when these days were paid.
-std::map<DayNumber, AbsenceDuJour> absencesDAlors(ContexteEvaluation& contexte,
-                                                  const Periode& jours)
+std::map<DayNumber, AbsenceDuJour> absencesDe(ContexteEvaluation& contexte, const Periode& jours,
+                                              PostesConnus connus)
 {
-    constexpr auto connus = PostesConnus::QuandPayes;
     return sansSonDepart(contexte, jours, [&] {
         return absencesParJour(contexte, evenementsConnus(contexte, jours, connus), jours, connus);
     });
+}
+
+// What absences had withheld when these days were paid, and that nobody gives back now.
+std::map<DayNumber, AbsenceDuJour> absencesGardees(ContexteEvaluation& contexte,
+                                                   const Periode& jours)
+{
+    auto absences = absencesDe(contexte, jours, PostesConnus::QuandPayes);
+    if (absences.empty())
+        return absences;
+    const auto now = absencesDe(contexte, jours, PostesConnus::Aujourdhui);
+    for (auto& [jour, absence] : absences) {
+        const auto known = now.find(jour);
+        absence.heures = known == now.end() ? 0 : std::min(absence.heures, known->second.heures);
+    }
+    return absences;
 }
 
 } // namespace
@@ -97,7 +110,7 @@ bool nAPayeQueSesHeures(ContexteEvaluation& contexte, const std::vector<Periode>
         return false;
     const Periode mois{DonneDebutDeMois(jours.front().debut), DonneFinDeMois(jours.back().fin)};
     const HeuresPrevues prevues(contexte, mois);
-    const auto absences = absencesDAlors(contexte, mois);
+    const auto absences = absencesDe(contexte, mois, PostesConnus::QuandPayes);
     const auto heuresSansAbsence = [&](const Periode& siens) {
         double heures = 0;
         for (DayNumber jour = siens.debut; jour <= siens.fin; jour = addDays(jour, 1)) {
@@ -135,7 +148,9 @@ std::vector<Periode> joursSans(ContexteEvaluation& contexte, const std::vector<P
     std::vector<Periode> restants;
     for (const Periode& each : jours) {
         const HeuresPrevues prevues(contexte, each);
-        const auto absences = absencesDAlors(contexte, each);
+        const auto absences = conges == Conges::Aussi
+                                  ? absencesDe(contexte, each, PostesConnus::QuandPayes)
+                                  : absencesGardees(contexte, each);
         bool isAway = false;
         for (const DayNumber jour : joursDe(each)) {
             const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
@@ -158,7 +173,7 @@ std::vector<Periode> joursSans(ContexteEvaluation& contexte, const std::vector<P
 void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& jours)
 {
     const HeuresPrevues prevues(contexte, jours);
-    const auto absences = absencesDAlors(contexte, jours);
+    const auto absences = absencesGardees(contexte, jours);
     const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
     HistoriqueDePaie paie;

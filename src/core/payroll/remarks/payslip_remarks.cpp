@@ -244,7 +244,7 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
             bulletin.remarques << remark + payeEnTropDe(bulletin.contexte, each);
         }
     }
-    if (leaveIsTyped)
+    if (leaveIsTyped && !estRepris(acquis->VB_.ElementCum))
         remarkLeaveTakenBack(bulletin, payes, acquis->VB_.ElementCum.value());
     remarkDaysTakenBack(bulletin, payes);
 }
