@@ -177,10 +177,9 @@ bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL>
     if (pointe == 0 && (jours.debut != mois.debut || jours.fin != mois.fin)) // a week of illness
         pointe = premierPointage(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
                                                        contexte.fiche->SA_No_Salarie, mois));
-    return pointe != 0 &&
-           (estUnExtra(*contexte.donnees, fiche) ||
-            aSesJoursAuPointage(contexte, pointe,
-                                estPayeDeSesSeulesHeures(*contexte.donnees, fiche)));
+    return pointe != 0 && (estUnExtra(*contexte.donnees, fiche) ||
+                           aSesJoursAuPointage(contexte, pointe,
+                                               estPayeDeSesSeulesHeures(*contexte.donnees, fiche)));
 }
 
 namespace {

@@ -60,8 +60,9 @@ Events deSesSejours(ContexteEvaluation& contexte, Events evenements)
         anciens = presencesDe(fiche, {PremierJour, addDays(actuel.DateDEmbauche, -1)});
     if (evenements.empty())
         return {};
-    const bool seulsPointages = neVientQuAuPointage(
-        contexte, evenements, {evenements.front().EV_PeriodeDebut, evenements.front().EV_PeriodeFin});
+    const bool seulsPointages =
+        neVientQuAuPointage(contexte, evenements,
+                            {evenements.front().EV_PeriodeDebut, evenements.front().EV_PeriodeFin});
     const auto others = std::ranges::stable_partition(evenements, [&](const F_GHRSAL& e) {
         if (seulsPointages && estCommePrevu(e) && countsAsWork(contexte, e))
             return false;

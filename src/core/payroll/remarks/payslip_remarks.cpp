@@ -231,8 +231,7 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     const std::vector<Periode> payes = sansSesAbsences(bulletin.contexte, jours.enTrop);
     const bool hisHours = nAPayeQueSesHeures(bulletin.contexte, jours.enTrop);
     const F_CUMSAL* acquis = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesAcquis);
-    const bool leaveIsTyped =
-        acquis && acquis->VB_.ElementCum.isTyped() && !estRepris(acquis->VB_.ElementCum);
+    const bool leaveIsTyped = acquis && acquis->VB_.ElementCum.isTyped();
     if (hisHours ? !leaveIsTyped
                  : !reprendDuSalaire(bulletin.contexte, ValeurCumul::Intermediaire)) {
         for (const Periode& each : payes) {
