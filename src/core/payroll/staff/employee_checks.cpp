@@ -66,10 +66,11 @@ bool wrongIbanKey(FileOwner& owner, F_RENSSAL& fiche, int rang)
 // put off into this month has its own.
 bool losesAPayslip(FileOwner& owner, const F_RENSSAL& fiche, const F_RENSSAL& lue)
 {
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool isPutOff = lue.FP_Societe_.DateDepart < mois && depart >= mois;
     if (lue.FP_EtatPaieComplementaire != EtatComplementaire::EnCours ||
-        fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
-        fiche.FP_Societe_.DateDepart == 0 ||
-        fiche.FP_Societe_.DateDepart >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut ||
+        fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun || depart == 0 || isPutOff ||
         !isCalculated(lue.FP_Salaire_.EtaPaie))
         return false;
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(owner);
