@@ -19,6 +19,7 @@
 #include "core/payroll/calculation/overtime_taken_over.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
+#include "core/payroll/calculation/usual_overtime.h"
 #include "core/payroll/calculation/worked_sundays.h"
 #include "core/payroll/calculation/yearly_days.h"
 #include "core/payroll/constants/calculated_payslip.h"
@@ -182,6 +183,7 @@ enum SubTempsDeTravail {
     PartDuDernierMois,       // partDuDernierMois()
     ImposableReclasse,       // imposableReclasse()
     MoisApresTravail,        // moisApresSonTravail()
+    HeuresHabituelles,       // partDesHeuresHabituelles(), of untaken leave for a CT_Operande2
 };
 
 // From the weekly model of the event's first day.
@@ -549,6 +551,8 @@ double workingTimeValue(const DemandePredefinie& demande)
         return demande.date(moisDesCongesAppris(demande.contexte));
     case MoisApresTravail:
         return demande.date(moisApresSonTravail(demande.contexte));
+    case HeuresHabituelles:
+        return partDesHeuresHabituelles(demande.contexte, demande.second != 0);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);
@@ -584,7 +588,8 @@ bool estExacte(const DemandePredefinie& demande)
         return true;
     if (demande.code == TempsDeTravail)
         return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire ||
-               demande.sub == HeuresDuTempsPlein || demande.sub == PartTaxeeDesArrets;
+               demande.sub == HeuresDuTempsPlein || demande.sub == PartTaxeeDesArrets ||
+               demande.sub == HeuresHabituelles;
     return demande.code == Evenement &&
            (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
             demande.sub == PartDesMoisPasses || demande.sub == MoisDAbsence);
