@@ -17,6 +17,7 @@
 #include "core/payroll/calculation/meal_days.h"
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/overtime_taken_over.h"
+#include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/calculation/usual_overtime.h"
@@ -184,6 +185,7 @@ enum SubTempsDeTravail {
     ImposableReclasse,       // imposableReclasse()
     MoisApresTravail,        // moisApresSonTravail()
     HeuresHabituelles,       // partDesHeuresHabituelles(), of untaken leave for a CT_Operande2
+    MajorationsPrevues,      // majorationsDUnJourDeConge()
 };
 
 // From the weekly model of the event's first day.
@@ -553,6 +555,7 @@ double workingTimeValue(const DemandePredefinie& demande)
         return demande.date(moisApresSonTravail(demande.contexte));
     case HeuresHabituelles:
         return partDesHeuresHabituelles(demande.contexte, demande.second != 0);
+    case MajorationsPrevues:    return majorationsDUnJourDeConge(demande.contexte);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);
