@@ -356,11 +356,12 @@ private:
     }
 
     // The calculation asks for the days of leave that closed months counted after the departure.
+    // For his employer those that a fund pays are an absence, which withheld them.
     void givesLeaveBack(const Contract& contract, Month told)
     {
+        if (life_.hasFund)
+            return;
         for (const Absence& absence : life_.absences) {
-            if (life_.hasFund && absence.days.last <= *endOf(contract))
-                continue; // for his employer the days off after it have no hours
             Life alone{.contracts = {contract}, .absences = {absence}};
             alone.contracts.front().leavingTold = 1;
             double days = 0;
@@ -380,8 +381,9 @@ private:
     Due dueOfFormer(const Contract& contract, Month month, bool withAbsences = false) const
     {
         Life former = upTo(contract);
-        std::erase_if(former.absences, [=](const Absence& absence) {
-            return absence.kind == Away::PaidLeave || (absence.told == month && !withAbsences);
+        std::erase_if(former.absences, [=, this](const Absence& absence) {
+            return (absence.kind == Away::PaidLeave && !life_.hasFund) ||
+                   (absence.told == month && !withAbsences);
         });
         return due(former)[month - 1];
     }

@@ -1730,6 +1730,18 @@ TEST_F(PayslipRemarks, WhoIsPaidByTheHourHasNoSalaryToGiveBackForDaysAfterSheLef
     EXPECT_THAT(said(), Not(HasSubstr("en dehors de son contrat")));
 }
 
+// He didn't come back, and his resignation was learnt later. Of 28 to 30 January, the absence has
+// withheld two days: one of the month's 22 is left to take back.
+TEST_F(PayslipRemarks, DaysAfterHeLeftHaveNoSalaryWhereHeWasAbsent)
+{
+    hired(day(1), 0, 2200)(him);
+    isAbsent(him, "0100", {day(26), day(29)}, std::nullopt);
+    runMonths(1);
+    leavesOn(day(27))(him);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), HasSubstr("Soit 100,00 de salaire pour 6,89 h"));
+}
+
 // Ill over the end of a season, he is back after it: no payslip counts the days between.
 TEST_F(PayslipRemarks, SeveralSeasonsAreNamedOnlyForWhatThisOneHas)
 {

@@ -14,6 +14,8 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
+#include <algorithm>
+
 namespace ravo {
 namespace {
 
@@ -89,7 +91,10 @@ DayNumber moisApresSonTravail(ContexteEvaluation& contexte)
 {
     constexpr int parentalLeave = 36; // article L1225-48
     const DayNumber appris = moisDesCongesAppris(contexte);
-    const DayNumber mois = appris != 0 ? appris : DonneDebutDeMois(joursDuBulletin(contexte).debut);
+    const DayNumber debut = joursDuBulletin(contexte).debut;
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const DayNumber mois =
+        appris != 0 ? appris : DonneDebutDeMois(depart != 0 ? std::min(debut, depart) : debut);
     for (const int months : {3, parentalLeave}) {
         const DayNumber dernier =
             dernierTravail(contexte, {AjouteMois(mois, -months), addDays(mois, -1)});

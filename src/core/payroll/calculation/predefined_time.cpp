@@ -17,8 +17,10 @@
 #include "core/payroll/calculation/meal_days.h"
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/overtime_taken_over.h"
+#include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
+#include "core/payroll/calculation/usual_overtime.h"
 #include "core/payroll/calculation/worked_sundays.h"
 #include "core/payroll/calculation/yearly_days.h"
 #include "core/payroll/constants/calculated_payslip.h"
@@ -182,6 +184,8 @@ enum SubTempsDeTravail {
     PartDuDernierMois,       // partDuDernierMois()
     ImposableReclasse,       // imposableReclasse()
     MoisApresTravail,        // moisApresSonTravail()
+    HeuresHabituelles,       // partDesHeuresHabituelles(), of untaken leave for a CT_Operande2
+    MajorationsPrevues,      // majorationsDUnJourDeConge()
 };
 
 // From the weekly model of the event's first day.
@@ -549,6 +553,9 @@ double workingTimeValue(const DemandePredefinie& demande)
         return demande.date(moisDesCongesAppris(demande.contexte));
     case MoisApresTravail:
         return demande.date(moisApresSonTravail(demande.contexte));
+    case HeuresHabituelles:
+        return partDesHeuresHabituelles(demande.contexte, demande.second != 0);
+    case MajorationsPrevues:    return majorationsDUnJourDeConge(demande.contexte);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);
@@ -584,7 +591,8 @@ bool estExacte(const DemandePredefinie& demande)
         return true;
     if (demande.code == TempsDeTravail)
         return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire ||
-               demande.sub == HeuresDuTempsPlein || demande.sub == PartTaxeeDesArrets;
+               demande.sub == HeuresDuTempsPlein || demande.sub == PartTaxeeDesArrets ||
+               demande.sub == HeuresHabituelles;
     return demande.code == Evenement &&
            (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
             demande.sub == PartDesMoisPasses || demande.sub == MoisDAbsence);

@@ -450,6 +450,22 @@ QStringList textesDesDoutes(const std::vector<DouteAbsence>& doutes)
     return textes;
 }
 
+std::vector<F_GHRSAL> absencesDesJoursTravailles(ContexteEvaluation& contexte,
+                                                 std::span<const F_GHRSAL> travail)
+{
+    std::map<int, F_GHRSAL> absences;
+    for (const F_GHRSAL& heures : travail) {
+        for (const F_GHRSAL& e : evenementsDeLaPeriode(
+                 contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                 {heures.EV_PeriodeDebut, heures.EV_PeriodeDebut})) {
+            if (estUneAbsence(*contexte.donnees, e) && valeurEvenement(e) > 0)
+                absences[e.IdGHrSal] = e;
+        }
+    }
+    const auto found = std::views::values(absences);
+    return {found.begin(), found.end()};
+}
+
 void nommeLesDoutes(ContexteEvaluation& contexte, std::span<const F_GHRSAL> absences)
 {
     for (const QString& texte : textesDesDoutes(doutesSurLesAbsences(contexte, absences)))

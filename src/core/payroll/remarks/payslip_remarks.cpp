@@ -25,6 +25,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/values_by_contract.h"
 #include "core/payroll/events/weighted_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/payroll/remarks/payslip_remark.h"
@@ -182,11 +183,27 @@ bool comptesParLaCaisse(const ContexteEvaluation& contexte)
     return contexte.fiche->FP_CodeCaisseDeCongesPayes != 0;
 }
 
+// What `compte` answers as if he had still been employed on these days.
+template <typename Compte>
+auto sansSonDepart(ContexteEvaluation& contexte, const Periode& jours, const Compte& compte)
+{
+    F_RENSSAL present = *contexte.fiche;
+    auto& presence = present.FP_Societe_;
+    presence.DateDEmbauche = std::min(presence.DateDEmbauche.get(), jours.debut);
+    presence.DateDepart = 0;
+    const QScopedValueRollback employed(contexte.fiche, &present);
+    return compte();
+}
+
 // What a payslip paid for days that he wasn't there: their part of the planned hours of their
-// month, or what his clock doesn't have.
+// month, or what his clock doesn't have. Absences may have withheld some of them.
 QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
 {
     const HeuresPrevues prevues(contexte, jours);
+    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    auto absences = sansSonDepart(contexte, jours,
+                                  [&] { return absencesParJour(contexte, evenements, jours); });
     const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
     double heures = 0, salaire = 0, duMois = 0;
     ContratDuJour contrat;
@@ -195,8 +212,9 @@ QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
             contrat = contratConvenu(contexte, jour);
             duMois = heuresDuSalaire(contexte, jour);
         }
-        const double part =
-            duMois == 0 ? 0 : prevues(jour, HeuresPrevues::CommeLesAutresJours) / duMois;
+        const double payees =
+            prevues(jour, HeuresPrevues::CommeLesAutresJours) - absences[jour].heures;
+        const double part = duMois == 0 ? 0 : std::max(0.0, payees) / duMois;
         heures += part * contrat.heures;
         salaire += part * (isByTheHour ? contrat.heures * contrat.tauxHoraire : contrat.salaire);
     }
@@ -214,18 +232,6 @@ QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
                ? remark
                : remark + programText(u"CAL19C").arg(formatAmount(ArrondiDecimales(
                               2, moisDe(repris) * valueOrZero(contexte, "CONGE1"))));
-}
-
-// What `compte` answers as if he had still been employed on these days.
-template <typename Compte>
-double sansSonDepart(ContexteEvaluation& contexte, const Periode& jours, const Compte& compte)
-{
-    F_RENSSAL present = *contexte.fiche;
-    auto& presence = present.FP_Societe_;
-    presence.DateDEmbauche = std::min(presence.DateDEmbauche.get(), jours.debut);
-    presence.DateDepart = 0;
-    const QScopedValueRollback employed(contexte.fiche, &present);
-    return compte();
 }
 
 // Premiums and meals that closed payslips gave for these days. An absence that is learnt late gives

@@ -186,6 +186,21 @@ TEST_F(MonthTest, AClockedDayOfAbsenceIsNamedUntilItIsGivenBack)
     EXPECT_EQ(textesDesDoutes(doubts()), QStringList());
 }
 
+// The company was closed that week, and he prepared its reopening, which the clock tells in February.
+TEST_F(MonthTest, WorkOnAPaidDayOfLeaveIsNamedUntilItIsGivenBack)
+{
+    const File<F_GHRCAL> calendriers = openFile<F_GHRCAL>();
+    for (int each = 12; each <= 16; ++each)
+        ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, jan(each), JourFerme));
+    hirePaid("1", 2100);
+    isAway(leave, 12, 16)("1");
+    runMonths(1);
+    clocksADay(16)("1");
+    EXPECT_EQ(remarksOfAll().count("h pointées ou tapées"), 1);
+    isAbsent("1", leave, {jan(16), jan(16)}, -1);
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+}
+
 TEST_F(MonthTest, ALeaveThatWasPaidBeyondHisReturnIsNamedUntilItIsGivenBack)
 {
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); // which has Sundays
