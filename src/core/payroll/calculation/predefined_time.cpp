@@ -164,7 +164,7 @@ enum SubTempsDeTravail {
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
     MaintienDeLaLoi,         // maintienDeLaLoi()
-    IndemnitesReclassees,    // indemnitesReclassees(), of the natures that name item CT_Operande2
+    IndemnitesSansPerte,     // indemnitesSansPerte(), of the natures that name item CT_Operande2
     PreavisDu,               // preavisDuBulletin()
     MoisRepris,              // moisReprisDUneAnnee(), which ends CT_Operande2 months from now
     MajorationsMaintenues,   // majorationsMaintenues()
@@ -347,7 +347,7 @@ double dailyAllowances(const DemandePredefinie& demande)
     ContexteEvaluation& contexte = demande.contexte;
     const auto compute = [&] {
         const auto allowances = demande.sub == IndemnitesArrets       ? indemnitesDesArrets
-                                : demande.sub == IndemnitesReclassees ? indemnitesReclassees
+                                : demande.sub == IndemnitesSansPerte ? indemnitesSansPerte
                                                                       : indemnitesDuMaintien;
         return std::optional(allowances(contexte, demande.second));
     };
@@ -524,7 +524,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case SansAvenant:
         return partSansAvenant(demande.contexte, joursDuBulletin(demande.contexte));
     case IndemnitesArrets:
-    case IndemnitesReclassees:
+    case IndemnitesSansPerte:
     case IndemnitesDuMaintien:  return dailyAllowances(demande);
     case HeuresDuMois:
     case HeuresAPayer:

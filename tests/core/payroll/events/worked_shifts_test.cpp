@@ -2065,6 +2065,34 @@ TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
     EXPECT_NEAR(withThem - due(), 0.9 * 2400 / 151.67 * (28 + 20 * 0.25), 0.15);
 }
 
+// They are kept with it, and have their own lines on the nights that he worked after all.
+TEST_F(Shifts, PremiumsThatWereKeptGoBackWithTheSalary)
+{
+    const Horaire off, night{21, 28};
+    double kept[2] = {};
+    for (const int who : {81, 82}) {
+        hire(who, {night, night, night, night, off, off, night}, false);
+        enterPayslip(QString::number(who), [](BulletinEnSaisie& b) {
+            for (const int item : {420, 430, 8200})
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+        isAbsent(QString::number(who), "0110", {nov(16), nov(who == 81 ? 20 : 27)}, std::nullopt);
+    }
+    const auto pay = [&] {
+        calculateAll();
+        for (const int who : {81, 82}) {
+            select(QString::number(who));
+            kept[who - 81] += value(420);
+        }
+    };
+    pay();
+    runMonths(1);
+    isAbsent("82", "0110", {nov(21), nov(27)}, -35);
+    pay();
+    EXPECT_GT(kept[0], 0);
+    EXPECT_NEAR(kept[1], kept[0], 0.05);
+}
+
 // With them, it may be more than the whole salary that the month before kept.
 TEST_F(Shifts, AWholeSalaryIsNotAskedForWhereTheLawKeepsMore)
 {
