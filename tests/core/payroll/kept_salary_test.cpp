@@ -734,6 +734,26 @@ TEST_F(KeptSalary, CountsTheDaysOfRestThatAPayslipHasAlone)
     }
 }
 
+// The law keeps nothing after a birth, and all that it keeps of the illness before it, also on the
+// payslip that has both.
+TEST_F(KeptSalary, IsThatOfTheIllnessAloneWhenAMaternityFollowsIt)
+{
+    const Periode illness{day(12), JourDepuisDate(3, 2, 2026)};
+    for (const char* who : {"100", "101"}) {
+        joins(who, inPart);
+        isAbsent(who, "0110", illness, std::nullopt);
+    }
+    isAbsent("100", "0130", {JourDepuisDate(4, 2, 2026), JourDepuisDate(26, 5, 2026)},
+             std::nullopt);
+    pay();
+    runMonths(1);
+    pay();
+    for (const int total : {0, 2, 4}) {
+        EXPECT_GT(sums["101"][total], 0);
+        EXPECT_NEAR(sums["100"][total], sums["101"][total], 0.01) << total;
+    }
+}
+
 // The allowances count it, so what the law keeps does too.
 TEST_F(KeptSalary, IsAsMuchWithAMonthlyBonusAsWithoutAny)
 {

@@ -122,6 +122,7 @@ struct JourMaintenu {
 // Days in a row of one stoppage, that the same part of his salary is due for.
 struct JoursMaintenus {
     ArretConnu arret;
+    CauseDArret cause; // of these days: an illness may go on as a maternity
     Periode jours;
     double part = 0;
     bool enPartie = false;   // he works some hours of each day
@@ -199,15 +200,23 @@ DroitAuMaintien droitAuMaintien(ContexteEvaluation& contexte, const std::vector<
     return droit;
 }
 
+// Stoppages that follow each other are one, whatever their causes, with the days of rest between.
+std::optional<CauseDArret> causeDuJour(DonneesDePaie& donnees, const ArretConnu& arret,
+                                       const std::vector<F_GHRSAL>& evenements, DayNumber jour)
+{
+    if (evenements.empty())
+        return causeDeLArret(donnees, arret.motif);
+    for (const F_GHRSAL& e : evenements) {
+        if (valeurEvenement(e) >= 0 && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
+            return causeDeLArret(donnees, motifDeLArret(donnees, e));
+    }
+    return std::nullopt;
+}
+
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
                                            const std::vector<ArretConnu>& arrets,
                                            const std::vector<F_GHRSAL>& evenements, Periode periode)
 {
-    // A birth may follow an illness, as one stoppage.
-    const bool illForAWeek =
-        valueOrZero(contexte, "H_MAL_ORD") >
-        CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) * monthsOfAYear / weeksOfAYear;
-
     std::vector<JoursMaintenus> maintenus;
     for (const auto& [arret, retenus] : arretsRetenus(arrets, evenements, periode)) {
         const DayNumber premier = arret.jours.debut;
@@ -215,7 +224,7 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
         const DroitAuMaintien droit = droitAuMaintien(contexte, arrets, premier, wait);
         const DayNumber debut = std::max(retenus.debut, addDays(premier, wait));
         const DayNumber fin = std::min(retenus.fin, droit.fin);
-        if (droit.due == 0 || debut > fin || (!illForAWeek && isForABirth(contexte, arret)) ||
+        if (droit.due == 0 || debut > fin || (evenements.empty() && isForABirth(contexte, arret)) ||
             travailleEnPartie(contexte, premier))
             continue;
         const DayNumber connue = arret.jours.fin == 0 ? droit.fin : arret.jours.fin;
@@ -226,13 +235,19 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
         JoursMaintenus* jours = nullptr;
         double ventes = 0;
         for (const DayNumber jour : joursDe({debut, fin})) {
+            const auto cause = causeDuJour(*contexte.donnees, arret, evenements, jour);
+            if (!cause || cause == CauseDArret::Naissance) {
+                jours = nullptr;
+                continue;
+            }
             const double part = daysBetween(premier, jour) + droit.since < droit.due
                                     ? Loi::partMaintenue
                                     : Loi::partMaintenueEnsuite;
             const bool enPartie = (jours && jours->enPartie) || travailleEnPartie(contexte, jour);
-            if (!jours || jours->part != part || jours->enPartie != enPartie)
-                jours =
-                    &maintenus.emplace_back(arret, Periode{jour, jour}, part, enPartie, uneSemaine);
+            if (!jours || jours->part != part || jours->enPartie != enPartie ||
+                jours->cause != cause)
+                jours = &maintenus.emplace_back(arret, *cause, Periode{jour, jour}, part, enPartie,
+                                                uneSemaine);
             jours->jours.fin = jour;
             if (jour == debut || jour == DonneDebutDeMois(jour))
                 ventes = ventesParHeure(contexte, jour);
@@ -250,8 +265,7 @@ std::optional<double> indemnitesDe(ContexteEvaluation& contexte, const JoursMain
 {
     if (jours.enPartie) // they depend on what he earns
         return 0;
-    return indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, jours.arret.motif),
-                                  jours.arret.jours.debut, jours.jours);
+    return indemnitesJournalieres(contexte, jours.cause, jours.arret.jours.debut, jours.jours);
 }
 
 std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
@@ -354,8 +368,7 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
         }
     }
     // Days of rest go with those before them.
-    maintien.uneSemaine |= retenues == 0 && aDesReposSeuls(contexte) &&
-                           salaireDejaMaintenu(contexte).combien != Maintenu::Non;
+    maintien.uneSemaine |= salaire == 0 && salaireDejaMaintenu(contexte).combien != Maintenu::Non;
     maintien.oublie = maintienOublie(contexte);
     maintien.salaire =
         ArrondiDecimales(contexte.decimales.montant, salaire) + maintien.oublie.salaire;
