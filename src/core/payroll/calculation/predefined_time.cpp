@@ -40,6 +40,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_beyond_planning.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -182,6 +183,7 @@ enum SubTempsDeTravail {
     PartDuDernierMois,       // partDuDernierMois()
     ImposableReclasse,       // imposableReclasse()
     MoisApresTravail,        // moisApresSonTravail()
+    HeuresRattrapees,        // heuresRattrapees()
 };
 
 // From the weekly model of the event's first day.
@@ -520,6 +522,7 @@ double workingTimeValue(const DemandePredefinie& demande)
             joursDeConges(demande.contexte, demande.contexte.finPeriode).debut);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);
+    case HeuresRattrapees:      return heuresRattrapees(demande.contexte);
     case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);
     case SansAvenant:
         return partSansAvenant(demande.contexte, joursDuBulletin(demande.contexte));

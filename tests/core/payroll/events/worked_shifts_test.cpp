@@ -2065,6 +2065,33 @@ TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
     EXPECT_NEAR(withThem - due(), 0.9 * 2400 / 151.67 * (28 + 20 * 0.25), 0.15);
 }
 
+// An absence that he makes up for on the Saturday of its week is no loss, whenever it is learnt
+// (article D241-7).
+TEST_F(Shifts, HoursMadeUpKeepTheReductionWhicheverMonthPaysThem)
+{
+    constexpr int reduction = 7600;
+    const Horaire off, day{9, 16};
+    double reduced[3] = {};
+    for (const int who : {81, 82, 83}) {
+        hire(who, {day, day, day, day, day, off, off}, false);
+        isAbsent(QString::number(who), "0100", {nov(17), nov(17)}, std::nullopt);
+    }
+    const auto pay = [&] {
+        calculateAll();
+        for (const int who : {81, 82, 83}) {
+            select(QString::number(who));
+            reduced[who - 81] += value(reduction, Element::MontantPatronal);
+        }
+    };
+    clocks(21, {9, 14})("81");
+    pay();
+    runMonths(1);
+    clocks(21, {9, 14})("82");
+    pay();
+    EXPECT_NEAR(reduced[1], reduced[0], 0.5);
+    EXPECT_GT(std::abs(reduced[0] - reduced[2]), 5);
+}
+
 // They are kept with it, and have their own lines on the nights that he worked after all.
 TEST_F(Shifts, PremiumsThatWereKeptGoBackWithTheSalary)
 {
