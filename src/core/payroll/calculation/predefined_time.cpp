@@ -184,6 +184,7 @@ enum SubTempsDeTravail {
     ImposableReclasse,       // imposableReclasse()
     MoisApresTravail,        // moisApresSonTravail()
     HeuresRattrapees,        // heuresRattrapees()
+    TitresNonRepris,         // vouchersLeftToTakeBack()
 };
 
 // From the weekly model of the event's first day.
@@ -522,6 +523,7 @@ double workingTimeValue(const DemandePredefinie& demande)
             joursDeConges(demande.contexte, demande.contexte.finPeriode).debut);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);
+    case TitresNonRepris:       return vouchersLeftToTakeBack(demande.contexte);
     case HeuresRattrapees:      return heuresRattrapees(demande.contexte);
     case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);
     case SansAvenant:

@@ -2065,6 +2065,34 @@ TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
     EXPECT_NEAR(withThem - due(), 0.9 * 2400 / 151.67 * (28 + 20 * 0.25), 0.15);
 }
 
+// One that is learnt late takes vouchers back, from as many payslips as it needs.
+TEST_F(Shifts, VouchersOfDaysOfAbsenceAreTakenBackOnceHeHasSome)
+{
+    constexpr int vouchers = 8650;
+    const Horaire off, day{9, 16};
+    const Periode away{nov(11), nov(61)}; // until the end of the year
+    double given[2] = {};
+    for (const int who : {81, 82}) {
+        hire(who, {day, day, day, day, day, off, off}, false);
+        enterPayslip(QString::number(who),
+                     [](BulletinEnSaisie& b) { EXPECT_TRUE(b.addRubrique(itemOf(vouchers))); });
+    }
+    isAbsent("81", "0110", away, std::nullopt);
+    for (int month = 0; month < 3; ++month) {
+        calculateAll();
+        for (const int who : {81, 82}) {
+            select(QString::number(who));
+            EXPECT_GE(value(vouchers, Element::Nombre), 0);
+            given[who - 81] += value(vouchers, Element::Nombre);
+        }
+        runMonths(1);
+        if (month == 0)
+            isAbsent("82", "0110", away, std::nullopt);
+    }
+    EXPECT_GT(given[0], 0);
+    EXPECT_EQ(given[1], given[0]);
+}
+
 // An absence that he makes up for on the Saturday of its week is no loss, whenever it is learnt
 // (article D241-7).
 TEST_F(Shifts, HoursMadeUpKeepTheReductionWhicheverMonthPaysThem)
