@@ -42,6 +42,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_beyond_planning.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -166,7 +167,7 @@ enum SubTempsDeTravail {
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
     MaintienDeLaLoi,         // maintienDeLaLoi()
-    IndemnitesReclassees,    // indemnitesReclassees(), of the natures that name item CT_Operande2
+    IndemnitesSansPerte,     // indemnitesSansPerte(), of the natures that name item CT_Operande2
     PreavisDu,               // preavisDuBulletin()
     MoisRepris,              // moisReprisDUneAnnee(), which ends CT_Operande2 months from now
     MajorationsMaintenues,   // majorationsMaintenues()
@@ -186,6 +187,8 @@ enum SubTempsDeTravail {
     MoisApresTravail,        // moisApresSonTravail()
     HeuresHabituelles,       // partDesHeuresHabituelles(), of untaken leave for a CT_Operande2
     MajorationsPrevues,      // majorationsDUnJourDeConge()
+    HeuresRattrapees,        // heuresRattrapees()
+    TitresNonRepris,         // vouchersLeftToTakeBack()
 };
 
 // From the weekly model of the event's first day.
@@ -351,7 +354,7 @@ double dailyAllowances(const DemandePredefinie& demande)
     ContexteEvaluation& contexte = demande.contexte;
     const auto compute = [&] {
         const auto allowances = demande.sub == IndemnitesArrets       ? indemnitesDesArrets
-                                : demande.sub == IndemnitesReclassees ? indemnitesReclassees
+                                : demande.sub == IndemnitesSansPerte ? indemnitesSansPerte
                                                                       : indemnitesDuMaintien;
         return std::optional(allowances(contexte, demande.second));
     };
@@ -524,11 +527,13 @@ double workingTimeValue(const DemandePredefinie& demande)
             joursDeConges(demande.contexte, demande.contexte.finPeriode).debut);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);
+    case TitresNonRepris:       return vouchersLeftToTakeBack(demande.contexte);
+    case HeuresRattrapees:      return heuresRattrapees(demande.contexte);
     case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);
     case SansAvenant:
         return partSansAvenant(demande.contexte, joursDuBulletin(demande.contexte));
     case IndemnitesArrets:
-    case IndemnitesReclassees:
+    case IndemnitesSansPerte:
     case IndemnitesDuMaintien:  return dailyAllowances(demande);
     case HeuresDuMois:
     case HeuresAPayer:

@@ -232,8 +232,10 @@ void integreLesDirects(ContexteEvaluation& contexte, const EvenementsPris& pris,
         integrate(contexte, evenement, [&](const F_VALEURSGHRSAL& ligne) {
             return contient(pris.directs(), ligne.VG_DateValidite);
         });
-        if (nature)
-            addCommentaire(contexte, *nature, evenement, libelles);
+        if (!nature)
+            continue;
+        contexte.aDesJoursDArret |= nature->NE_ArretsDeTravail != 0;
+        addCommentaire(contexte, *nature, evenement, libelles);
     }
 }
 

@@ -2065,6 +2065,89 @@ TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
     EXPECT_NEAR(withThem - due(), 0.9 * 2400 / 151.67 * (28 + 20 * 0.25), 0.15);
 }
 
+// One that is learnt late takes vouchers back, from as many payslips as it needs.
+TEST_F(Shifts, VouchersOfDaysOfAbsenceAreTakenBackOnceHeHasSome)
+{
+    constexpr int vouchers = 8650;
+    const Horaire off, day{9, 16};
+    const Periode away{nov(11), nov(61)}; // until the end of the year
+    double given[2] = {};
+    for (const int who : {81, 82}) {
+        hire(who, {day, day, day, day, day, off, off}, false);
+        enterPayslip(QString::number(who),
+                     [](BulletinEnSaisie& b) { EXPECT_TRUE(b.addRubrique(itemOf(vouchers))); });
+    }
+    isAbsent("81", "0110", away, std::nullopt);
+    for (int month = 0; month < 3; ++month) {
+        calculateAll();
+        for (const int who : {81, 82}) {
+            select(QString::number(who));
+            EXPECT_GE(value(vouchers, Element::Nombre), 0);
+            given[who - 81] += value(vouchers, Element::Nombre);
+        }
+        runMonths(1);
+        if (month == 0)
+            isAbsent("82", "0110", away, std::nullopt);
+    }
+    EXPECT_GT(given[0], 0);
+    EXPECT_EQ(given[1], given[0]);
+}
+
+// An absence that he makes up for on the Saturday of its week is no loss, whenever it is learnt
+// (article D241-7).
+TEST_F(Shifts, HoursMadeUpKeepTheReductionWhicheverMonthPaysThem)
+{
+    constexpr int reduction = 7600;
+    const Horaire off, day{9, 16};
+    double reduced[3] = {};
+    for (const int who : {81, 82, 83}) {
+        hire(who, {day, day, day, day, day, off, off}, false);
+        isAbsent(QString::number(who), "0100", {nov(17), nov(17)}, std::nullopt);
+    }
+    const auto pay = [&] {
+        calculateAll();
+        for (const int who : {81, 82, 83}) {
+            select(QString::number(who));
+            reduced[who - 81] += value(reduction, Element::MontantPatronal);
+        }
+    };
+    clocks(21, {9, 14})("81");
+    pay();
+    runMonths(1);
+    clocks(21, {9, 14})("82");
+    pay();
+    EXPECT_NEAR(reduced[1], reduced[0], 0.5);
+    EXPECT_GT(std::abs(reduced[0] - reduced[2]), 5);
+}
+
+// They are kept with it, and have their own lines on the nights that he worked after all.
+TEST_F(Shifts, PremiumsThatWereKeptGoBackWithTheSalary)
+{
+    const Horaire off, night{21, 28};
+    double kept[2] = {};
+    for (const int who : {81, 82}) {
+        hire(who, {night, night, night, night, off, off, night}, false);
+        enterPayslip(QString::number(who), [](BulletinEnSaisie& b) {
+            for (const int item : {420, 430, 8200})
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+        isAbsent(QString::number(who), "0110", {nov(16), nov(who == 81 ? 20 : 27)}, std::nullopt);
+    }
+    const auto pay = [&] {
+        calculateAll();
+        for (const int who : {81, 82}) {
+            select(QString::number(who));
+            kept[who - 81] += value(420);
+        }
+    };
+    pay();
+    runMonths(1);
+    isAbsent("82", "0110", {nov(21), nov(27)}, -35);
+    pay();
+    EXPECT_GT(kept[0], 0);
+    EXPECT_NEAR(kept[1], kept[0], 0.05);
+}
+
 // With them, it may be more than the whole salary that the month before kept.
 TEST_F(Shifts, AWholeSalaryIsNotAskedForWhereTheLawKeepsMore)
 {

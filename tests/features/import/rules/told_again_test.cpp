@@ -362,6 +362,17 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              typed("0200", {day(28, 1), day(31, 1)}, -5);
              importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;28/01/2026;01/02/2026\n");
          }},
+        {"an illness of which a closed payslip has the first weekend alone",
+         [&] {
+             stoppage("17/01/2026;18/01/2026");
+             month();
+             stoppage("17/01/2026;23/01/2026");
+         },
+         [&] {
+             stoppage("17/01/2026;18/01/2026");
+             month();
+             stoppage("19/01/2026;23/01/2026");
+         }},
         {"an accident, told whole each month, that was an illness",
          [&] {
              importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0120;19/01/2026;31/01/2026\n");
