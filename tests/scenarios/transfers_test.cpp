@@ -3,9 +3,11 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/platform/paths.h"
+#include "core/runtime/dates.h"
 #include "core/session/company_processings.h"
 #include "core/session/records/F_INSTANCE.h"
 #include "support/print/printed_pdf.h"
@@ -337,6 +339,11 @@ TEST_F(Transfers, APeriodForAllIsThatOfMostCompaniesAndLeavesTheOthersOut)
         paie.Charge();
         paie.FixeMoisEnCours(3);
         ASSERT_TRUE(paie.Sauve());
+        const auto records = openFile<F_RENSSAL>(&base);
+        ASSERT_TRUE(hasRecord(SPREMIERE(records, 1)));
+        records->FP_Salaire_.DebutPeriodePaie = JourDepuisDate(1, 3, 2026);
+        records->FP_Salaire_.FinPeriodePaie = JourDepuisDate(31, 3, 2026);
+        ASSERT_TRUE(written(SMODIFIER(records)));
     }
     openNewPlan();
     user.command("Sociétés à traiter");
@@ -355,6 +362,34 @@ TEST_F(Transfers, APeriodForAllIsThatOfMostCompaniesAndLeavesTheOthersOut)
     leave();
     EXPECT_GT(countIn(path, EtatPaie::Calcule), 10);
     EXPECT_EQ(countIn(ahead, EtatPaie::Calcule), 0);
+
+    // A day of payment is that day of each one's month.
+    user.command("Calculer les bulletins");
+    user.fill("Date de paie", "20/02/2026");
+    user.click("Calculer");
+    waitForScreen(ecranJournalEdition);
+    leave();
+    const auto firstOf = [](const QString& company) {
+        ScopedBases base;
+        EXPECT_TRUE(openBases(&base, company));
+        const auto records = openFile<F_RENSSAL>(&base);
+        EXPECT_TRUE(hasRecord(SPREMIERE(records, 1)));
+        return F_RENSSAL(*records);
+    };
+    EXPECT_EQ(firstOf(path).FP_Salaire_.DateDePaie, JourDepuisDate(20, 2, 2026));
+    EXPECT_EQ(firstOf(ahead).FP_Salaire_.DateDePaie, JourDepuisDate(20, 3, 2026));
+
+    // No one is there to say that a second raise is meant.
+    for (const char* raised : {"modifiés : 19", "Non augmentés"}) {
+        user.command("Augmentation des salaires");
+        user.fill("Salaire mensuel/Montant à ajouter", "10");
+        user.click("Simulation : rien n'est enregistré");
+        user.click("Éditer un compte rendu");
+        user.click("Lancer");
+        waitForScreen(ecranJournalEdition);
+        EXPECT_THAT(user.rows(), Contains(Says(raised)));
+        leave();
+    }
 }
 
 TEST_F(Transfers, ThePlanRemembersItsCompaniesAndNamesThemBeforeItsNextRun)

@@ -830,6 +830,19 @@ protected:
     std::string said() { return remarksOfAll().toStdString(); }
 };
 
+// Whoever clocks them all the same.
+TEST_F(PayslipRemarks, AnOfficerIsOwedNoHours)
+{
+    for (const Geste& geste :
+         {hired(day(6)), Geste(works(9)), Geste(absent("1000", 5, 0)), Geste(overtimeIsWorkedOut)})
+        geste(him);
+    lacks(beyondPlanning)(him);
+    EXPECT_THAT(said(), HasSubstr("heures au-delà de son planning"));
+    contractIs("MANDATAIRE")(him);
+    modelIs(4)(him);
+    EXPECT_THAT(said(), testing::Not(HasSubstr("planning")));
+}
+
 // His typed hours hold those of this month alone.
 TEST_F(PayslipRemarks, AHourLearntLateOfAnHourlyPartTimerIsNamed)
 {
