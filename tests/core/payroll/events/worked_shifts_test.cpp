@@ -1729,6 +1729,114 @@ TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)
     EXPECT_EQ(paid(), std::pair(22 * 8 + 7 + 1 - 15.0, 15.0));
 }
 
+// The payroll is made before the month's last days, whose clock comes with the next, or once he has
+// left. Meanwhile he has the hours of his contract, or those that somebody typed.
+TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
+{
+    const Horaire day{9, 16};
+    const struct {
+        const char* name;
+        int late, last;              // the days that are clocked a month later, in November
+        std::array<double, 2> typed; // 0 for none
+        int lateNext = 62;           // and from there on those of December
+        int left = 0;
+    } ways[] = {
+        {"in time", 31, 30, {}},
+        {"a week late", 23, 30, {}},
+        {"a week late, the others typed", 23, 30, {16 * 7.0}},
+        {"a week late, typed as planned", 23, 30, {21 * 7.0}},
+        {"its last days late, the others typed", 25, 30, {15 * 7.0}},
+        {"all late", 2, 30, {}},
+        {"each month its last week", 23, 30, {}, 58},
+        {"each month its last week, typed", 23, 30, {16 * 7.0, 22 * 7.0}, 58},
+        {"each month its last week, the second typed", 23, 30, {0, 14 * 7.0}, 58},
+    };
+    int numero = 60;
+    const auto clocksDays = [&](const QString& him, int first, int last) {
+        for (int jour = first; jour <= last; ++jour) {
+            const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+            if (weekday != Samedi && weekday != Dimanche &&
+                std::ranges::count(std::array{10, 11, 17, 55, 62}, jour) == 0)
+                clocks(jour, jour == 26 ? Horaire{9, 19} : jour == 27 ? Horaire{9, 14} : day)(him);
+        }
+    };
+    for (const auto& way : ways) {
+        hireForTheSeason(++numero, day);
+        const QString him = QString::number(numero);
+        isAbsent(him, "0100", {nov(10), nov(10)}, {});
+        isAbsent(him, "0200", {nov(17), nov(17)}, {});
+        clocksDays(him, 2, way.late - 1);
+        if (way.typed[0] != 0)
+            typed(Cumul::HeuresPeriode, way.typed[0])(him);
+    }
+    runMonths(1);
+    numero = 60;
+    for (const auto& way : ways) {
+        const QString him = QString::number(++numero);
+        clocksDays(him, way.late, way.lateNext - 1);
+        if (way.typed[1] != 0)
+            typed(Cumul::HeuresPeriode, way.typed[1])(him);
+    }
+    runMonths(1);
+    numero = 60;
+    for (const auto& way : ways)
+        clocksDays(QString::number(++numero), way.lateNext, 92);
+    runMonths(1);
+    double whole = 0;
+    numero = 60;
+    for (const auto& way : ways) {
+        select(QString::number(++numero));
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), {nov(1), nov(120)});
+        const double brut = paie.cumul(Cumul::Brut, {nov(1), nov(120)});
+        whole = whole == 0 ? brut : whole;
+        EXPECT_NEAR(brut, whole, 0.13) << way.name; // a hundredth of an hour
+    }
+}
+
+// His last payslip was made before his last days were clocked: a further one settles them.
+TEST_F(Shifts, TheLastDaysOfASeasonAreSettledByAFurtherPayslip)
+{
+    const Horaire day{9, 16}, shorter{9, 12};
+    const struct {
+        const char* him;
+        int last;      // of the days that were clocked in time
+        Horaire first; // what the clock said then of the 27th
+        int late;      // from there on it came later
+    } ways[] = {
+        {"60", 27, shorter, 28}, {"61", 27, day, 27}, {"62", 26, day, 27}, {"63", 20, day, 23}};
+    const auto clocksDays = [&](const QString& him, int first, int last, Horaire ofTheLast) {
+        for (int jour = first; jour <= last; ++jour) {
+            const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+            if (weekday != Samedi && weekday != Dimanche && jour != 11)
+                clocks(jour, jour == 27 ? ofTheLast : day)(him);
+        }
+    };
+    for (const auto& way : ways) {
+        hireForTheSeason(QString(way.him).toInt(), day);
+        leavesOn(nov(27), "FIN")(way.him);
+        clocksDays(way.him, 2, way.last, way.first);
+    }
+    runMonths(1);
+    for (const auto& way : ways) {
+        if (way.late > 27)
+            continue;
+        furtherPayslip(true)(way.him);
+        clocksDays(way.him, way.late, 27, shorter);
+    }
+    runMonths(1);
+    std::optional<double> whole;
+    for (const auto& way : ways) {
+        select(way.him);
+        HistoriqueDePaie paie;
+        const Periode months{nov(1), nov(61)};
+        paie.readEarlier(*files().file<F_SAL>(), months);
+        const double salary = paie.rubrique(100, int(Element::MontantSalarial), months);
+        whole = whole.value_or(salary);
+        EXPECT_NEAR(salary, *whole, 0.13) << way.him;
+    }
+}
+
 // A delegate or a trainee, by the month or by the hour. All worked two hours longer on the 18th,
 // and are paid as one who has worked the whole month.
 TEST_F(Shifts, HoursPaidAsWorkCountHoweverTheyAreTold)
