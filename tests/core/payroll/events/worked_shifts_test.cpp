@@ -2773,6 +2773,50 @@ TEST_F(Shifts, TheWeekInWhichHisDaysChangeHasItsOvertime)
     EXPECT_EQ(value(200, Element::Nombre), 7 + 2);
 }
 
+// Their contracts have 35 hours, and two of them work 40 each month. What his week had without them
+// counts in its own overtime, and one month of them was an exception.
+TEST_F(Shifts, LeaveHasTheOvertimeOfEachMonth)
+{
+    constexpr int mondayOfJanuary = 72, leavePaid = 510;
+    const Horaire day{9, 17};
+    const std::array people{"61", "62", "63"};
+    const auto clocksTheWeekdays = [&](const char* matricule, int first, int last) {
+        for (int jour = first; jour <= last; ++jour) {
+            const int weekday = JourDeLaSemaine(nov(jour));
+            if (weekday != Samedi && weekday != Dimanche)
+                clocks(jour, day)(matricule);
+        }
+    };
+    for (const char* matricule : people) {
+        hire(QString(matricule).toInt(), {day, day, day, day, day}, false);
+        edited([](SaisieSalarie& saisie) {
+            auto& leave = saisie.fiche.FP_Conges_;
+            leave.ResteAPrendre = leave.AcquisPrecedent = 30;
+        })(matricule);
+        clocksTheWeekdays(matricule, 2, 27);
+    }
+    runMonths(1);
+    for (const char* matricule : {"61", "62"})
+        clocksTheWeekdays(matricule, 31, 61);
+    runMonths(1);
+    clocksTheWeekdays("62", mondayOfJanuary, mondayOfJanuary + 1);
+    for (const char* matricule : people)
+        isAbsent(
+            matricule, "0200",
+            {nov(mondayOfJanuary + (QString(matricule) == "62" ? 2 : 0)), nov(mondayOfJanuary + 4)},
+            std::nullopt);
+    calculateAll();
+    const auto priceOfADay = [this](const char* matricule) {
+        select(matricule);
+        return value(leavePaid) / value(leavePaid, Element::Nombre);
+    };
+    const double salary = 2400 / 26.0;
+    EXPECT_NEAR(priceOfADay("62"), salary, 0.01);
+    EXPECT_NEAR(value(200, Element::Nombre), 5, 0.005);
+    EXPECT_NEAR(priceOfADay("63"), salary, 0.01);
+    EXPECT_GT(priceOfADay("61"), salary * 1.1);
+}
+
 // He rests on a Friday, which is typed in hours: his clock has left that day out already.
 TEST_F(Shifts, ADayOfRestTakesOneMealWhoeverIsClocked)
 {
