@@ -152,12 +152,12 @@ private:
                 ouverte = stockee;
         }
         if (std::abs(ecart) < negligible)
-            return true;
+            return !stockees_.empty() || !compteCommePrevu() || create(poste, 0);
         if (!ouverte)
             return create(poste, ecart);
         const double valeur = ouverte->EV_Valeur + ecart;
         saisis_.push_back(*ouverte);
-        if (std::abs(valeur) < negligible) {
+        if (std::abs(valeur) < negligible && !compteCommePrevu()) {
             deleteEvenement(contexte_, *ouverte);
         } else {
             ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
@@ -169,6 +169,15 @@ private:
             valoriseA(contexte_, nature_, *ouverte, valeur);
         }
         return !contexte_.ecritureRefusee;
+    }
+
+    // A paid day of which no hours are kept went as planned: that he was off is kept as none.
+    bool compteCommePrevu() const
+    {
+        return std::ranges::none_of(
+                   stockees_,
+                   [&](const F_GHRSAL& e) { return isFrozen(e, &nature_, *contexte_.fiche); }) &&
+               heuresPrevues(contexte_, jour_) > 0;
     }
 
     double valueOf(F_GHRSAL pointage)
