@@ -8,6 +8,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -151,13 +152,13 @@ private:
             if (!frozen)
                 ouverte = stockee;
         }
-        if (std::abs(ecart) < negligible)
-            return !stockees_.empty() || !compteCommePrevu() || create(poste, 0);
+        if (std::abs(ecart) < negligible && (ouverte || !seraitCommePrevu(poste, ouverte)))
+            return true;
         if (!ouverte)
             return create(poste, ecart);
         const double valeur = ouverte->EV_Valeur + ecart;
         saisis_.push_back(*ouverte);
-        if (std::abs(valeur) < negligible && !compteCommePrevu()) {
+        if (std::abs(valeur) < negligible && !seraitCommePrevu(poste, ouverte)) {
             deleteEvenement(contexte_, *ouverte);
         } else {
             ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
@@ -171,13 +172,17 @@ private:
         return !contexte_.ecritureRefusee;
     }
 
-    // A paid day of which no hours are kept went as planned: that he was off is kept as none.
-    bool compteCommePrevu() const
+    // Without another event the day has its planned hours: that there were none would be lost. And
+    // who is paid by his clock may have been paid without those that it lacked.
+    bool seraitCommePrevu(const F_GHRSAL& poste, std::optional<F_GHRSAL> ouverte)
     {
-        return std::ranges::none_of(
-                   stockees_,
-                   [&](const F_GHRSAL& e) { return isFrozen(e, &nature_, *contexte_.fiche); }) &&
-               heuresPrevues(contexte_, jour_) > 0;
+        std::vector<F_GHRSAL> autres = stockees_;
+        std::erase_if(
+            autres, [&](const F_GHRSAL& e) { return ouverte && e.IdGHrSal == ouverte->IdGHrSal; });
+        if (autres.empty())
+            return heuresPrevues(contexte_, jour_) != 0;
+        return hasTimes(poste) && std::ranges::all_of(autres, estCommePrevu) &&
+               estPayeDeSesSeulesHeures(*contexte_.donnees, *contexte_.fiche);
     }
 
     double valueOf(F_GHRSAL pointage)

@@ -297,25 +297,23 @@ private:
         return reponse();
     }
 
-    // Days that his clock lacked then counted as planned, but somebody may have typed the others.
     bool etaientPointes()
     {
-        std::set<DayNumber> prevus;
-        const bool pointes = alors([&] {
-            for (const Poste& poste :
-                 postesTravailles(contexte_, dernier_, PostesConnus::QuandPayes)) {
-                if (poste.commePrevu)
-                    prevus.insert(poste.jour);
-            }
-            return sontPointes(contexte_, dernier_, PostesConnus::QuandPayes);
-        });
-        if (!pointes || prevus.empty())
-            return pointes;
-        for (const Poste& poste : postesTravailles(contexte_, dernier_)) {
-            if (poste.commePrevu)
-                prevus.erase(poste.jour);
+        return alors([&] { return sontPointes(contexte_, dernier_, PostesConnus::QuandPayes); }) &&
+               !aDesJoursPrevusPointesDepuis();
+    }
+
+    // Days that his clock lacked then count as planned, but somebody may have typed the others.
+    bool aDesJoursPrevusPointesDepuis()
+    {
+        std::set<DayNumber> prevus, pointes;
+        for (const F_GHRSAL& e : evenementsConnus(contexte_, dernier_, PostesConnus::Aujourdhui)) {
+            if (estCommePrevu(e))
+                prevus.insert(e.EV_PeriodeDebut);
+            else if (estUnPointage(e) && e.EV_DateValidite > dernier_.fin)
+                pointes.insert(e.EV_PeriodeDebut);
         }
-        return prevus.empty();
+        return std::ranges::any_of(pointes, [&](DayNumber jour) { return prevus.contains(jour); });
     }
 
     void revientAvant(DayNumber jour)

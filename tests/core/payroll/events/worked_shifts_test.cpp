@@ -1736,16 +1736,15 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
     const Horaire day{9, 16};
     const struct {
         const char* name;
-        int late, last;              // the days that are clocked a month later, in November
+        int late, last;              // the days of November that are clocked a month later
         std::array<double, 2> typed; // 0 for none
-        int lateNext = 62;           // and from there on those of December
-        int left = 0;
+        int lateNext = 62;           // from there on those of December
     } ways[] = {
         {"in time", 31, 30, {}},
         {"a week late", 23, 30, {}},
         {"a week late, the others typed", 23, 30, {16 * 7.0}},
         {"a week late, typed as planned", 23, 30, {21 * 7.0}},
-        {"its last days late, the others typed", 25, 30, {15 * 7.0}},
+        {"the end of a week late, the others typed", 26, 27, {15 * 7.0}},
         {"all late", 2, 30, {}},
         {"each month its last week", 23, 30, {}, 58},
         {"each month its last week, typed", 23, 30, {16 * 7.0, 22 * 7.0}, 58},
@@ -1757,7 +1756,7 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
             const JourSemaine weekday = JourDeLaSemaine(nov(jour));
             if (weekday != Samedi && weekday != Dimanche &&
                 std::ranges::count(std::array{10, 11, 17, 55, 62}, jour) == 0)
-                clocks(jour, jour == 26 ? Horaire{9, 19} : jour == 27 ? Horaire{9, 14} : day)(him);
+                clocks(jour, jour == 24 ? Horaire{9, 19} : jour == 25 ? Horaire{9, 14} : day)(him);
         }
     };
     for (const auto& way : ways) {
@@ -1766,6 +1765,7 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
         isAbsent(him, "0100", {nov(10), nov(10)}, {});
         isAbsent(him, "0200", {nov(17), nov(17)}, {});
         clocksDays(him, 2, way.late - 1);
+        clocksDays(him, way.last + 1, 30);
         if (way.typed[0] != 0)
             typed(Cumul::HeuresPeriode, way.typed[0])(him);
     }
@@ -1773,7 +1773,8 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
     numero = 60;
     for (const auto& way : ways) {
         const QString him = QString::number(++numero);
-        clocksDays(him, way.late, way.lateNext - 1);
+        clocksDays(him, way.late, way.last);
+        clocksDays(him, 31, way.lateNext - 1);
         if (way.typed[1] != 0)
             typed(Cumul::HeuresPeriode, way.typed[1])(him);
     }
