@@ -240,7 +240,7 @@ std::optional<qsizetype> middleBreak(const Typeface& face, const QString& text)
 bool drawInTwoLines(QPainter& painter, const FormObject& object, const Typeface& face,
                     const QRectF& box, const QString& text)
 {
-    constexpr double pitch = 0.88; // of the height of a line, which leaves room for accents
+    constexpr double pitch = 0.85; // of the height of a line, which leaves room for accents
     const std::optional<qsizetype> middle = middleBreak(face, avecEspacesInsecables(text));
     const double size = std::min(box.height() / ((1 + pitch) * face.height()), 1.0);
     if (!middle || size < SmallestText)
