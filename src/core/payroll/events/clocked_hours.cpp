@@ -92,6 +92,8 @@ private:
             saisie.EV_PeriodeFin = connue->EV_PeriodeFin; // the same day's, or the same night's
             saisie.EV_FlagsControl = connue->EV_FlagsControl;
             saisie.EV_FlagsControl.set(EtatEvenement::Importe);
+            // What he clocked neither went as planned nor follows a later planning.
+            saisie.EV_FlagsControl.set(EtatEvenement::JourConfirme, false);
             prendLaFin(saisie, pointage);
             saisie.EV_Valeur = connue->EV_Valeur;
             saisie.EV_DateCreation = connue->EV_DateCreation;
