@@ -66,6 +66,7 @@ public:
         life_.hasFund = dice_.percent(15) && !life_.formerLeave;
         isHiredInSilence();
         isToldEvenLater();
+        worksMoreEachMonth();
         leaveOutDoubts();
         return life_;
     }
@@ -420,15 +421,33 @@ private:
                            .hours = dice_.between(1, 32) / 2.0};
             if (termsOf(contract(), more.month).hours >= fullTime.hours && dice_.percent(30))
                 more.stillMore = dice_.between(1, 16) / 2.0;
-            const auto takesItsMonth = [&](const Absence& absence) {
-                return absence.days.last - absence.days.first > weeks(1) &&
-                       monthOf(absence.days.first) <= more.month &&
-                       more.month <= monthOf(absence.days.last);
-            };
-            if (std::ranges::none_of(life_.absences, takesItsMonth) &&
-                std::ranges::count(life_.moreHours, more.month, &MoreHours::month) == 0)
-                life_.moreHours.push_back(more);
+            worksMore(more);
         }
+        std::ranges::sort(life_.moreHours, {}, &MoreHours::month);
+    }
+
+    void worksMore(const MoreHours& more)
+    {
+        const auto takesItsMonth = [&](const Absence& absence) {
+            return absence.days.last - absence.days.first > weeks(1) &&
+                   monthOf(absence.days.first) <= more.month &&
+                   more.month <= monthOf(absence.days.last);
+        };
+        if (std::ranges::none_of(life_.absences, takesItsMonth) &&
+            std::ranges::count(life_.moreHours, more.month, &MoreHours::month) == 0)
+            life_.moreHours.push_back(more);
+    }
+
+    // As his team does: his leave has some of these hours.
+    void worksMoreEachMonth()
+    {
+        const Contract& only = life_.contracts.front();
+        const bool sells = std::ranges::count(life_.payments, Extra::Commission, &Payment::kind);
+        if (life_.contracts.size() > 1 || only.byTheHour || sells || !dice_.percent(15))
+            return;
+        const Month last = monthOf(endOf(only).value_or(lastDay(lastMonth)));
+        for (Month month = monthOf(only.hired); month <= last; ++month)
+            worksMore({.month = month, .hours = dice_.between(8, 24) / 2.0});
         std::ranges::sort(life_.moreHours, {}, &MoreHours::month);
     }
 

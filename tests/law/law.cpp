@@ -493,6 +493,7 @@ public:
         settled_.clear();
         replaced_.clear();
         sales_.clear();
+        paid_.clear();
         gross_ = endOfContract_ = untaken_ = 0;
     }
 
@@ -561,6 +562,7 @@ public:
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
                                          (contract.byTheHour ? salary : replaced) +
+                                             salary * usualHours(onLeave) +
                                              salesOfADay(onLeave - 12, onLeave - 1),
                                          {contract.byTheHour, carIn(life, of) != 0})),
                 .hours = all.hours,
@@ -582,6 +584,7 @@ public:
         const double bonus = commission + (paysExtras ? paid(life, Extra::Bonus, month) : 0);
         sales_[month] = {commission, due.salary, month > of ? 0 : terms.pay,
                          month > of ? 0.0 : 1.0};
+        paid_[month] = {due.salary, terms.pay * all.employed, contract.byTheHour ? 0 : more.pay};
         const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
         due.more = more.hours;
         due.paidHours += more.hours;
@@ -602,8 +605,8 @@ public:
         // After a last month in part, the pay of the month before tells too (L3141-24, II, 1°).
         const double before =
             settled_[of].employed < 1 ? premiumIn(life, monthOf(hired_), of - 1) / 26 : 0;
-        atWork_ =
-            salary + std::max(premium, before) + carIn(life, of) / 26 + salesOfADay(of - 11, month);
+        atWork_ = salary + std::max(premium, before) + carIn(life, of) / 26 +
+                  salesOfADay(of - 11, month) + salary * usualHours(of);
         return due;
     }
 
@@ -682,6 +685,24 @@ private:
             ++each;
         }
         return last == 0 || isOver || std::ranges::any_of(life.absences, goesOn) ? month : last;
+    }
+
+    // Hours beyond his contract that he works each month are some that he would have worked, and
+    // one month of them is an exception (L3141-24, II, 2°): of the salary that he worked for, the
+    // least of three months. A few days of work tell nothing.
+    double usualHours(Month leave) const
+    {
+        const auto tells = [](const Paid& paid) { return paid.salary > paid.whole / 4; };
+        double least = 0;
+        int count = 0;
+        for (auto each = paid_.lower_bound(leave - 3); each != paid_.end() && each->first < leave;
+             ++each) {
+            if (!tells(each->second))
+                continue;
+            const double part = each->second.more / each->second.salary;
+            least = count++ == 0 ? part : std::min(least, part);
+        }
+        return count < 2 ? 0 : least;
     }
 
     // What they were of the salary that he worked for, which a year tells best: nobody sells while
@@ -791,6 +812,11 @@ private:
     std::vector<Brought> settled_;
     std::map<Month, double> replaced_; // by a day of leave
     std::map<Month, Sales> sales_;
+    struct Paid {
+        double salary = 0, whole = 0; // whole: had he worked each day of his contract
+        double more = 0;              // for hours beyond it
+    };
+    std::map<Month, Paid> paid_;
     double gross_ = 0, endOfContract_ = 0, untaken_ = 0;
 };
 

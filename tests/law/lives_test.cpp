@@ -256,6 +256,9 @@ constexpr const char* kept[] = {
     // The bonus of a former contract is no part of a day of the new one.
     "permanent 2026-01-01, pays 2000 for 151.67, left 2026-07-31 resignation, "
     "fixed 2026-08-01 2026-08-28, pays 2000 for 151.67, seniority 2 100",
+    // Nor is it paid again after the month in which he came back.
+    "fixed 2026-01-01 2026-08-10, pays 2000 for 151.67, fixed 2026-08-20 2026-10-31, "
+    "pays 2000 for 151.67, premium 6 100",
     // Another car, and another bonus, than the year of that leave had.
     "permanent 2026-01-01, pays 2000 for 151.67, keeps 12 of 36000, car 2026-01-01 2026-01-31 100, "
     "car 2026-02-01 2026-12-31 400, leave 2026-03-02 2026-03-07",

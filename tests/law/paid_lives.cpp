@@ -331,11 +331,12 @@ private:
     }
 
     // The calculation asks for the days of leave that closed months counted after the departure.
+    // For his employer those that a fund pays are an absence, which withheld them.
     void givesLeaveBack(const Contract& contract, Month told)
     {
+        if (life_.hasFund)
+            return;
         for (const Absence& absence : life_.absences) {
-            if (life_.hasFund && absence.days.last <= *endOf(contract))
-                continue; // for his employer the days off after it have no hours
             Life alone{.contracts = {contract}, .absences = {absence}};
             alone.contracts.front().leavingTold = 1;
             double days = 0;

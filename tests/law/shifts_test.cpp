@@ -257,6 +257,7 @@ TEST(DrawnShifts, ThatDifferedOnceDontAnyMore)
     comparePay(Weeks::AllTheSame, {21006, 51015});
     comparePay(Weeks::TakeTurns, {1015});
     comparePay(Weeks::TakeTurns, {2022});
+    comparePay(Weeks::TakeTurns, {901292});
 }
 
 TEST(DrawnShifts, OfTeamsArePaidTheSameHoweverTheyAreTold)

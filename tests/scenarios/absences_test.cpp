@@ -183,6 +183,42 @@ TEST_F(AbsenceStories, AClosureIsEnteredAndCancelledForAllThoseMarked)
     EXPECT_EQ(closed(), before + 2);
 }
 
+// He is ill when it begins, and his leave starts after that.
+TEST_F(AbsenceStories, AClosureTakesNoDaysOfAStoppage)
+{
+    user.command("Arrêts de travail");
+    user.command("Créer");
+    user.fill("Salarié", matricule);
+    user.fill("Nature", "0110");
+    user.fill("Du", "12/02/2026");
+    user.fill("au", "18/02/2026");
+    user.command("Enregistrer");
+    leave();
+    user.command("Absences");
+    for (const char* name : {"DELORME", "ÉTIENNE"}) {
+        user.selectRow(name);
+        user.press(Qt::Key_Plus);
+    }
+    user.command("Saisir un événement");
+    user.selectRow("0200");
+    user.press(Qt::Key_Return);
+    user.fill("Du", "16/02/2026");
+    user.fill("au", "21/02/2026");
+    user.click("OK");
+    EXPECT_THAT(user.boxText(), Says("En arrêt de travail du 16/02/2026 au 18/02/2026"));
+    user.press(Qt::Key_Return);
+    EXPECT_EQ(stored("0200"), QStringList("19/02-21/02 3"));
+
+    user.selectRow("DELORME");
+    user.press(Qt::Key_Return);
+    user.selectRow("16/02/2026");
+    user.press(Qt::Key_Delete);
+    user.click("Oui");
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), Says("Salariés traités : 1"));
+    EXPECT_EQ(stored("0200"), QStringList());
+}
+
 // One site is closed on a day when the others work.
 TEST_F(AbsenceStories, ADayIsClosedForSeveralEmployeesAtOnce)
 {

@@ -3,9 +3,12 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_ORG.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/platform/paths.h"
+#include "core/runtime/dates.h"
 #include "core/session/company_processings.h"
 #include "core/session/records/F_INSTANCE.h"
 #include "support/print/printed_pdf.h"
@@ -337,6 +340,11 @@ TEST_F(Transfers, APeriodForAllIsThatOfMostCompaniesAndLeavesTheOthersOut)
         paie.Charge();
         paie.FixeMoisEnCours(3);
         ASSERT_TRUE(paie.Sauve());
+        const auto records = openFile<F_RENSSAL>(&base);
+        ASSERT_TRUE(hasRecord(SPREMIERE(records, 1)));
+        records->FP_Salaire_.DebutPeriodePaie = JourDepuisDate(1, 3, 2026);
+        records->FP_Salaire_.FinPeriodePaie = JourDepuisDate(31, 3, 2026);
+        ASSERT_TRUE(written(SMODIFIER(records)));
     }
     openNewPlan();
     user.command("Sociétés à traiter");
@@ -355,6 +363,79 @@ TEST_F(Transfers, APeriodForAllIsThatOfMostCompaniesAndLeavesTheOthersOut)
     leave();
     EXPECT_GT(countIn(path, EtatPaie::Calcule), 10);
     EXPECT_EQ(countIn(ahead, EtatPaie::Calcule), 0);
+
+    // A day of payment is that day of each one's month.
+    user.command("Calculer les bulletins");
+    user.fill("Date de paie", "20/02/2026");
+    user.click("Calculer");
+    waitForScreen(ecranJournalEdition);
+    leave();
+    const auto firstOf = [](const QString& company) {
+        ScopedBases base;
+        EXPECT_TRUE(openBases(&base, company));
+        const auto records = openFile<F_RENSSAL>(&base);
+        EXPECT_TRUE(hasRecord(SPREMIERE(records, 1)));
+        return F_RENSSAL(*records);
+    };
+    EXPECT_EQ(firstOf(path).FP_Salaire_.DateDePaie, JourDepuisDate(20, 2, 2026));
+    EXPECT_EQ(firstOf(ahead).FP_Salaire_.DateDePaie, JourDepuisDate(20, 3, 2026));
+
+    // No one is there to say that a second raise is meant.
+    for (const char* raised : {"modifiés : 19", "Non augmentés"}) {
+        user.command("Augmentation des salaires");
+        user.fill("Salaire mensuel/Montant à ajouter", "10");
+        user.click("Simulation : rien n'est enregistré");
+        user.click("Éditer un compte rendu");
+        user.click("Lancer");
+        waitForScreen(ecranJournalEdition);
+        EXPECT_THAT(user.rows(), Contains(Says(raised)));
+        leave();
+    }
+}
+
+// Each company gives its own codes.
+TEST_F(Transfers, ACodeOfThePlanChangesNobodyWhereItMeansSomethingElse)
+{
+    const QString own = GSOC_CheminBase();
+    const auto addService = [&](const QString& title) {
+        user.command("Services");
+        user.click("Créer");
+        user.fill("Code", "77");
+        user.fill("Intitulé", title);
+        user.click("Enregistrer");
+        leave();
+    };
+    addService("Atelier");
+    const QString path = subsidiary("FILIALE.RVB");
+    {
+        ScopedBases base;
+        ASSERT_TRUE(openBases(&base, path));
+        const auto units = openFile<F_ORG>(&base);
+        for (const F_ORG& unit : records(units, 1)) {
+            if (unit.OR_Intitule != "Atelier")
+                continue;
+            units->OR_Intitule = "Bureau";
+            ASSERT_TRUE(written(SMODIFIER(units)));
+        }
+    }
+    openNewPlan();
+    addService("Atelier");
+    user.command("Sociétés à traiter");
+    for (const QString& each : {own, path})
+        addTarget(each);
+    user.click("Tout marquer");
+    user.click("OK");
+    user.command("Modification globale des fiches");
+    user.click("Affectation et contrat");
+    user.click("Service/Modifier");
+    user.fill("Service/Nouvelle valeur", "77");
+    user.click("Simulation : rien n'est enregistré");
+    user.click("Éditer un compte rendu");
+    user.click("Lancer");
+    user.click("Modifier les fiches");
+    waitForScreen(ecranJournalEdition);
+    EXPECT_THAT(user.rows(), IsSupersetOf({Says("modifiés : 19"), Says("un autre sens (Service")}));
+    leave();
 }
 
 TEST_F(Transfers, ThePlanRemembersItsCompaniesAndNamesThemBeforeItsNextRun)

@@ -85,7 +85,10 @@ public:
 private:
     int showMessage(const BoxMessage& message) override
     {
-        return UserInteraction::showMessage(message);
+        const int answer = UserInteraction::showMessage(message);
+        if (answer == Reponse::Annuler || message.box == Boite::Question)
+            lines_ << "  " + programText(u"LOTNON");
+        return answer;
     }
     void showError(const QString&, const QString& text) override
     {

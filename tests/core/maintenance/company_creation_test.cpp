@@ -140,6 +140,19 @@ protected:
     }
     static constexpr std::array ownConstants{"EFFECTIF", "TP_AT", "TP_MOBILIT"};
 
+    // How a company pays its Sundays is no such thing.
+    static double dimanches(std::optional<double> compte = {})
+    {
+        const File<F_CST> constantes = openFile<F_CST>();
+        BSEL_D_PoseCleConstante(constantes, "DIM_COMPTE", 0);
+        EXPECT_TRUE(found(SCHERCHER(constantes, 1)));
+        if (compte) {
+            constantes->CT_Constante1.setValue(*compte);
+            EXPECT_TRUE(written(SMODIFIER(constantes)));
+        }
+        return constantes->CT_Constante1.value();
+    }
+
     static bool hasAgreement(const char* code)
     {
         const File<F_COL> conventions = openFile<F_COL>();
@@ -182,6 +195,7 @@ TEST_F(Creation, EachCompanyKeepsWhatDescribesItAndTheDaysOfItsEmployees)
     const QString modele = makeTemplate();
     ASSERT_TRUE(openCompany(modele));
     addOwn("THEIRS", 1);
+    dimanches(1);
     SocieteCourante->DonnePAI()->PP_EmplacementBulletinsPDF = "/srv/theirs";
     SocieteCourante->DonnePAI()->PP_DerNoPiece = 700;
     ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
@@ -191,9 +205,11 @@ TEST_F(Creation, EachCompanyKeepsWhatDescribesItAndTheDaysOfItsEmployees)
     ASSERT_TRUE(createSociete({path, "Nouvelle", {ModeleChoisi::AutreSociete}, modele}));
     ASSERT_TRUE(openCompany(path));
     EXPECT_EQ(own(), " SANTE: 5 1 0"); // the standard plan's
+    EXPECT_EQ(dimanches(), 1);
     EXPECT_EQ(parametresPaie().PP_EmplacementBulletinsPDF.text(), "");
 
     addOwn("OURS", 2);
+    dimanches(0);
     SocieteCourante->DonnePAI()->PP_DerNoPiece = 1;
     ASSERT_TRUE(SocieteCourante->DonnePAI().Sauve());
     ScopedBases theirs;
@@ -202,6 +218,7 @@ TEST_F(Creation, EachCompanyKeepsWhatDescribesItAndTheDaysOfItsEmployees)
         const CopieModele copie{ModeleChoisi::AutreSociete, genre, false, "SALARIES", "Salariés"};
         ASSERT_TRUE(PRGROOT_MiseAJourStructure(theirs, copie));
         EXPECT_EQ(own(), "OURS SANTE:OURS 32 32 32 2");
+        EXPECT_EQ(dimanches(), 0);                      // its employees are paid so
         EXPECT_EQ(parametresPaie().PP_DerNoPiece, 700); // that of a copied accounting entry
     }
 }

@@ -682,7 +682,8 @@ TEST_F(KeptSalary, IsWholeAtEachLaterStoppageWhateverItsCause)
     const std::tuple<const char*, const char*, const char*> people[] = {{"0011", "0110", "0110"},
                                                                         {"0012", "0110", "0120"},
                                                                         {"0013", "0120", "0110"},
-                                                                        {"0014", "0110", "0125"}};
+                                                                        {"0014", "0110", "0125"},
+                                                                        {"0015", "0110", "0140"}};
     for (const auto& [who, first, next] : people) {
         joins(who, whole);
         isAbsent(who, first, {day(12), day(23)}, std::nullopt);
@@ -697,6 +698,59 @@ TEST_F(KeptSalary, IsWholeAtEachLaterStoppageWhateverItsCause)
         EXPECT_GT(value(410), 0) << who;
         EXPECT_NEAR(value(kept), value(410), 0.01) << who;
         EXPECT_GT(value(benefits), 0) << who;
+    }
+}
+
+// Allowances are due for days on which he loses nothing, and these don't tell what is kept. The
+// 31st of January is a Saturday.
+TEST_F(KeptSalary, CountsTheDaysOfRestThatAPayslipHasAlone)
+{
+    const Periode overTheEnd{day(31), JourDepuisDate(13, 2, 2026)};
+    for (const auto& [items, first] : {std::pair(inPart, 100), {whole, 200}}) {
+        const auto who = [=](int rank) { return QString::number(first + rank); };
+        for (int rank = 0; rank < 6; ++rank)
+            joins(who(rank), items);
+        isAbsent(who(4), "0120", {day(14), day(18)}, std::nullopt);
+        isAbsent(who(5), "0120", {day(14), day(16)}, std::nullopt);
+        isAbsent(who(0), "0110", {day(12), day(25)}, std::nullopt);
+        isAbsent(who(1), "0110", {day(12), day(23)}, std::nullopt);
+        isAbsent(who(2), "0120", overTheEnd, std::nullopt);
+    }
+    pay();
+    runMonths(1);
+    for (const QString first : {"10", "20"}) {
+        isAbsent(first + "1", "0110", {day(24), day(25)}, std::nullopt);
+        isAbsent(first + "3", "0120", overTheEnd, std::nullopt);
+        isAbsent(first + "5", "0120", {day(17), day(18)}, std::nullopt);
+    }
+    pay();
+    for (const std::string first : {"10", "20"}) {
+        const QString who = QString::fromStdString(first);
+        EXPECT_GT(sums[who + "0"][0], 0);
+        EXPECT_GT(sums[who + "2"][0], 0);
+        expectSame(who + "1", who + "0", first + ": a weekend learnt late");
+        expectSame(who + "3", who + "2", first + ": a weekend that the month cuts off");
+        expectSame(who + "5", who + "4", first + ": a weekend after three days");
+    }
+}
+
+// The law keeps nothing after a birth, and all that it keeps of the illness before it, also on the
+// payslip that has both.
+TEST_F(KeptSalary, IsThatOfTheIllnessAloneWhenAMaternityFollowsIt)
+{
+    const Periode illness{day(12), JourDepuisDate(3, 2, 2026)};
+    for (const char* who : {"100", "101"}) {
+        joins(who, inPart);
+        isAbsent(who, "0110", illness, std::nullopt);
+    }
+    isAbsent("100", "0130", {JourDepuisDate(4, 2, 2026), JourDepuisDate(26, 5, 2026)},
+             std::nullopt);
+    pay();
+    runMonths(1);
+    pay();
+    for (const int total : {0, 2, 4}) {
+        EXPECT_GT(sums["101"][total], 0);
+        EXPECT_NEAR(sums["100"][total], sums["101"][total], 0.01) << total;
     }
 }
 

@@ -830,6 +830,19 @@ protected:
     std::string said() { return remarksOfAll().toStdString(); }
 };
 
+// Whoever clocks them all the same.
+TEST_F(PayslipRemarks, AnOfficerIsOwedNoHours)
+{
+    for (const Geste& geste :
+         {hired(day(6)), Geste(works(9)), Geste(absent("1000", 5, 0)), Geste(overtimeIsWorkedOut)})
+        geste(him);
+    lacks(beyondPlanning)(him);
+    EXPECT_THAT(said(), HasSubstr("heures au-delà de son planning"));
+    contractIs("MANDATAIRE")(him);
+    modelIs(4)(him);
+    EXPECT_THAT(said(), testing::Not(HasSubstr("planning")));
+}
+
 // His typed hours hold those of this month alone.
 TEST_F(PayslipRemarks, AHourLearntLateOfAnHourlyPartTimerIsNamed)
 {
@@ -1728,6 +1741,21 @@ TEST_F(PayslipRemarks, WhoIsPaidByTheHourHasNoSalaryToGiveBackForDaysAfterSheLef
     select(him);
     EXPECT_EQ(value(100), 0);
     EXPECT_NEAR(cumul(Cumul::CongesAcquis), -0.24, 0.005);
+}
+
+// He didn't come back, and his resignation was learnt later. Of 28 to 30 January, the absence has
+// withheld two days: one of the month's 22 is taken back.
+TEST_F(PayslipRemarks, DaysAfterHeLeftHaveNoSalaryWhereHeWasAbsent)
+{
+    hired(day(1), 0, 2200)(him);
+    isAbsent(him, "0100", {day(26), day(29)}, std::nullopt);
+    runMonths(1);
+    leavesOn(day(27))(him);
+    furtherPayslip(true)(him);
+    EXPECT_EQ(said(), "");
+    select(him);
+    EXPECT_EQ(value(100), -100);
+    EXPECT_EQ(cumul(Cumul::HeuresPeriode), -6.89);
 }
 
 // Ill over the end of a season, he is back after it: no payslip counts the days between.

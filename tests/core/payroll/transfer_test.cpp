@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_CHOIX.h"
+#include "core/datamodel/records/F_CSTBMOD.h"
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_GROUPE.h"
@@ -19,6 +20,7 @@
 #include "core/datamodel/records/dictionary.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/payslip_line.h"
@@ -513,6 +515,66 @@ TEST_F(Transfer, AClientsOwnModelGetsANewContributionWhenTheUserSaysSo)
     }
     EXPECT_EQ(netIn(path), before - 17.5);
     EXPECT_TRUE(offeredBy(transfer(path, {.essai = true})).empty());
+}
+
+// Each company gives the next free number to what it makes itself.
+TEST_F(Transfer, WhatAClientHasMadeItselfIsNeitherReplacedNorForgottenByItsSums)
+{
+    constexpr int item = 302, model = 6;
+    const auto make = [&](const QString& bonus, const QString& staff, const QString& service) {
+        defineItem(item, RubriqueBrut, FormuleMontant,
+                   [&](F_RUB& rubrique) { rubrique.RU_Intitule = bonus; });
+        create<F_BMOD>([&](F_BMOD& modele) {
+            modele.BM_Code = model;
+            modele.BM_Intitule = staff;
+        });
+        create<F_TAB>([&](F_TAB& table) {
+            table.TA_TypeTable = TypeTable::Metier;
+            table.TA_Code = "01";
+            table.TA_Intitule = service;
+        });
+    };
+    const QString path = target("CLIENT.RVB", [&] {
+        make("Prime de caisse", "Ouvriers", "Atelier");
+        create<F_CST_RUBRIQUE>([&](F_CST_RUBRIQUE& line) {
+            line.CRB_CodeConstante = "PRIME_MOIS";
+            line.CRB_CodeRubrique = item;
+            line.CRB_Element = Byte(Element::MontantSalarial);
+        });
+        create<F_CSTBMOD>([&](F_CSTBMOD& line) {
+            line.CBM_CodeConstante = "CP_ACQUIS";
+            line.CBM_CodeBMod = model;
+        });
+    });
+    make("Prime de panier", "Porteurs", "Boutique");
+    for (const CategorieTransfert& categorie : categoriesTransfert()) {
+        for (const ElementTransfert& element : elementsTransfert(categorie)) {
+            if (element.code != QString::number(item))
+                demande.marques(categorie).add(element.numero);
+        }
+    }
+    const auto titles = [&] {
+        QStringList titles;
+        std::ignore = readIn<F_BMOD>(path, [&](const F_BMOD& modele) {
+            if (modele.BM_Code >= model)
+                titles << QString::number(modele.BM_Code) + ' ' + modele.BM_Intitule.text();
+            return false;
+        });
+        return titles;
+    };
+    for (int run = 0; run < 2; ++run) {
+        const std::vector<QString> errors = errorsOf(transfer(path));
+        EXPECT_THAT(errors, testing::Contains(Says("« Atelier », qui reste")));
+        EXPECT_EQ(std::ranges::count_if(errors, [](auto& e) { return e.contains("numéro 7"); }),
+                  run == 0);
+        EXPECT_EQ(titles(), (QStringList{"6 Ouvriers", "7 Porteurs"}));
+    }
+    EXPECT_TRUE(readIn<F_CST_RUBRIQUE>(path, [](const F_CST_RUBRIQUE& line) {
+        return line.CRB_CodeConstante == "PRIME_MOIS" && line.CRB_CodeRubrique == item;
+    }));
+    EXPECT_TRUE(readIn<F_CSTBMOD>(path, [](const F_CSTBMOD& line) {
+        return line.CBM_CodeConstante == "CP_ACQUIS" && line.CBM_CodeBMod == model;
+    }));
 }
 
 // Closed months are declared to the fund that the contribution has now.

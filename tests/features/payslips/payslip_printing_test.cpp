@@ -1,3 +1,4 @@
+#include "core/datamodel/company/company_opening.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/records/F_HAFF.h"
@@ -7,6 +8,7 @@
 #include "core/payroll/payslips/duplicates.h"
 #include "core/payroll/payslips/payslip_pages.h"
 #include "core/payroll/payslips/payslip_run.h"
+#include "core/platform/paths.h"
 #include "core/printing/output/spool_bundle.h"
 #include "core/runtime/amounts.h"
 #include "support/core/little_room.h"
@@ -341,6 +343,26 @@ TEST_F(Payslips, FileNamesStayInTheFolderAndApart)
                                         "A%5F1/A%5F1_-Levy-Zoe_2026-01_001.pdf"));
 }
 
+// An office has one folder for all its companies, where a digital vault takes them.
+TEST_F(Payslips, WhoeverHasTwoEmployersHasAFileFromEach)
+{
+    hirePaid("0002", 2000);
+    calculateAll();
+    const QString other = productPath("AUTRE.RVB");
+    closeCompany();
+    ASSERT_TRUE(QFile::copy(companyPath(), other));
+    for (int run = 0; run < 2; ++run) {
+        for (const QString& path : {companyPath(), other}) {
+            ASSERT_TRUE(openCompany(path));
+            EXPECT_EQ(issue().pdf, 1);
+            closeCompany();
+        }
+    }
+    reopen();
+    EXPECT_EQ(pdfFiles().size(), 2);
+    EXPECT_THAT(pages()[0], Holds("NET À PAYER"));
+}
+
 TEST_F(Payslips, OneThatChangedWhileItWasPrintedIsNotReadyToClose)
 {
     const int changed = hirePaid("0001", 2000);
@@ -418,8 +440,8 @@ TEST_F(Payslips, ConversionsRunTogetherAndTheirFilesComeInOrder)
     for (int rank = 0; rank < 100; ++rank)
         queue.add({QString::number(rank), folder + (rank <= 10 ? "/first" : "/others"), {}});
     queue.wait();
-    EXPECT_EQ(contentOf(folder + "/first"), "10");
-    EXPECT_EQ(contentOf(folder + "/others"), "99");
+    EXPECT_TRUE(contentOf(folder + "/first").startsWith("10%"));
+    EXPECT_TRUE(contentOf(folder + "/others").startsWith("99%"));
 }
 
 TEST_F(Payslips, OnlyAWholeDuplicateJoinsTheOthers)

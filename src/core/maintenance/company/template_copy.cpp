@@ -97,11 +97,12 @@ bool isOfEmployee(const F_GHRCAL& jour)
 // By code: one that is a formula may take several records.
 using ConstantesPropres = std::map<QString, std::vector<F_CST>>;
 
-ConstantesPropres constantesPropres(const TDescripteurBase* societe)
+ConstantesPropres constantesPropres(const TDescripteurBase* societe,
+                                    bool (*sontPropres)(const QString&))
 {
     ConstantesPropres found;
     for (const F_CST& constante : records(openFile<F_CST>(societe), 1)) {
-        if (estPropreALaSociete(constante.CT_Code.text()))
+        if (sontPropres(constante.CT_Code.text()))
             found[constante.CT_Code.text()].push_back(constante);
     }
     return found;
@@ -203,15 +204,17 @@ private:
     }
 
     // The headcount and the rates of another company would be paid without a word. A new one starts
-    // with the standard plan's, which its first calculation asks to check.
+    // with the standard plan's, which its first calculation asks to check. How Sundays, nights or
+    // overtime are paid is what it takes over, unless it already pays somebody in its own way.
     bool copyConstants() const
     {
-        ConstantesPropres own = constantesPropres(nullptr);
+        const auto propres = copie_.sansSalarie ? decritLaSociete : estPropreALaSociete;
+        ConstantesPropres own = constantesPropres(nullptr, propres);
         if (copie_.choix == ModeleChoisi::AutreSociete) {
             ScopedBases plan;
             if (!openPlanStandard(plan))
                 return false;
-            own.merge(constantesPropres(&plan)); // leaves the company's
+            own.merge(constantesPropres(&plan, propres)); // leaves the company's
         }
         QSet<QString> theirs;
         if (!SOC_T_CopieEnregistrements<F_CST>([&](const F_CST& constante) {

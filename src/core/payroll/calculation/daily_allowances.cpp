@@ -107,8 +107,10 @@ public:
         }
         // A later raise changes nothing in the months that no payslip here tells of.
         const ContratDuJour contrat = contratDuJour(contexte_, std::max(jours.fin, connu_));
-        if (contexte_.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
-            return paye > 0 ? paye : contrat.heures * contrat.tauxHoraire;
+        if (contexte_.fiche->FP_Salaire_.Type == TypeSalaire::Horaire) {
+            const bool isWhole = paye > 0 && joursPerdus(contexte_, jours).empty();
+            return isWhole ? paye : std::max(paye, contrat.heures * contrat.tauxHoraire);
+        }
         double entier = contrat.salaire;
         const auto bulletins = paie_.bulletins();
         const auto sien = std::ranges::find_if(bulletins, [&](const BulletinPaye& bulletin) {
@@ -217,7 +219,10 @@ DayNumber debutDeLArret(const std::vector<ArretConnu>& arrets, DayNumber jour)
 
 bool aDesArrets(ContexteEvaluation& contexte)
 {
-    return valueOrZero(contexte, "H_MALADIE") != 0 ||
+    // The calculation has read them all.
+    const bool hasDays =
+        contexte.calculDeBulletin ? contexte.aDesJoursDArret : !arretsDuBulletin(contexte).empty();
+    return hasDays || valueOrZero(contexte, "H_MALADIE") != 0 ||
            std::ranges::any_of(std::array{"H_MAL_ORD", "H_ACCIDENT", "H_TRAJET", "J_ARRETS"},
                                [&](const char* code) { return valueOrZero(contexte, code) != 0; });
 }
@@ -247,6 +252,13 @@ std::vector<F_GHRSAL> arretsDuBulletin(ContexteEvaluation& contexte)
             ici.push_back(e);
     }
     return ici;
+}
+
+bool aDesReposSeuls(ContexteEvaluation& contexte)
+{
+    const std::vector<F_GHRSAL> arrets = arretsDuBulletin(contexte);
+    return !arrets.empty() &&
+           std::ranges::all_of(arrets, [](const F_GHRSAL& e) { return valeurEvenement(e) == 0; });
 }
 
 std::map<DayNumber, AbsenceDuJour> retenuParJour(ContexteEvaluation& contexte,

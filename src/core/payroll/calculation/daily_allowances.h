@@ -16,10 +16,13 @@ class DonneesDePaie;
 struct ContexteEvaluation;
 struct F_GHRSAL;
 
-// Whether the open payslip has any hours of stoppages. It may give back as many as it withholds.
+// Whether the open payslip has anything of stoppages: it may give back as many hours as it
+// withholds, or have no more than their days of rest.
 bool aDesArrets(ContexteEvaluation& contexte);
 // What it withholds, or gives back, for stoppages that have dates.
 std::vector<F_GHRSAL> arretsDuBulletin(ContexteEvaluation& contexte);
+// These are days of rest alone: their allowances are due, though he lost nothing on them.
+bool aDesReposSeuls(ContexteEvaluation& contexte);
 
 // What these events withheld of each day, whatever regularisations gave back since.
 std::map<DayNumber, AbsenceDuJour> retenuParJour(ContexteEvaluation& contexte,

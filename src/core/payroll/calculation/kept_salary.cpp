@@ -5,6 +5,7 @@
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/kept_hours_price.h"
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/typed_numbers.h"
@@ -20,6 +21,7 @@
 #include "core/payroll/employees/seniority.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -120,6 +122,7 @@ struct JourMaintenu {
 // Days in a row of one stoppage, that the same part of his salary is due for.
 struct JoursMaintenus {
     ArretConnu arret;
+    CauseDArret cause; // of these days: an illness may go on as a maternity
     Periode jours;
     double part = 0;
     bool enPartie = false;   // he works some hours of each day
@@ -150,7 +153,7 @@ int attenteDe(ContexteEvaluation& contexte, const ArretConnu& arret,
     const DayNumber fin = arret.jours.fin == 0 ? DateSansFin : arret.jours.fin;
     int days = aWeek;
     for (const F_GHRSAL& e : evenements) {
-        if (valeurEvenement(e) > 0 && contient({arret.jours.debut, fin}, e.EV_PeriodeDebut))
+        if (valeurEvenement(e) >= 0 && contient({arret.jours.debut, fin}, e.EV_PeriodeDebut))
             days =
                 std::min(days, attenteDe(*contexte.donnees, motifDeLArret(*contexte.donnees, e)));
     }
@@ -197,15 +200,23 @@ DroitAuMaintien droitAuMaintien(ContexteEvaluation& contexte, const std::vector<
     return droit;
 }
 
+// Stoppages that follow each other are one, whatever their causes, with the days of rest between.
+std::optional<CauseDArret> causeDuJour(DonneesDePaie& donnees, const ArretConnu& arret,
+                                       const std::vector<F_GHRSAL>& evenements, DayNumber jour)
+{
+    if (evenements.empty())
+        return causeDeLArret(donnees, arret.motif);
+    for (const F_GHRSAL& e : evenements) {
+        if (valeurEvenement(e) >= 0 && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
+            return causeDeLArret(donnees, motifDeLArret(donnees, e));
+    }
+    return std::nullopt;
+}
+
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
                                            const std::vector<ArretConnu>& arrets,
                                            const std::vector<F_GHRSAL>& evenements, Periode periode)
 {
-    // A birth may follow an illness, as one stoppage.
-    const bool illForAWeek =
-        valueOrZero(contexte, "H_MAL_ORD") >
-        CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) * monthsOfAYear / weeksOfAYear;
-
     std::vector<JoursMaintenus> maintenus;
     for (const auto& [arret, retenus] : arretsRetenus(arrets, evenements, periode)) {
         const DayNumber premier = arret.jours.debut;
@@ -213,7 +224,7 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
         const DroitAuMaintien droit = droitAuMaintien(contexte, arrets, premier, wait);
         const DayNumber debut = std::max(retenus.debut, addDays(premier, wait));
         const DayNumber fin = std::min(retenus.fin, droit.fin);
-        if (droit.due == 0 || debut > fin || (!illForAWeek && isForABirth(contexte, arret)) ||
+        if (droit.due == 0 || debut > fin || (evenements.empty() && isForABirth(contexte, arret)) ||
             travailleEnPartie(contexte, premier))
             continue;
         const DayNumber connue = arret.jours.fin == 0 ? droit.fin : arret.jours.fin;
@@ -224,13 +235,19 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
         JoursMaintenus* jours = nullptr;
         double ventes = 0;
         for (const DayNumber jour : joursDe({debut, fin})) {
+            const auto cause = causeDuJour(*contexte.donnees, arret, evenements, jour);
+            if (!cause || cause == CauseDArret::Naissance) {
+                jours = nullptr;
+                continue;
+            }
             const double part = daysBetween(premier, jour) + droit.since < droit.due
                                     ? Loi::partMaintenue
                                     : Loi::partMaintenueEnsuite;
             const bool enPartie = (jours && jours->enPartie) || travailleEnPartie(contexte, jour);
-            if (!jours || jours->part != part || jours->enPartie != enPartie)
-                jours =
-                    &maintenus.emplace_back(arret, Periode{jour, jour}, part, enPartie, uneSemaine);
+            if (!jours || jours->part != part || jours->enPartie != enPartie ||
+                jours->cause != cause)
+                jours = &maintenus.emplace_back(arret, *cause, Periode{jour, jour}, part, enPartie,
+                                                uneSemaine);
             jours->jours.fin = jour;
             if (jour == debut || jour == DonneDebutDeMois(jour))
                 ventes = ventesParHeure(contexte, jour);
@@ -248,8 +265,7 @@ std::optional<double> indemnitesDe(ContexteEvaluation& contexte, const JoursMain
 {
     if (jours.enPartie) // they depend on what he earns
         return 0;
-    return indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, jours.arret.motif),
-                                  jours.arret.jours.debut, jours.jours);
+    return indemnitesJournalieres(contexte, jours.cause, jours.arret.jours.debut, jours.jours);
 }
 
 std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
@@ -264,56 +280,6 @@ std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
     }
     return total;
 }
-
-// What an hour of these stoppages costs on a day: a month of few hours has dear ones. All of them
-// cost this on average, but for a payslip that gives others back: its lines have the difference.
-class PrixDesHeures {
-public:
-    PrixDesHeures(ContexteEvaluation& contexte, std::vector<F_GHRSAL> evenements, double moyen)
-        : moyen_(moyen)
-    {
-        const bool givesBack =
-            std::erase_if(evenements, [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; }) > 0;
-        if (givesBack)
-            moyen_ = 0;
-        Periode jours{DateSansFin, PremierJour};
-        for (const F_GHRSAL& e : evenements)
-            jours = {std::min(jours.debut, e.EV_PeriodeDebut.get()),
-                     std::max(jours.fin, e.EV_PeriodeFin.get())};
-        if (evenements.empty() ||
-            (!givesBack && DonneDebutDeMois(jours.debut) == DonneDebutDeMois(jours.fin) &&
-             !changeDeContrat(contexte, joursDuBulletin(contexte))))
-            return;
-        double heures = 0, total = 0;
-        for (const auto& [jour, absence] : retenuParJour(contexte, evenements, jours)) {
-            if (!prixDu(jour))
-                parContrat_.push_back(prixDesJours(contexte, jour));
-            heures += absence.heures;
-            total += absence.heures * (*this)(jour);
-        }
-        if (givesBack || total == 0)
-            return;
-        for (PrixDUneHeure& each : parContrat_)
-            each.prix *= moyen * heures / total;
-    }
-
-    double operator()(DayNumber jour) const
-    {
-        const PrixDUneHeure* sien = prixDu(jour);
-        return sien ? sien->prix : moyen_;
-    }
-
-private:
-    const PrixDUneHeure* prixDu(DayNumber jour) const
-    {
-        const auto sien = std::ranges::find_if(
-            parContrat_, [=](const PrixDUneHeure& each) { return contient(each.jours, jour); });
-        return sien == parContrat_.end() ? nullptr : &*sien;
-    }
-
-    double moyen_;
-    std::vector<PrixDUneHeure> parContrat_; // each for its days of a month
-};
 
 bool hasLine(ContexteEvaluation& contexte, int item)
 {
@@ -401,6 +367,8 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
             maintien.majorations += maintenu.majorations;
         }
     }
+    // Days of rest go with those before them.
+    maintien.uneSemaine |= salaire == 0 && salaireDejaMaintenu(contexte).combien != Maintenu::Non;
     maintien.oublie = maintienOublie(contexte);
     maintien.salaire =
         ArrondiDecimales(contexte.decimales.montant, salaire) + maintien.oublie.salaire;
@@ -472,18 +440,16 @@ double autresGainsPerdus(ContexteEvaluation& contexte)
         return 0;
     double gains = 0;
     for (const F_GHRSAL& e : arretsDuBulletin(contexte)) {
-        const double heures = valeurEvenement(e);
-        if (heures < 0) // MAINT_PERD is the difference, and the lines of their month had theirs
-            return 0;
-        const Periode jours{e.EV_PeriodeDebut, e.EV_PeriodeFin};
+        const double heures = valeurEvenement(e); // below 0: he worked, and has them on their lines
+        const Periode jours = joursComptes(e);
         const HeuresPrevues parJour(contexte, jours);
         double prevues = 0;
         for (const DayNumber jour : joursDe(jours))
             prevues += heuresDuPrix(parJour(jour, HeuresPrevues::CommeLesAutresJours));
-        gains +=
-            heures * ventesParHeure(contexte, jours.debut) +
-            (prevues > 0 ? majorationsPrevues(contexte, jours) * std::min(heures / prevues, 1.0)
-                         : 0);
+        gains += heures * ventesParHeure(contexte, jours.debut) +
+                 (prevues > 0 ? majorationsPrevues(contexte, jours) *
+                                    std::clamp(heures / prevues, -1.0, 1.0)
+                              : 0);
     }
     return gains;
 }
@@ -501,7 +467,7 @@ bool resteEntier(ContexteEvaluation& contexte)
     if (isTypedBeyondTheLoss(contexte) || !hasLine(contexte, Rubrique::IndemnitesBrutes))
         return false;
     if (!maintienRendu(contexte).enEntier) {
-        if (valueOrZero(contexte, "H_MALADIE") <= 0)
+        if (valueOrZero(contexte, "H_MALADIE") <= 0 && !aDesReposSeuls(contexte))
             return false;
         const SalaireDejaMaintenu avant = salaireDejaMaintenu(contexte);
         if (avant.combien != Maintenu::EnEntier && !avant.premierArret)
@@ -533,6 +499,14 @@ double maintienDeLaLoi(ContexteEvaluation& contexte)
         return -rendu;
     const MaintienLegal du = maintienDuBulletin(contexte);
     return (du.estDu() ? du.salaire : 0) - rendu;
+}
+
+double indemnitesSansPerte(ContexteEvaluation& contexte, int rubrique)
+{
+    const bool areDue = (aUnArretReclasse(contexte) && maintienRendu(contexte).enEntier) ||
+                        (aDesArrets(contexte) && aDesReposSeuls(contexte) &&
+                         !estGardeEnPartie(contexte) && resteEntier(contexte));
+    return areDue ? indemnitesDesArrets(contexte, rubrique) : 0;
 }
 
 double maintienPropose(ContexteEvaluation& contexte)

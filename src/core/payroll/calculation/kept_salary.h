@@ -60,6 +60,10 @@ DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& a
 // it whole. What was kept for days that it gives back comes off.
 double maintienDeLaLoi(ContexteEvaluation& contexte);
 
+// The estimated allowances of stoppages that take nothing from the payslip, whose nature names that
+// item: a salary that was kept whole stays so while their reason changes, and on days of rest.
+double indemnitesSansPerte(ContexteEvaluation& contexte, int rubrique);
+
 // What payslip entry proposes for it: all that the stoppage took, or the same part of it.
 double maintienPropose(ContexteEvaluation& contexte);
 

@@ -2,6 +2,8 @@
 
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/unclocked_days.h"
@@ -33,6 +35,20 @@ double restDaysWithoutMeal(ContexteEvaluation& contexte)
     const double days = valueOrZero(contexte, "RC_PRIS") / hoursOfADay;
     return days <= 0 ? days
                      : std::max(0.0, days - joursSansPointage(contexte, joursDuBulletin(contexte)));
+}
+
+double vouchersLeftToTakeBack(ContexteEvaluation& contexte)
+{
+    const F_RUB* vouchers = contexte.donnees->rubrique(Rubrique::TitresRestaurant);
+    if (!vouchers || valueOrZero(contexte, "TIT_COMPTE") == 0)
+        return 0;
+    const LigneBulletin line(*contexte.bulletin, *vouchers);
+    if (!line.estActive())
+        return 0;
+    // Whoever has some, or whose number was typed, owes none any more.
+    const bool isSettled =
+        line.operande(Element::Nombre).isEntered() || line.valeur(Element::Nombre) > 0;
+    return -valueOrZero(contexte, isSettled ? "TIT_DETTE" : "TIT_DUS");
 }
 
 namespace {

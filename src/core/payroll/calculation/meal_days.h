@@ -14,6 +14,10 @@ double firstMealsLearntLate(ContexteEvaluation& contexte);
 // itself.
 double restDaysWithoutMeal(ContexteEvaluation& contexte);
 
+// Meal vouchers that closed payslips gave for days on which he turned out to be away, and that this
+// one can't take back. Below 0 for those that it takes back of earlier ones.
+double vouchersLeftToTakeBack(ContexteEvaluation& contexte);
+
 // The posts of the payslip that have at least the hours of PAN_NUIT, by that weighting table, and
 // the same of those learnt late.
 double nightPosts(ContexteEvaluation& contexte, int ponderation);

@@ -14,6 +14,8 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
+#include <algorithm>
+
 namespace ravo {
 namespace {
 

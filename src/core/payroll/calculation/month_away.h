@@ -14,9 +14,9 @@ bool estEnCongeToutLeMois(ContexteEvaluation& contexte);
 // Whoever works no day of a month makes no journey. That isn't asked once his contract has ended.
 bool estSansTrajet(ContexteEvaluation& contexte);
 
-// The first day of the month whose leave the payslip pays. After three months without any work, as
-// those of a maternity, it is the month after the last one that he worked: only that and those
-// before it tell what a day of work brings him beside his salary.
+// The first day of the month whose leave the payslip pays, or of his last one. After three months
+// without any work, as those of a maternity, it is the month after the last one that he worked:
+// only that and those before it tell what a day of work brings him beside his salary.
 DayNumber moisApresSonTravail(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -37,24 +37,33 @@ double partDuContrat(const BulletinPaye& bulletin, double parMois)
     return montant;
 }
 
+double heuresSupParMois(ContexteEvaluation& contexte)
+{
+    return CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) -
+           valueOrZero(contexte, "H_LEGALES");
+}
+
 } // namespace
+
+double heuresSupDuContratReprises(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
+{
+    return isRepris(bulletin.affectation)
+               ? partDuContrat(bulletin, std::max(0.0, heuresSupParMois(contexte)))
+               : 0;
+}
 
 double heuresSupDuContratReprises(ContexteEvaluation& contexte, int mois)
 {
-    const double duContrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) -
-                             valueOrZero(contexte, "H_LEGALES");
     const DayNumber courant = DonneDebutDeMois(contexte.debutPeriode);
     const Periode avant{AjouteMois(courant, -mois), addDays(courant, -1)};
-    if (duContrat <= 0 || avant.debut >= premierMoisPaye())
+    if (heuresSupParMois(contexte) <= 0 || avant.debut >= premierMoisPaye())
         return 0;
     const auto compute = [&] {
         HistoriqueDePaie paie;
         paie.readEarlier(*contexte.salarie, avant);
         double montant = 0;
-        for (const BulletinPaye& bulletin : paie.bulletins()) {
-            if (isRepris(bulletin.affectation))
-                montant += partDuContrat(bulletin, duContrat);
-        }
+        for (const BulletinPaye& bulletin : paie.bulletins())
+            montant += heuresSupDuContratReprises(contexte, bulletin);
         return std::optional(montant);
     };
     return contexte.garderResultats()

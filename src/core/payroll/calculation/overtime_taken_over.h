@@ -4,9 +4,12 @@
 
 namespace ravo {
 
+struct BulletinPaye;
 struct ContexteEvaluation;
 
 // What these lines had of the salary, in so many months before that of the payslip.
 double heuresSupDuContratReprises(ContexteEvaluation& contexte, int mois);
+// In one payslip.
+double heuresSupDuContratReprises(ContexteEvaluation& contexte, const BulletinPaye& bulletin);
 
 } // namespace ravo

@@ -6,6 +6,8 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -42,7 +44,8 @@ double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
 {
     const double heures = heuresDeMajoration(contexte, jours);
     const auto taux = [&] {
-        return changeDeContrat(contexte, joursDuBulletin(contexte))
+        const Periode payes = joursDuBulletin(contexte);
+        return changeDeContrat(contexte, payes) || jours.fin < payes.debut
                    ? tauxHoraireDu(contexte, jours.debut)
                    : valueOf(contexte, "TAUX_HOR").value_or(0);
     };
@@ -54,6 +57,23 @@ double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumbe
     const double heures = heuresDeMajoration(contexte, jours);
     return (heures == 0 ? 0 : heures * contratDuJour(contexte, contrat).tauxHoraire) +
            plannedSundayPay(contexte, jours);
+}
+
+double majorationsDUnJourDeConge(ContexteEvaluation& contexte)
+{
+    constexpr double unknown = -1;
+    double majorations = 0, jours = 0;
+    for (const F_GHRSAL& conge :
+         absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge)) {
+        const Periode siens{conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
+        if (valeurEvenement(conge) <= 0)
+            continue;
+        if (HeuresPrevues(contexte, siens).selonLeContrat(siens.debut))
+            return unknown;
+        majorations += majorationsPrevues(contexte, siens);
+        jours += valeurEvenement(conge);
+    }
+    return jours == 0 ? unknown : majorations / jours;
 }
 
 std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin)

@@ -14,6 +14,9 @@ struct ContexteEvaluation;
 double majorationsPrevues(ContexteEvaluation& contexte, Periode jours);
 // The same, at what an hour was worth by the contract of that day.
 double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumber contrat);
+// What a day of the leave that the payslip pays would have had, on average; -1 when no planning
+// tells.
+double majorationsDUnJourDeConge(ContexteEvaluation& contexte);
 // The days that absences took from the payslip of that period, and what part of each.
 std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin);
 // The premiums of these days.

@@ -17,8 +17,10 @@
 #include "core/payroll/calculation/meal_days.h"
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/overtime_taken_over.h"
+#include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
+#include "core/payroll/calculation/usual_overtime.h"
 #include "core/payroll/calculation/worked_sundays.h"
 #include "core/payroll/calculation/yearly_days.h"
 #include "core/payroll/constants/calculated_payslip.h"
@@ -40,6 +42,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_beyond_planning.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -164,7 +167,7 @@ enum SubTempsDeTravail {
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
     MaintienDeLaLoi,         // maintienDeLaLoi()
-    IndemnitesReclassees,    // indemnitesReclassees(), of the natures that name item CT_Operande2
+    IndemnitesSansPerte,     // indemnitesSansPerte(), of the natures that name item CT_Operande2
     PreavisDu,               // preavisDuBulletin()
     MoisRepris,              // moisReprisDUneAnnee(), which ends CT_Operande2 months from now
     MajorationsMaintenues,   // majorationsMaintenues()
@@ -182,6 +185,10 @@ enum SubTempsDeTravail {
     PartDuDernierMois,       // partDuDernierMois()
     ImposableReclasse,       // imposableReclasse()
     MoisApresTravail,        // moisApresSonTravail()
+    HeuresHabituelles,       // partDesHeuresHabituelles(), of untaken leave for a CT_Operande2
+    MajorationsPrevues,      // majorationsDUnJourDeConge()
+    HeuresRattrapees,        // heuresRattrapees()
+    TitresNonRepris,         // vouchersLeftToTakeBack()
 };
 
 // From the weekly model of the event's first day.
@@ -347,7 +354,7 @@ double dailyAllowances(const DemandePredefinie& demande)
     ContexteEvaluation& contexte = demande.contexte;
     const auto compute = [&] {
         const auto allowances = demande.sub == IndemnitesArrets       ? indemnitesDesArrets
-                                : demande.sub == IndemnitesReclassees ? indemnitesReclassees
+                                : demande.sub == IndemnitesSansPerte ? indemnitesSansPerte
                                                                       : indemnitesDuMaintien;
         return std::optional(allowances(contexte, demande.second));
     };
@@ -520,11 +527,13 @@ double workingTimeValue(const DemandePredefinie& demande)
             joursDeConges(demande.contexte, demande.contexte.finPeriode).debut);
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);
+    case TitresNonRepris:       return vouchersLeftToTakeBack(demande.contexte);
+    case HeuresRattrapees:      return heuresRattrapees(demande.contexte);
     case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);
     case SansAvenant:
         return partSansAvenant(demande.contexte, joursDuBulletin(demande.contexte));
     case IndemnitesArrets:
-    case IndemnitesReclassees:
+    case IndemnitesSansPerte:
     case IndemnitesDuMaintien:  return dailyAllowances(demande);
     case HeuresDuMois:
     case HeuresAPayer:
@@ -549,6 +558,9 @@ double workingTimeValue(const DemandePredefinie& demande)
         return demande.date(moisDesCongesAppris(demande.contexte));
     case MoisApresTravail:
         return demande.date(moisApresSonTravail(demande.contexte));
+    case HeuresHabituelles:
+        return partDesHeuresHabituelles(demande.contexte, demande.second != 0);
+    case MajorationsPrevues:    return majorationsDUnJourDeConge(demande.contexte);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);
@@ -584,7 +596,8 @@ bool estExacte(const DemandePredefinie& demande)
         return true;
     if (demande.code == TempsDeTravail)
         return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire ||
-               demande.sub == HeuresDuTempsPlein || demande.sub == PartTaxeeDesArrets;
+               demande.sub == HeuresDuTempsPlein || demande.sub == PartTaxeeDesArrets ||
+               demande.sub == HeuresHabituelles;
     return demande.code == Evenement &&
            (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
             demande.sub == PartDesMoisPasses || demande.sub == MoisDAbsence);

@@ -2,6 +2,7 @@
 
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -163,6 +164,14 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
                               : maintienParJour(contexte, siens, prixMoyen(donnees, bulletin));
     if (std::ranges::all_of(std::views::values(maintenues), [](double due) { return due == 0; }))
         maintenues.clear();
+    // A whole salary may have the premiums of each day with it.
+    const double prix = prixMoyen(donnees, bulletin);
+    const bool hasPremiums = isWhole && salaire > salairePerdu(donnees, bulletin) + negligible;
+    const auto partEntiere = [&](DayNumber jour, double heures) {
+        return hasPremiums && heures > 0
+                   ? heures + majorationsPrevues(contexte, {jour, jour}) / prix
+                   : heures;
+    };
     JoursRetenus ici;
     double parts = 0, nombre = 0, partsEntieres = 0;
     for (const F_GHRSAL& e : siens) {
@@ -177,7 +186,7 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
                 continue;
             const auto maintenue = maintenues.find(jour);
             const bool isKept = maintenues.empty() || maintenue != maintenues.end();
-            const double part = maintenues.empty() ? absence.heures
+            const double part = maintenues.empty() ? partEntiere(jour, absence.heures)
                                 : isKept           ? maintenue->second
                                                    : 0;
             ici[jour] = {.evenement = e,
@@ -245,17 +254,26 @@ Maintenu salaireMaintenu(DonneesDePaie& donnees, std::span<const BulletinPaye> b
 
 namespace {
 
+// Payslips that took nothing don't tell what is kept: a stoppage may begin with days of rest.
+bool nontRienRetenu(ContexteEvaluation& contexte, std::span<const BulletinPaye> bulletins)
+{
+    return !bulletins.empty() && salairePerdu(*contexte.donnees, bulletins) < negligible;
+}
+
 // What the payslips of these days kept of what stoppages took from them.
-Maintenu gardeEntre(ContexteEvaluation& contexte, Periode jours)
+std::optional<Maintenu> gardeEntre(ContexteEvaluation& contexte, Periode jours)
 {
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, jours);
-    return salaireMaintenu(*contexte.donnees, paie.bulletins());
+    const auto bulletins = paie.bulletins();
+    const Maintenu kept = salaireMaintenu(*contexte.donnees, bulletins);
+    return kept == Maintenu::Non && nontRienRetenu(contexte, bulletins) ? std::nullopt
+                                                                        : std::optional(kept);
 }
 
 // What the first payslip from that day on that kept anything kept: the stoppage may have gone on
 // with some hours of work a day, or been learnt late.
-Maintenu premierGardeDepuis(ContexteEvaluation& contexte, DayNumber jour)
+std::optional<Maintenu> premierGardeDepuis(ContexteEvaluation& contexte, DayNumber jour)
 {
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {jour, addDays(contexte.debutPeriode, -1)});
@@ -264,7 +282,7 @@ Maintenu premierGardeDepuis(ContexteEvaluation& contexte, DayNumber jour)
         if (kept != Maintenu::Non)
             return kept;
     }
-    return Maintenu::Non;
+    return nontRienRetenu(contexte, paie.bulletins()) ? std::nullopt : std::optional(Maintenu::Non);
 }
 
 // How much of a stoppage the open payslip withholds: one may go on from days that closed payslips
@@ -284,10 +302,17 @@ Retenu retenuDe(const std::vector<F_GHRSAL>& retenus, const Periode& arret)
                                    : Retenu::Tout;
 }
 
-// The law has no salary kept after a birth: only what another one had tells what it has.
-bool estUneNaissance(ContexteEvaluation& contexte)
+// The law has no salary kept after a birth: only what another one had tells what it has. Days of
+// rest have no hours.
+bool estUneNaissance(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& retenus)
 {
-    return std::ranges::all_of(std::array{"H_MAL_ORD", "H_ACCIDENT", "H_TRAJET"},
+    const auto isAnother = [&](const F_GHRSAL& e) {
+        return !isGivenBack(e) &&
+               causeDeLArret(*contexte.donnees, motifDeLArret(*contexte.donnees, e)) !=
+                   CauseDArret::Naissance;
+    };
+    return std::ranges::none_of(retenus, isAnother) &&
+           std::ranges::all_of(std::array{"H_MAL_ORD", "H_ACCIDENT", "H_TRAJET"},
                                [&](const char* code) { return valueOrZero(contexte, code) <= 0; });
 }
 
@@ -323,7 +348,7 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
 {
     const DayNumber debut = contexte.debutPeriode;
     const std::vector<F_GHRSAL> retenus = arretsDuBulletin(contexte);
-    const bool ofABirth = estUneNaissance(contexte);
+    const bool ofABirth = estUneNaissance(contexte, retenus);
     bool isFirst = true;
     for (const ArretConnu& arret : arretsConnus(contexte.fichiers) | std::views::reverse) {
         const Periode& jours = arret.jours;
@@ -331,19 +356,26 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
         const Retenu ici = retenuDe(retenus, jours);
         if (jours.debut >= debut || ici == Retenu::Tout)
             continue;
-        if (goesOn)
-            return {gardeEntre(contexte, {AjouteMois(debut, -1), addDays(debut, -1)})};
+        if (goesOn) {
+            const auto kept = gardeEntre(contexte, {AjouteMois(debut, -1), addDays(debut, -1)});
+            if (kept)
+                return {*kept};
+            continue;
+        }
         if (jours.fin < AjouteMois(debut, -12))
             break;
-        isFirst = false;
-        if (travailleEnPartie(contexte, jours.debut) ||
-            (ofABirth && causeDeLArret(*contexte.donnees, arret.motif) != CauseDArret::Naissance))
+        if (ofABirth && causeDeLArret(*contexte.donnees, arret.motif) != CauseDArret::Naissance)
             continue;
-        const Maintenu kept = premierGardeDepuis(contexte, DonneDebutDeMois(jours.debut));
+        const auto kept = premierGardeDepuis(contexte, DonneDebutDeMois(jours.debut));
+        if (!kept)
+            continue;
+        isFirst = false;
+        if (travailleEnPartie(contexte, jours.debut))
+            continue;
         if (ici == Retenu::LaSuite)
-            return {kept};
+            return {*kept};
         if (kept == Maintenu::EnEntier)
-            return {kept, jours.debut};
+            return {*kept, jours.debut};
         if (kept == Maintenu::EnPartie) // what the law asks for, which each stoppage has its own of
             break;
     }
@@ -483,13 +515,6 @@ bool recompteLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& arret
     return recompteArret(contexte, *suite, initial != 0 ? initial : arret.ARR_DateDeDebut.get());
 }
 
-double indemnitesReclassees(ContexteEvaluation& contexte, int rubrique)
-{
-    return aUnArretReclasse(contexte) && maintienRendu(contexte).enEntier
-               ? indemnitesDesArrets(contexte, rubrique)
-               : 0;
-}
-
 double indemnitesDesArrets(ContexteEvaluation& contexte, int rubrique)
 {
     if (std::ranges::none_of(arretsDuBulletin(contexte), isGivenBack))
@@ -546,7 +571,8 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
 
 double imposableReclasse(ContexteEvaluation& contexte)
 {
-    if (!aUnArretReclasse(contexte))
+    // Hours tell what is taxed after an accident.
+    if (!aUnArretReclasse(contexte) && !(aDesArrets(contexte) && aDesReposSeuls(contexte)))
         return 0;
     const MaintienRendu rendu = maintienRendu(contexte);
     const auto estimees = [&](JoursEstimes lesquels) {

@@ -71,8 +71,4 @@ bool aUnArretReclasse(ContexteEvaluation& contexte);
 // ones taxed those that it gives back as the nature that their stoppage had then.
 double imposableReclasse(ContexteEvaluation& contexte);
 
-// The estimated allowances of the stoppages whose nature names that item, if the salary that was
-// kept whole for them stays so while their reason changes.
-double indemnitesReclassees(ContexteEvaluation& contexte, int rubrique);
-
 } // namespace ravo

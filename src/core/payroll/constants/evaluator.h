@@ -115,6 +115,9 @@ struct ContexteEvaluation {
     // Another calculation of this payslip follows, and says what is to be said.
     bool aRefaire = false;
 
+    // The payslip withholds days of a stoppage, or gives some back. They may have no hours in all.
+    bool aDesJoursDArret = false;
+
     // The item being calculated, and what earlier payslips assessed for the element in hand.
     const F_RUB* rubrique = nullptr;
     double dejaCotise = 0;

@@ -59,10 +59,12 @@ double ofTheOpenMonth(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls, 
     return (isClosed ? 0 : cumul.Mois.get()) + cumul.Intermediaire;
 }
 
-// An earlier payslip has paid that month.
+// An earlier payslip of his contract has paid that month.
 bool isFurther(const F_RENSSAL& fiche)
 {
     const auto& salaire = fiche.FP_Salaire_;
+    if (isBefore(salaire.DateDeCloture, fiche.FP_Societe_.DateDEmbauche))
+        return false;
     const DayNumber fin = salaire.FinPeriodePaie;
     const bool late = fin != 0 && fin < SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     return salaire.Clot & IndicateurCloture::MensuelleDue ||

@@ -6,6 +6,8 @@
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 namespace ravo {
@@ -24,7 +26,46 @@ QString numeroDeCompte(const F_RENSSAL& fiche, int rang)
     return numero.trimmed().size() < shortest ? QString() : numero.trimmed();
 }
 
+QStringList mots(const QString& noms)
+{
+    static const QRegularExpression autreChose("[^A-Z]+");
+    static const QStringList sansDire{"", "M", "MR", "MME", "MLLE", "DE", "DU", "DES", "LE", "LA"};
+    QStringList mots = foldText(noms).split(autreChose);
+    mots.removeIf([](const QString& mot) { return sansDire.contains(mot); });
+    return mots;
+}
+
+// But for a slip: a letter too many, too few, or for another, or two in the wrong order.
+bool estLeMemeMot(const QString& a, const QString& b)
+{
+    constexpr int tropCourt = 4;
+    const auto [avant, avantB] = std::ranges::mismatch(a, b);
+    const auto reste = std::ranges::mismatch(a.rbegin(), std::make_reverse_iterator(avant),
+                                             b.rbegin(), std::make_reverse_iterator(avantB));
+    const auto deA = std::make_reverse_iterator(avant) - reste.in1;
+    const auto deB = std::make_reverse_iterator(avantB) - reste.in2;
+    if (deA == 0 && deB == 0)
+        return true;
+    if (std::min(a.size(), b.size()) < tropCourt)
+        return false;
+    return (deA <= 1 && deB <= 1) ||
+           (deA == 2 && deB == 2 && *avant == avantB[1] && avant[1] == *avantB);
+}
+
 } // namespace
+
+bool porteCeNom(const F_RENSSAL& fiche, const QString& nom)
+{
+    const auto& identite = fiche.FP_Identite_;
+    const QStringList siens = mots(identite.Nom.text() + ' ' + identite.Prenom.text() + ' ' +
+                                   identite.NomJeuneFille.text());
+    const QStringList donnes = mots(nom);
+    return siens.isEmpty() || donnes.isEmpty() ||
+           std::ranges::any_of(donnes, [&](const QString& donne) {
+               return std::ranges::any_of(
+                   siens, [&](const QString& mot) { return estLeMemeMot(donne, mot); });
+           });
+}
 
 PersonnesConnues::Personne PersonnesConnues::personne(const F_RENSSAL& fiche)
 {

@@ -10,6 +10,10 @@
 
 namespace ravo {
 
+// Whether a name, as other people's lists write it, has one of his: "Mme DURAND-ROUX" is Julie
+// ROUX, and so is "ROUXE". Each company has a 0001: a list may be that of another one.
+bool porteCeNom(const F_RENSSAL& fiche, const QString& nom);
+
 class PersonnesConnues {
 public:
     // What to say of a hire that has the number or the name of another, and who then is one of

@@ -27,6 +27,15 @@ DayNumber bankDay(DayNumber jour)
     return weekday == Samedi ? addDays(jour, -1) : weekday == Dimanche ? addDays(jour, -2) : jour;
 }
 
+DayNumber jourDePaieDansUnAutreMois(DayNumber jour, const Periode& mois, const Periode& autre)
+{
+    if (jour == mois.fin || jour == bankDay(mois.fin))
+        return bankDay(autre.fin);
+    return jour < mois.fin
+               ? std::min(addDays(autre.debut, daysBetween(mois.debut, jour)), autre.fin)
+               : addDays(autre.fin, daysBetween(mois.fin, jour));
+}
+
 DayNumber jourDePaie()
 {
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
@@ -51,12 +60,7 @@ DayNumber jourDePaie()
         if (found(SCHERCHER(clos, 1)) && clos->HA_FinPaiement == dernier.fin)
             ++derniers[clos->HA_DatePaiement];
     }
-    const DayNumber jour = jourLePlusFrequent(derniers, dernier.fin);
-    if (jour == dernier.fin || jour == bankDay(dernier.fin))
-        return propose;
-    return jour < dernier.fin
-               ? std::min(addDays(mois.debut, daysBetween(dernier.debut, jour)), mois.fin)
-               : addDays(mois.fin, daysBetween(dernier.fin, jour));
+    return jourDePaieDansUnAutreMois(jourLePlusFrequent(derniers, dernier.fin), dernier, mois);
 }
 
 } // namespace ravo

@@ -45,6 +45,10 @@ std::vector<DouteAbsence> doutesSurLesAbsences(ContexteEvaluation& contexte,
                                                std::span<const F_GHRSAL> supprimees = {});
 QStringList textesDesDoutes(const std::vector<DouteAbsence>& doutes);
 
+// Those of the days of these hours of work, also of months that are closed: one of both is wrong.
+std::vector<F_GHRSAL> absencesDesJoursTravailles(ContexteEvaluation& contexte,
+                                                 std::span<const F_GHRSAL> travail);
+
 // For whoever runs without the user: notes them as failures of the context.
 void nommeLesDoutes(ContexteEvaluation& contexte, std::span<const F_GHRSAL> absences);
 // Asks the user, unless nothing is doubtful. Outside any transaction.

@@ -127,7 +127,7 @@ bool estHorsDeSesHoraires(ContexteEvaluation& contexte, const F_GHRSAL& pointage
 {
     const DayNumber jour = pointage.EV_PeriodeDebut;
     const HeuresPrevues prevues(contexte, {jour, jour});
-    return hasTimes(pointage) && (prevues.employe(jour) <= 0 ||
+    return hasTimes(pointage) && (prevues.employe(jour, HeuresPrevues::MemeFermee) <= 0 ||
                                   !seRecouvrent(pointage, journeePrevue(prevues, pointage)));
 }
 

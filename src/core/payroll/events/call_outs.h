@@ -40,7 +40,8 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
 std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
                                            std::span<const F_GHRSAL> duJour);
 
-// On a day off, or before or after the times of his planning.
+// On a day off, or before or after the times of his planning. A day on which the company is closed has
+// those that it would have had: his leave takes them.
 bool estHorsDeSesHoraires(ContexteEvaluation& contexte, const F_GHRSAL& pointage);
 
 } // namespace ravo

@@ -8,6 +8,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -91,6 +92,8 @@ private:
             saisie.EV_PeriodeFin = connue->EV_PeriodeFin; // the same day's, or the same night's
             saisie.EV_FlagsControl = connue->EV_FlagsControl;
             saisie.EV_FlagsControl.set(EtatEvenement::Importe);
+            // What he clocked neither went as planned nor follows a later planning.
+            saisie.EV_FlagsControl.set(EtatEvenement::JourConfirme, false);
             prendLaFin(saisie, pointage);
             saisie.EV_Valeur = connue->EV_Valeur;
             saisie.EV_DateCreation = connue->EV_DateCreation;
@@ -151,13 +154,13 @@ private:
             if (!frozen)
                 ouverte = stockee;
         }
-        if (std::abs(ecart) < negligible)
+        if (std::abs(ecart) < negligible && (ouverte || !seraitCommePrevu(poste, ouverte)))
             return true;
         if (!ouverte)
             return create(poste, ecart);
         const double valeur = ouverte->EV_Valeur + ecart;
         saisis_.push_back(*ouverte);
-        if (std::abs(valeur) < negligible) {
+        if (std::abs(valeur) < negligible && !seraitCommePrevu(poste, ouverte)) {
             deleteEvenement(contexte_, *ouverte);
         } else {
             ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
@@ -169,6 +172,19 @@ private:
             valoriseA(contexte_, nature_, *ouverte, valeur);
         }
         return !contexte_.ecritureRefusee;
+    }
+
+    // Without another event the day has its planned hours: that there were none would be lost. And
+    // who is paid by his clock may have been paid without those that it lacked.
+    bool seraitCommePrevu(const F_GHRSAL& poste, std::optional<F_GHRSAL> ouverte)
+    {
+        std::vector<F_GHRSAL> autres = stockees_;
+        std::erase_if(
+            autres, [&](const F_GHRSAL& e) { return ouverte && e.IdGHrSal == ouverte->IdGHrSal; });
+        if (autres.empty())
+            return heuresPrevues(contexte_, jour_) != 0;
+        return hasTimes(poste) && std::ranges::all_of(autres, estCommePrevu) &&
+               estPayeDeSesSeulesHeures(*contexte_.donnees, *contexte_.fiche);
     }
 
     double valueOf(F_GHRSAL pointage)

@@ -65,7 +65,8 @@ public:
         const DayNumber jour = matin.EV_PeriodeDebut, veille = veilleDe(matin);
         const bool deLaVeille = suit(matin, veille), duJour = suit(matin, jour);
         if (deLaVeille && duJour) {
-            const bool parMatin = dates != 0 ? dates > 0 : !aSaFin(veille, veille);
+            const DayNumber premiere = premiereNuit(veille);
+            const bool parMatin = dates != 0 ? dates > 0 : !aSaFin(premiere, premiere);
             return parMatin ? veille : jour;
         }
         if (deLaVeille)
@@ -128,6 +129,14 @@ private:
                    pause <= (jour != matin.EV_PeriodeDebut || fin >= MinutesInADay ? longestBreak
                                                                                    : shortBreak);
         });
+    }
+
+    // Of the row of nights to which it belongs: all have their ends dated in one way.
+    DayNumber premiereNuit(DayNumber nuit) const
+    {
+        for (DayNumber veille = addDays(nuit, -1); aSaFin(veille, nuit); veille = addDays(nuit, -1))
+            nuit = veille;
+        return nuit;
     }
 
     // Whether hours of that date go on with this night, or an earlier file gave its end.

@@ -1,5 +1,6 @@
 #include "core/payroll/events/hourly_pay.h"
 
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/contract_kinds.h"
@@ -7,11 +8,13 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/seniority.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
@@ -20,6 +23,8 @@
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
 
 #include <map>
 #include <set>
@@ -34,8 +39,7 @@ bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connu
         return false;
     const Periode semaines{DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
     std::set<DayNumber> pointees;
-    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                   contexte.fiche->SA_No_Salarie, semaines)) {
+    for (const F_GHRSAL& e : evenementsConnus(contexte, semaines, connus)) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
         if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
             e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e))
@@ -220,8 +224,10 @@ bool estPayeAuPointage(ContexteEvaluation& contexte)
         !estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche))
         return false;
     const auto compute = [&] {
-        return std::optional<double>(
-            sontPointes(contexte, joursDuBulletin(contexte), PostesConnus::Aujourdhui));
+        Periode jours = joursDuBulletin(contexte);
+        if (jours.fin < jours.debut) // it follows his departure, and settles what is learnt late
+            jours = joursDejaPayes(contexte);
+        return std::optional<double>(sontPointes(contexte, jours, PostesConnus::Aujourdhui));
     };
     return (contexte.garderResultats() ? contexte.donnees->cache.value("clocked weeks", compute)
                                        : *compute()) != 0;
@@ -233,20 +239,133 @@ bool prendSesPointages(ContexteEvaluation& contexte)
     return heures && !heures->VB_.ElementCum.isTyped() && estPayeAuPointage(contexte);
 }
 
+namespace {
+
+double toutesSesHeures(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    double heures = heuresDe(contexte, jours, connus);
+    for (const auto& [jour, enPlus] : heuresEnPlusDe(contexte, jours, connus))
+        heures += enPlus;
+    return heures;
+}
+
+// What the payslips of that month paid, whoever told their hours. What absences and leave withheld
+// counts at the price of an hour.
+double heuresPayees(ContexteEvaluation& contexte, Periode jours)
+{
+    constexpr int retenues[] = {400, 410, Rubrique::AbsenceConges}, rendues = 415;
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, mois);
+    const auto montant = [&](int rubrique) {
+        return paie.rubrique(rubrique, int(Element::MontantSalarial), mois);
+    };
+    double retenu = -montant(rendues);
+    for (const int rubrique : retenues)
+        retenu += montant(rubrique);
+    const double periode = paie.cumul(Cumul::HeuresPeriode, mois);
+    const double salaire = montant(Rubrique::SalaireDeBase);
+    return paie.cumul(Cumul::HeuresNormales, mois) +
+           paie.cumul(Cumul::HeuresSupplementaires, mois) -
+           (salaire == 0 ? 0 : retenu * periode / salaire);
+}
+
+// Of closed months, as they were known when the last of them was paid.
+class MoisPayes {
+public:
+    explicit MoisPayes(ContexteEvaluation& contexte)
+        : contexte_(contexte), alors_(*contexte.fiche),
+          dernier_(moisDe(addDays(joursDuBulletin(contexte).debut, -1)))
+    {
+    }
+
+    double heuresARegler()
+    {
+        // Their payslips had the hours of his contract, or typed ones: his clock came later.
+        double heures = 0;
+        while (sontPointes(contexte_, dernier_, PostesConnus::Aujourdhui) && !etaientPointes()) {
+            heures += toutesSesHeures(contexte_, dernier_, PostesConnus::Aujourdhui) -
+                      heuresPayees(contexte_, dernier_);
+            revientAvant(dernier_.debut);
+        }
+        return heures + corrections();
+    }
+
+private:
+    Periode moisDe(DayNumber fin) const
+    {
+        return {std::max(DonneDebutDeMois(fin), premierJourRegleIci(*contexte_.fiche)), fin};
+    }
+
+    template <typename Reponse>
+    auto alors(const Reponse& reponse)
+    {
+        const QScopedValueRollback known(contexte_.fiche, &alors_);
+        const QScopedValueRollback learnt(contexte_.donnees->cache.joursApprisTard, {});
+        return reponse();
+    }
+
+    bool etaientPointes()
+    {
+        return alors([&] { return sontPointes(contexte_, dernier_, PostesConnus::QuandPayes); }) &&
+               !aDesJoursPrevusPointesDepuis();
+    }
+
+    // Days that his clock lacked then count as planned, but somebody may have typed the others.
+    bool aDesJoursPrevusPointesDepuis()
+    {
+        std::set<DayNumber> prevus, pointes;
+        for (const F_GHRSAL& e : evenementsConnus(contexte_, dernier_, PostesConnus::Aujourdhui)) {
+            if (estCommePrevu(e))
+                prevus.insert(e.EV_PeriodeDebut);
+            else if (estUnPointage(e) && e.EV_DateValidite > dernier_.fin)
+                pointes.insert(e.EV_PeriodeDebut);
+        }
+        return std::ranges::any_of(pointes, [&](DayNumber jour) { return prevus.contains(jour); });
+    }
+
+    void revientAvant(DayNumber jour)
+    {
+        dernier_ = moisDe(addDays(jour, -1));
+        auto& salaire = alors_.FP_Salaire_;
+        salaire.EtaPaie = EtatPaie::ACalculer;
+        salaire.DebutPeriodePaie = jour;
+        salaire.FinPeriodePaie = salaire.DateDeCloture = dernier_.fin;
+        alors_.FP_GHR_DateDerEnreg = std::min(alors_.FP_GHR_DateDerEnreg.get(), dernier_.fin);
+    }
+
+    // The last payslip that was paid by his clock has settled these with what was known then.
+    double corrections()
+    {
+        double heures = 0;
+        const Periode tous = alors([&] { return joursDejaPayes(contexte_); });
+        for (Periode mois = dernier_; tous.debut != 0 && mois.fin >= tous.debut;
+             mois = moisDe(addDays(mois.debut, -1))) {
+            const auto known = alors([&]() -> std::optional<double> {
+                if (!sontPointes(contexte_, mois, PostesConnus::QuandPayes))
+                    return std::nullopt;
+                return toutesSesHeures(contexte_, mois, PostesConnus::QuandPayes);
+            });
+            if (known)
+                heures += toutesSesHeures(contexte_, mois, PostesConnus::Aujourdhui) - *known;
+        }
+        return heures;
+    }
+
+    ContexteEvaluation& contexte_;
+    F_RENSSAL alors_;
+    Periode dernier_;
+};
+
+} // namespace
+
 double heuresPointeesAPayer(ContexteEvaluation& contexte)
 {
     const auto compute = [&]() -> std::optional<double> {
-        const auto toutes = [&](Periode jours, PostesConnus connus) {
-            double heures = heuresDe(contexte, jours, connus);
-            for (const auto& [jour, enPlus] : heuresEnPlusDe(contexte, jours, connus))
-                heures += enPlus;
-            return heures;
-        };
-        const Periode passes = joursDejaPayes(contexte);
-        double heures = toutes(joursDuBulletin(contexte), PostesConnus::Aujourdhui);
-        if (sontPointes(contexte, passes, PostesConnus::QuandPayes))
-            heures +=
-                toutes(passes, PostesConnus::Aujourdhui) - toutes(passes, PostesConnus::QuandPayes);
+        double heures =
+            toutesSesHeures(contexte, joursDuBulletin(contexte), PostesConnus::Aujourdhui);
+        if (joursDejaPayes(contexte).debut != 0)
+            heures += MoisPayes(contexte).heuresARegler();
         return ArrondiDecimales(2, heures);
     };
     return contexte.garderResultats() ? contexte.donnees->cache.value("clocked hours", compute)
@@ -284,14 +403,21 @@ double absencesPayees(ContexteEvaluation& contexte)
 {
     constexpr double rounding = 0.01;
     const Periode passes = joursDejaPayes(contexte);
-    if (passes.debut == 0 || contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
-        (prendSesPointages(contexte) && sontPointes(contexte, passes, PostesConnus::QuandPayes)))
+    if (passes.debut == 0 || contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return 0;
+    const bool auPointage = prendSesPointages(contexte);
+    const auto sontRegles = [&](Periode mois) { // by the hours of his clock
+        return auPointage && (sontPointes(contexte, mois, PostesConnus::QuandPayes) ||
+                              sontPointes(contexte, mois, PostesConnus::Aujourdhui));
+    };
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, passes);
     double heures = 0;
     for (DayNumber debut = passes.debut; debut <= passes.fin;) {
         const Periode mois{debut, std::min(DonneFinDeMois(debut), passes.fin)};
+        debut = addDays(mois.fin, 1);
+        if (sontRegles(mois))
+            continue;
         const double connues = heuresDe(contexte, mois, PostesConnus::QuandPayes);
         const double dues = heuresDe(contexte, mois);
         const double payees = paie.cumul(Cumul::HeuresPeriode, mois);
@@ -300,7 +426,6 @@ double absencesPayees(ContexteEvaluation& contexte)
             std::abs(payees - paie.cumul(Cumul::HoraireContrat, mois)) < rounding;
         heures += duContrat ? connues - dues
                             : std::max(0.0, payees - dues) - std::max(0.0, payees - connues);
-        debut = addDays(mois.fin, 1);
     }
     heures = ArrondiDecimales(2, heures);
     return heures == 0 || sontDejaOtees(contexte, heures) ? 0 : heures;

@@ -74,6 +74,31 @@ std::vector<F_GHRSAL> congeHorsDesArrets(ContexteEvaluation& contexte, const F_G
     return arrets.empty() ? std::vector{conge} : resteDeLAbsence(contexte, conge, arrets);
 }
 
+Periode joursEnArret(const F_GHRSAL& conge, const std::vector<F_GHRSAL>& parties)
+{
+    Periode enArret;
+    for (const DayNumber jour : joursDe({conge.EV_PeriodeDebut, conge.EV_PeriodeFin})) {
+        if (std::ranges::none_of(parties, [=](const F_GHRSAL& partie) {
+                return contient({partie.EV_PeriodeDebut, partie.EV_PeriodeFin}, jour);
+            }))
+            enArret = {enArret.debut != 0 ? enArret.debut : jour, jour};
+    }
+    return enArret;
+}
+
+bool saisitHorsDesArrets(ContexteEvaluation& contexte, F_GHRSAL absence)
+{
+    absence.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+    const std::vector<F_GHRSAL> parties = congeHorsDesArrets(contexte, absence);
+    if (const Periode enArret = joursEnArret(absence, parties); enArret.debut != 0)
+        say(contexte, u"CALCAR", enArret);
+    return std::ranges::all_of(parties,
+                               [&](const F_GHRSAL& partie) {
+                                   return createEvenementSaisi(contexte, partie, true);
+                               }) &&
+           finishSaisie(contexte, parties);
+}
+
 bool coupeLesConges(ContexteEvaluation& contexte, Periode arret)
 {
     std::vector<F_GHRSAL> conges = congesEntre(contexte, arret);

@@ -14,6 +14,12 @@ struct ContexteEvaluation;
 // The parts of a leave outside his stoppages: itself alone when it has no day of theirs.
 std::vector<F_GHRSAL> congeHorsDesArrets(ContexteEvaluation& contexte, const F_GHRSAL& conge);
 
+// From the first to the last day that these parts leave out of it; none usually.
+Periode joursEnArret(const F_GHRSAL& conge, const std::vector<F_GHRSAL>& parties);
+// Enters an absence for him without a user to ask: a leave is told without the days of his
+// stoppages. Answers false when a write failed.
+[[nodiscard]] bool saisitHorsDesArrets(ContexteEvaluation& contexte, F_GHRSAL absence);
+
 // His leave that has some of these days.
 std::vector<F_GHRSAL> congesEntre(ContexteEvaluation& contexte, Periode jours);
 

@@ -232,18 +232,30 @@ void integreLesDirects(ContexteEvaluation& contexte, const EvenementsPris& pris,
         integrate(contexte, evenement, [&](const F_VALEURSGHRSAL& ligne) {
             return contient(pris.directs(), ligne.VG_DateValidite);
         });
-        if (nature)
-            addCommentaire(contexte, *nature, evenement, libelles);
+        if (!nature)
+            continue;
+        contexte.aDesJoursDArret |= nature->NE_ArretsDeTravail != 0;
+        addCommentaire(contexte, *nature, evenement, libelles);
     }
 }
 
-std::vector<F_GHRSAL> absencesAVerifier(const EvenementsPris& pris,
+// Of this payslip, and those of closed months on whose days he worked, as it is learnt now.
+std::vector<F_GHRSAL> absencesAVerifier(ContexteEvaluation& contexte, const EvenementsPris& pris,
                                         std::vector<F_GHRSAL> evenements)
 {
     std::erase_if(evenements, [&](const F_GHRSAL& e) {
         return !isValued(e) || !contient(pris.directs(), e.EV_DateValidite) ||
                pris.prise(e) == Prise::ApresLeDepart;
     });
+    std::vector<F_GHRSAL> apprises;
+    std::ranges::copy_if(evenements, std::back_inserter(apprises), [&](const F_GHRSAL& e) {
+        return e.NE_CodeNature == parametresTemps().NatureHTrav &&
+               e.EV_PeriodeDebut < pris.directs().debut;
+    });
+    for (const F_GHRSAL& absence : absencesDesJoursTravailles(contexte, apprises)) {
+        if (absence.EV_DateValidite < pris.directs().debut)
+            evenements.push_back(absence);
+    }
     return evenements;
 }
 
@@ -489,7 +501,7 @@ void CALCUL_IntegreTempsValorises(ContexteEvaluation& contexte, std::map<int, F_
     if (evenements.empty())
         return;
     integreLesDirects(contexte, pris, evenements, libelles);
-    nommeLesDoutes(contexte, absencesAVerifier(pris, evenements));
+    nommeLesDoutes(contexte, absencesAVerifier(contexte, pris, evenements));
     reportHeuresSupPerimees(contexte, evenements, pris.directs().debut);
     reportHeuresSupEnAbsence(contexte, evenements, pris.directs());
     reportHeuresEnPlusEnAbsence(contexte, evenements, pris.directs());

@@ -262,8 +262,13 @@ double heuresHorsDeSesHoraires(ContexteEvaluation& contexte, const SemaineTapee&
     return heures;
 }
 
-double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
-                        const SemaineTapee& semaine)
+struct AuDelaDesPrevues {
+    double heures = 0;
+    double retenues = 0; // that absences took from the week
+};
+
+AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                                  const SemaineTapee& semaine)
 {
     const std::map<DayNumber, AbsenceDuJour> absences =
         retenuesParJour(contexte, semaine.periode, semaine.connus);
@@ -307,11 +312,12 @@ double auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrevues& prevu
     }
     // A week of a yearly planning may have fewer hours than the contract by itself.
     if (feries + retenues + horsContrat == 0)
-        return 0;
+        return {};
     const double nuits = feries == 0 ? 0 : nuitsFeriees(contexte, semaine);
-    return std::min(semaine.total, semaine.contrat) + retenues -
-           std::max(prevues.somme(semaine.periode) - prevuesHorsContrat - nuits,
-                    semaine.contrat - feries - nuits - horsContrat);
+    return {std::min(semaine.total, semaine.contrat) + retenues -
+                std::max(prevues.somme(semaine.periode) - prevuesHorsContrat - nuits,
+                         semaine.contrat - feries - nuits - horsContrat),
+            retenues};
 }
 
 // Hours may have been given for some of its days alone.
@@ -477,8 +483,9 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
     const double sansMajoration =
         connues.isPartTime ? 0 : std::max(0.0, auDelaDuContrat(prevues, semaine));
     add(trouvees.sansMajoration, periode, sansMajoration);
-    add(trouvees.auDelaDuPlanning, periode,
-        auDelaDuPlanning(contexte, prevues, semaine) + sansMajoration);
+    const auto [auDela, retenues] = auDelaDuPlanning(contexte, prevues, semaine);
+    add(trouvees.auDelaDuPlanning, periode, auDela + sansMajoration);
+    add(trouvees.rattrapees, periode, std::min(auDela, retenues));
     addManquantes(trouvees.manquantes, contexte, prevues, semaine, *worked);
 }
 
@@ -531,82 +538,6 @@ HeuresEnMoins heuresManquantesApprisesTard(ContexteEvaluation& contexte,
                                     std::back_inserter(apprises.jours));
     }
     return apprises;
-}
-
-namespace {
-
-struct AuDelaDuPlanning {
-    HeuresParJour siennes; // of the weeks that the payslip pays
-    HeuresParJour enRetard;
-};
-
-// Paid by the hours of his contract, which are fewer than the legal ones.
-bool aUnPetitTempsPlein(ContexteEvaluation& contexte)
-{
-    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
-    const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
-    return estSousLesHeuresLegales(contrat) && !estATempsPartiel(contexte, contrat) &&
-           !(periode && periode->VB_.ElementCum.isTyped()) && !prendSesPointages(contexte);
-}
-
-AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte)
-{
-    const Periode jours = joursDuBulletin(contexte);
-    const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
-    if ((isByTheHour && !aUnPetitTempsPlein(contexte)) || jours.debut == 0 ||
-        !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                        PremierJour))
-        return {};
-    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
-    const std::vector<Periode> corrigees = periodesCorrigees(contexte, groupe);
-    if (corrigees.empty() &&
-        !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                        DonneLundiDeLaSemaine(jours.debut)))
-        return {};
-    const QScopedValueRollback known(contexte.evaluees, {});
-    const auto count = [&](HeuresParJour& heures, Periode semaines, PostesConnus connus, int sens) {
-        const HeuresNonPayees toutes = heuresNonPayees(contexte, groupe, semaines, connus);
-        for (const auto& [semaine, siennes] :
-             (isByTheHour ? toutes.sansMajoration : toutes.auDelaDuPlanning).semaines)
-            heures[dernierJourTravaille(contexte, semaine)] += sens * siennes;
-    };
-    const bool isFurther = jours.fin < jours.debut; // another payslip has paid its days
-    Periode semaines =
-        periodeDesHeuresSup(*contexte.fiche, groupe, isFurther ? contexte.finPeriode : jours.fin);
-    // Overtime may have been settled up to a later day, or wait since an earlier one.
-    if (const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
-        !isFurther && estParSemaine(*contexte.fiche, groupe, lundi))
-        semaines.debut = lundi;
-    AuDelaDuPlanning heures;
-    count(heures.siennes, semaines, PostesConnus::Aujourdhui, 1);
-    if (isFurther)
-        count(heures.siennes, semaines, PostesConnus::QuandPayes, -1);
-    for (const Periode& semaine : corrigees) {
-        if (semaine.fin >= semaines.debut)
-            continue;
-        count(heures.enRetard, semaine, PostesConnus::Aujourdhui, 1);
-        count(heures.enRetard, semaine, PostesConnus::QuandPayes, -1);
-    }
-    return heures;
-}
-
-} // namespace
-
-double heuresAuDelaDuPlanning(ContexteEvaluation& contexte)
-{
-    double heures = 0;
-    for (const double semaine : std::views::values(semainesAuDelaDuPlanning(contexte, Jours::Tous)))
-        heures += semaine;
-    return ArrondiDecimales(2, heures);
-}
-
-HeuresParJour semainesAuDelaDuPlanning(ContexteEvaluation& contexte, Jours jours)
-{
-    auto [siennes, enRetard] = auDelaDuPlanning(contexte);
-    if (jours == Jours::DejaPayes) // the week that the payslip begins with may have some too
-        siennes.erase(siennes.lower_bound(joursDuBulletin(contexte).debut), siennes.end());
-    enRetard.merge(siennes);
-    return enRetard;
 }
 
 } // namespace ravo

@@ -43,6 +43,7 @@ struct HeuresNonPayees {
     // had, a day that is withheld, or one before his hire or after his departure. It has the next
     // ones too.
     HeuresAuDela auDelaDuPlanning;
+    HeuresAuDela rattrapees; // of them, those that make up for hours that are withheld
     // Between a full time of fewer hours and the legal one: they have no premium.
     HeuresAuDela sansMajoration;
     HeuresEnMoins manquantes;
@@ -58,10 +59,5 @@ HeuresNonPayees heuresNonPayeesAu(ContexteEvaluation& contexte, const Parametres
 // since.
 HeuresEnMoins heuresManquantesApprisesTard(ContexteEvaluation& contexte,
                                            const ParametresHeuresSup& groupe);
-
-// HeuresNonPayees::auDelaDuPlanning of the weeks that end on the days that the payslip pays, and of
-// that of his departure, with what was learnt since of earlier ones. Who is paid by the hour types
-// all his hours, or has HeuresNonPayees::sansMajoration alone.
-double heuresAuDelaDuPlanning(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -1,5 +1,6 @@
 #include "core/payroll/payslips/pdf_files.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/company_folders.h"
 #include "core/datamodel/employee/full_name.h"
@@ -9,6 +10,7 @@
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/file_names.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
@@ -53,15 +55,39 @@ struct Converted {
     std::optional<QByteArray> content{};
 };
 
-FileDeConversion::Resultat write(const QString& path, const std::optional<QByteArray>& content,
-                                 const Refusals& refusals)
+// Several companies may have one folder, which a digital vault reads, and employ somebody under the
+// same matricule: a comment after the end of each file says whose it is.
+struct Proprietaire {
+    QString nom = withoutExtension(GSOC_NomBase());
+    QByteArray signature = "%Ravo " + escaped(nom).toLatin1() + '\n';
+
+    bool owns(const QString& path) const
+    {
+        constexpr qint64 longest = 1000;
+        QFile file(path);
+        if (!file.open(QIODevice::ReadOnly) || !file.seek(std::max(0LL, file.size() - longest)))
+            return true;
+        const QByteArray end = file.readAll();
+        const qsizetype at = end.lastIndexOf(signature.left(signature.indexOf(' ') + 1));
+        return at < 0 || end.mid(at) == signature;
+    }
+    // Beside the payslip that he has from another employer.
+    QString place(const QString& path) const
+    {
+        return owns(path) ? path : withoutExtension(path) + '_' + readable(nom) + ".pdf";
+    }
+};
+
+FileDeConversion::Resultat write(const QString& proposed, const std::optional<QByteArray>& content,
+                                 const Refusals& refusals, const Proprietaire& proprietaire)
 {
+    const QString path = proprietaire.place(proposed);
     const QString folder = QFileInfo(path).path();
     if (!QDir().mkpath(folder))
         return {.raison = refusals.noFolder.arg(folder)};
     if (!content)
         return {.raison = refusals.notWritten.arg(QString())};
-    StagedFile file(path, *content);
+    StagedFile file(path, *content + proprietaire.signature);
     if (!file.publish())
         return {.raison = refusals.notWritten.arg(file.failure())};
     return {.ecrit = true};
@@ -117,9 +143,10 @@ const FileDeConversion::Resultat& FileDeConversion::add(BulletinAConvertir bulle
                                   ? Converted{true, conversion_(bulletin.spool, bulletin.titre)}
                                   : Converted());
     });
-    writer_.start([this, &result, path = bulletin.pdf, conversion, refusals = Refusals()] {
+    writer_.start([this, &result, path = bulletin.pdf, conversion, refusals = Refusals(),
+                   proprietaire = Proprietaire()] {
         if (const Converted converted = conversion->get_future().get(); converted.tried)
-            result = write(path, converted.content, refusals);
+            result = write(path, converted.content, refusals, proprietaire);
         noteDone();
     });
     return result;

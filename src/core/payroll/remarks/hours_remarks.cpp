@@ -497,9 +497,12 @@ bool remarkEquivalentHours(const BulletinCalcule& bulletin)
 
 } // namespace
 
-// The closing leaves them to the next payslip.
+// The closing leaves them to the next payslip. Who has no contract of employment has no hours that
+// the law counts.
 void remarkForgottenOvertime(const BulletinCalcule& bulletin)
 {
+    if (estMandataire(bulletin))
+        return;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     const auto evenements = contexte.donnees->file<F_GHRSAL>();

@@ -26,6 +26,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/values_by_contract.h"
 #include "core/payroll/events/weighted_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/payroll/remarks/payslip_remark.h"

@@ -91,13 +91,18 @@ QString titreCategorie(const CategorieTransfert& categorie)
     }
 }
 
+bool decritLaSociete(const QString& constante)
+{
+    static const QStringList faits{"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL"};
+    return faits.contains(constante);
+}
+
 bool estPropreALaSociete(const QString& constante)
 {
-    static const QStringList propres{"EFFECTIF",   "TP_AT",      "TP_MOBILIT", "MS_MUTUEL",
-                                     "MP_MUTUEL",  "DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE",
-                                     "TIT_COMPTE", "REP_PAR_JR", "HS_A_10",    "HC_SEMAINE",
-                                     "PAN_PRIX",   "PAN_NUIT",   "DIM_PRIX",   "FER_PRIX"};
-    return propres.contains(constante);
+    static const QStringList choix{"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE", "TIT_COMPTE",
+                                   "REP_PAR_JR", "HS_A_10",    "HC_SEMAINE", "PAN_PRIX",
+                                   "PAN_NUIT",   "DIM_PRIX",   "FER_PRIX"};
+    return decritLaSociete(constante) || choix.contains(constante);
 }
 
 std::vector<ElementTransfert> elementsTransfert(const CategorieTransfert& categorie)

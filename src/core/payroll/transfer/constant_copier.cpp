@@ -116,16 +116,71 @@ bool numeroteCumul(Copieur& copieur, F_CST& copie, const std::optional<F_CST>& a
     return true;
 }
 
+// What a row of a constant names.
+int nomme(const F_CST_RUBRIQUE& ligne)
+{
+    return ligne.CRB_CodeRubrique;
+}
+
+QString nomme(const F_CST_CUMUL& ligne)
+{
+    return ligne.CC_CodeConstanteCumulIndi.text();
+}
+
+int nomme(const F_CSTBMOD& ligne)
+{
+    return ligne.CBM_CodeBMod;
+}
+
+// Whether only the target has it.
+bool estPropre(Copieur& copieur, const F_CST_RUBRIQUE& ligne)
+{
+    return ligne.CRB_CodeRubrique != 0 && copieur.rubriquePropre(ligne.CRB_CodeRubrique);
+}
+
+bool estPropre(Copieur& copieur, const F_CST_CUMUL& ligne)
+{
+    return copieur.constantePropre(ligne.CC_CodeConstanteCumulIndi);
+}
+
+bool estPropre(Copieur& copieur, const F_CSTBMOD& ligne)
+{
+    return copieur.modelePropre(ligne.CBM_CodeBMod);
+}
+
+// The source's rows as the target has them, which goes on counting what it made itself.
+template <LigneDeConstante R>
+std::vector<R> lignesReprises(Copieur& copieur, const std::vector<R>& anciennes,
+                              std::vector<R> nouvelles)
+{
+    if constexpr (std::same_as<R, F_CSTBMOD>) {
+        for (F_CSTBMOD& ligne : nouvelles)
+            ligne.CBM_CodeBMod = copieur.modeleDeLaCible(ligne.CBM_CodeBMod);
+        std::erase_if(nouvelles, [](const F_CSTBMOD& ligne) { return ligne.CBM_CodeBMod == 0; });
+    }
+    const auto propre = [&](const R& ligne) { return estPropre(copieur, ligne); };
+    std::erase_if(nouvelles, propre);
+    std::ranges::copy_if(anciennes, std::back_inserter(nouvelles), propre);
+    std::ranges::sort(nouvelles, {}, [](const R& ligne) { return nomme(ligne); });
+    return nouvelles;
+}
+
 template <LigneDeConstante R>
 void copyLignes(Copieur& copieur, const CodeConstante& code, CodeConstante R::*constante,
-                Byte R::*indicateurs)
+                Byte R::*indicateurs, bool memeGenre)
 {
     R cle;
     cle.*constante = code;
-    copieur.replaceLignes(cle, constante, [&](R& ligne) {
-        ligne.*indicateurs = 0;
-        return true;
-    });
+    copieur.replaceLignes<R>(
+        cle, constante,
+        [&](R& ligne) {
+            ligne.*indicateurs = 0;
+            return true;
+        },
+        [&](const std::vector<R>& anciennes, std::vector<R>& nouvelles) {
+            if (memeGenre)
+                nouvelles = lignesReprises(copieur, anciennes, std::move(nouvelles));
+        });
 }
 
 // What a sum adds up and the target lacks counts for nothing there.
@@ -144,16 +199,22 @@ void reportSommeIncomplete(Copieur& copieur, const F_CST& constante)
         copieur.reportConstanteAbsente({Operand::ofCode(ligne.CC_CodeConstanteCumulIndi.text())});
 }
 
-QStringList definition(const F_CST& constante, const TDescripteurBase* bases)
+QStringList definition(const F_CST& constante, const DetailConstante& detail)
 {
     if (constante.CT_TypeCst == ConstanteValeur)
         return {LibelleOperande(constante.CT_Constante1)};
-    const DetailConstante detail = readDetail(constante, bases);
     QStringList lignes = RedigeConstante(constante, detail, {.complete = true});
     for (const F_CSTBMOD& defaut : detail.defauts)
         lignes << programText(u"TRFMOD").arg(defaut.CBM_CodeBMod) + " = " +
                       LibelleOperande(defaut.CBM_Defaut);
     return lignes;
+}
+
+void reprends(Copieur& copieur, const DetailConstante& leur, DetailConstante& detail)
+{
+    detail.rubriques = lignesReprises(copieur, leur.rubriques, detail.rubriques);
+    detail.cumuls = lignesReprises(copieur, leur.cumuls, detail.cumuls);
+    detail.defauts = lignesReprises(copieur, leur.defauts, detail.defauts);
 }
 
 template <typename... Champs>
@@ -198,7 +259,8 @@ void joinsSesGroupes(Copieur& copieur, const F_CST& source, int numero)
     }
 }
 
-void copyDependances(Copieur& copieur, const F_CST& constante)
+// `memeGenre`: the target has a constant of that kind, or none. Otherwise all its rows go.
+void copyDependances(Copieur& copieur, const F_CST& constante, bool memeGenre)
 {
     const CodeConstante& code = constante.CT_Code;
     switch (constante.CT_TypeCst) {
@@ -212,16 +274,16 @@ void copyDependances(Copieur& copieur, const F_CST& constante)
     }
     case ConstanteSommeRubriques:
         return copyLignes(copieur, code, &F_CST_RUBRIQUE::CRB_CodeConstante,
-                          &F_CST_RUBRIQUE::ZR_CRB_FlagInfosGenerales);
+                          &F_CST_RUBRIQUE::ZR_CRB_FlagInfosGenerales, memeGenre);
     case ConstanteSommeCumuls:
         return copyLignes(copieur, code, &F_CST_CUMUL::CC_CodeConstante,
-                          &F_CST_CUMUL::ZR_CC_FlagInfosGenerales);
+                          &F_CST_CUMUL::ZR_CC_FlagInfosGenerales, memeGenre);
     case ConstanteDate:
         return copyPonderation(copieur, constante);
     case ConstanteCumul:
         if (constante.CT_Operande2 & OptionCumul::RemisALaCloture)
             copyLignes(copieur, code, &F_CSTBMOD::CBM_CodeConstante,
-                       &F_CSTBMOD::ZR_CBM_FlagInfosGenerales);
+                       &F_CSTBMOD::ZR_CBM_FlagInfosGenerales, memeGenre);
         return;
     default:
         return;
@@ -253,8 +315,16 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
         constante.CT_CodeProvenance.clear();
         constante.CT_DateModification = DonneDateDuJour();
         // In words when they tell the two apart, else by the fields.
-        const QStringList avant = ancienne ? definition(*ancienne, copieur.cible) : QStringList();
-        const QStringList apres = ancienne ? definition(source, copieur.source) : avant;
+        QStringList avant, apres;
+        const bool autreGenre = isOfAnotherKind(source, ancienne);
+        if (ancienne) {
+            const DetailConstante leur = readDetail(*ancienne, copieur.cible);
+            DetailConstante detail = readDetail(source, copieur.source);
+            if (!autreGenre)
+                reprends(copieur, leur, detail);
+            avant = definition(*ancienne, leur);
+            apres = definition(source, detail);
+        }
         copieur.remplace(programText(u"TRFDEF"), avant, apres);
         if (avant == apres)
             writeConstante(copieur, cible, constante, ancienne);
@@ -263,9 +333,9 @@ void TRANSFERT_CopieConstantes(Copieur& copieur)
                            &F_CST::CT_CodeOperateur, &F_CST::CT_Operande1, &F_CST::CT_Operande2,
                            &F_CST::CT_Operande3, &F_CST::CT_Constante1, &F_CST::CT_Constante2,
                            &F_CST::CT_Constante3, &F_CST::CT_Constante4);
-        if (isOfAnotherKind(source, ancienne))
-            copyDependances(copieur, *ancienne); // the source has none: the former ones go
-        copyDependances(copieur, source);
+        if (autreGenre)
+            copyDependances(copieur, *ancienne, false); // the source has none: the former ones go
+        copyDependances(copieur, source, true);
         if (constante.CT_TypeCst == ConstanteCumul && !ancienne)
             joinsSesGroupes(copieur, source, constante.CT_Operande1);
         if (!copieur.estEcartee())
@@ -286,6 +356,9 @@ void TRANSFERT_CopieGroupes(Copieur& copieur)
             groupe.GRP_EnsConstantes.Ensembles, [&](const QString& constante) {
                 copieur.erreur(constante + " :" + libelle(LibelleTransfert::ConstanteInconnue));
             });
+        if (ancien)
+            copieur.gardeCumulsPropres(ancien->GRP_EnsConstantes.Ensembles,
+                                       groupe.GRP_EnsConstantes.Ensembles);
         removeMarqueStandard(copieur, groupe, &F_GROUPE::ZR_GRP_FlagInfosGenerales);
         if (ancien)
             copieur.remplace(programText(u"TRFCUM"),

@@ -59,7 +59,10 @@ Copieur::Copieur(const TDescripteurBase* source, const TDescripteurBase* cible,
       moisDeLaCible(moisDePaie(cible)), demande_(demande), resultat_(resultat),
       calcules_(bulletinsCalcules()), constantesSource_(openFile<F_CST>(source)),
       constantesCible_(openFile<F_CST>(cible)), caissesSource_(openFile<F_KES>(source)),
-      caissesCible_(openFile<F_KES>(cible)), rubriquesCible_(openFile<F_RUB>(cible))
+      caissesCible_(openFile<F_KES>(cible)), rubriquesCible_(openFile<F_RUB>(cible)),
+      rubriquesSource_(openFile<F_RUB>(source)), modeles_(source, cible, [&](const F_BMOD& modele) {
+          return estMarque(GenreTransfert::Modeles, modele.NoEnreg);
+      })
 {
     resultat_.mois = moisDeLaCible;
     for (const FicheTransfert& fiche : options.ecartees) {
@@ -219,6 +222,34 @@ std::optional<F_RUB> Copieur::rubriqueDeLaCible(int code)
                                                 : std::nullopt;
 }
 
+bool Copieur::rubriquePropre(int code)
+{
+    const std::optional<F_RUB> sienne = rubriqueDeLaCible(code);
+    if (!sienne)
+        return false;
+    PrepareCleRubrique(
+        rubriquesSource_,
+        codesStandard ? contrepartie(*sienne, &F_RUB::RU_CodeKELM, &F_RUB::RU_Rubrique) : code);
+    return !found(SCHERCHER(rubriquesSource_, 2)) || !estLaMemeRubrique(rubriquesSource_, *sienne);
+}
+
+bool Copieur::constantePropre(const FixedText<10>& code)
+{
+    if (!constanteExiste(code))
+        return false;
+    BSEL_D_PoseCleConstante(constantesSource_, code, 0);
+    return !found(SCHERCHER(constantesSource_, 1));
+}
+
+bool Copieur::cumulPropre(int numero)
+{
+    if (numero < Cumul::PremierUtilisateur)
+        return false;
+    BSEL_D_PoseCleTypeNumero(constantesCible_, ConstanteCumul, numero);
+    return found(SCHERCHER(constantesCible_, 2)) &&
+           constantePropre(FixedText<10>(constantesCible_->CT_Code));
+}
+
 bool Copieur::vientDArriver(int rubrique) const
 {
     return std::ranges::any_of(rubriquesCopiees_, [=](const RubriqueCopiee& each) {
@@ -293,6 +324,17 @@ EnsembleCumuls Copieur::cumulsDeLaCible(const EnsembleCumuls& ensemble, const Cu
         }
     }
     return traduit;
+}
+
+void Copieur::gardeCumulsPropres(const EnsembleCumuls& ancien, EnsembleCumuls& nouveau)
+{
+    for (int classe = 0; classe < int(ancien.size()); ++classe) {
+        for (int indice = 0; indice < CumulsParClasse; ++indice) {
+            const int numero = BSEL_D_NumeroCumul(classe, indice);
+            if (ancien[classe].test(indice) && cumulPropre(numero))
+                BSEL_D_AjouteCumulEnsemble(nouveau, numero);
+        }
+    }
 }
 
 void Copieur::oublieCompteurs(const TableDescription& table, RecordBytes ligne)

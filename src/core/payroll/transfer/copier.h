@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/plan_flags.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/transfer/model_numbers.h"
 #include "core/payroll/transfer/transfer.h"
 
 #include <QScopeGuard>
@@ -251,6 +252,8 @@ public:
             return;
         if (!anciennes.empty())
             compareLignes(R::notes(), textesDe(anciennes), textesDe(nouvelles));
+        if (attendLAccord())
+            return;
         *ours = cleCible;
         exige(deleteGroup(ours, index,
                           [&](const R& ligne) { return ligne.*champ == cleCible.*champ; }));
@@ -275,6 +278,14 @@ public:
     int caisseDesCotisations(int code);
     std::optional<F_RUB> rubriqueDeLaCible(const F_RUB& rubrique);
     std::optional<F_RUB> rubriqueDeLaCible(int code);
+    // The number there of a payslip model.
+    int modeleDeLaCible(int code) const { return modeles_.deLaCible(code); }
+    // What the target has made itself, by its number or code there. A sum, a group or a nature that
+    // names it goes on doing so: the source can't know of it.
+    bool rubriquePropre(int code);
+    bool constantePropre(const FixedText<10>& code);
+    bool cumulPropre(int numero);
+    bool modelePropre(int numero) const { return modeles_.estPropre(numero); }
     // The codes that copied items have and the target knows nothing of. Those of the tables come
     // after the items.
     void retiensRubrique(const F_RUB& copie, bool nouvelle)
@@ -290,6 +301,8 @@ public:
     int cumulDeLaCible(int numero, const CumulAbsent& absent);
     // The set with those numbers, without the cumuls that are absent.
     EnsembleCumuls cumulsDeLaCible(const EnsembleCumuls& ensemble, const CumulAbsent& absent);
+    // Those of the target's own that `ancien` has stay in the set.
+    void gardeCumulsPropres(const EnsembleCumuls& ancien, EnsembleCumuls& nouveau);
     // The codes of their constants there.
     QStringList nomsDesCumuls(const EnsembleCumuls& ensemble);
     QString nomDuCumul(int numero);
@@ -378,6 +391,8 @@ private:
     const File<F_KES> caissesSource_;
     const File<F_KES> caissesCible_;
     const File<F_RUB> rubriquesCible_;
+    const File<F_RUB> rubriquesSource_;
+    const NumerosDesModeles modeles_;
 };
 
 // What every copied record loses: the mark of the standard plan.

@@ -32,7 +32,7 @@ public:
     void copy(const F_BMOD& modele, int compteurCible)
     {
         nouveau_ = compteurCible == 0;
-        code_ = modele.BM_Code;
+        code_ = copieur_.modeleDeLaCible(modele.BM_Code);
         changement = {};
         complet = true;
         copieur_.exige(source_.LireFichier(std::uint16_t(modele.BM_CompteurNumero)) &&
@@ -158,11 +158,11 @@ private:
     Copieur& copieur_;
     Class_BulletinModele source_;
     std::vector<F_RUB> rubriques_;
-    int code_ = 0;         // of the model
+    int code_ = 0;         // of the target's model
     bool nouveau_ = false; // all of a new model's lines are
 };
 
-void attachGroupes(Copieur& copieur, const F_BMOD& modele)
+void attachGroupes(Copieur& copieur, const F_BMOD& modele, int code)
 {
     const File<F_GROUPE> groupes = copieur.openCible<F_GROUPE>();
     const File<F_GROUPEBMOD> theirs = copieur.openSource<F_GROUPEBMOD>();
@@ -173,9 +173,11 @@ void attachGroupes(Copieur& copieur, const F_BMOD& modele)
         [&](const F_GROUPEBMOD& lien) { return lien.BM_BulletinModele == modele.BM_Code; },
         [&](const F_GROUPEBMOD& lien) {
             PrepareCleGroupe(groupes, lien.GRP_Code);
-            *ours = lien;
+            F_GROUPEBMOD copie = lien;
+            copie.BM_BulletinModele = code;
+            *ours = copie;
             return !found(SCHERCHER(groupes, 1)) || found(SCHERCHER(ours, 1)) ||
-                   (*ours = lien, written(SCREER(ours)));
+                   (*ours = copie, written(SCREER(ours)));
         }));
 }
 
@@ -189,6 +191,7 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
     copieur.parcourt<F_BMOD>({GenreTransfert::Modeles}, 1, [&](F_BMOD modele) {
         const F_BMOD source = modele;
         copieur.name(QString::number(modele.BM_Code), modele.BM_Intitule);
+        modele.BM_Code = copieur.modeleDeLaCible(source.BM_Code);
         PrepareCleBulletinModele(cible, modele.BM_Code);
         const auto ancien =
             found(SCHERCHER(cible, 1)) ? std::optional<F_BMOD>(*cible) : std::nullopt;
@@ -203,6 +206,8 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
         if (!avecLignes && !ancien)
             return;
 
+        if (!ancien && modele.BM_Code != source.BM_Code)
+            copieur.erreur(programText(u"TRFNUM").arg(modele.BM_Code));
         modele.BM_CompteurNumero = 0;
         if (ancien) {
             modele.BM_CompteurNumero = ancien->BM_CompteurNumero;
@@ -218,7 +223,7 @@ void TRANSFERT_CopieModeles(Copieur& copieur)
             copieur.propage(modele.BM_Code, lignes.lignes, lignes.changement);
         }
         if (!copieur.estEcartee())
-            attachGroupes(copieur, source);
+            attachGroupes(copieur, source, modele.BM_Code);
     });
     propres.complete();
     copieur.message(LibelleTransfert::Modeles);

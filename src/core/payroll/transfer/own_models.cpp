@@ -37,8 +37,14 @@ ModelesPropres::Modeles ModelesPropres::readModeles(const TDescripteurBase* base
 }
 
 ModelesPropres::ModelesPropres(Copieur& copieur)
-    : copieur_(copieur), source_(readModeles(copieur.source)), cible_(readModeles(copieur.cible))
+    : copieur_(copieur), cible_(readModeles(copieur.cible))
 {
+    for (auto& [code, modele] : readModeles(copieur.source)) {
+        constexpr int nullePart = 1 << 16; // after the target's numbers
+        const int numero = copieur.modeleDeLaCible(code);
+        modele.fiche.BM_Code = std::int16_t(numero);
+        source_[numero == 0 ? nullePart + code : numero] = modele;
+    }
 }
 
 // A model of the same number may be quite another one.

@@ -22,7 +22,7 @@ private:
         F_BMOD fiche;
         std::set<int> rubriques;
     };
-    using Modeles = std::map<int, Modele>; // by their codes
+    using Modeles = std::map<int, Modele>; // by their numbers in the target
     static Modeles readModeles(const TDescripteurBase* bases);
 
     bool estPropre(const Modele& sien) const;
@@ -32,7 +32,7 @@ private:
     void complete(const Modele& sien);
 
     Copieur& copieur_;
-    const Modeles source_;
+    Modeles source_;
     const Modeles cible_;
 };
 

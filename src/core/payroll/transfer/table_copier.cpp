@@ -14,10 +14,12 @@
 #include "core/datamodel/records/F_TABGCC.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/user_amounts.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/formulas.h"
 #include "core/payroll/constants/question_kinds.h"
 #include "core/payroll/questions/given_choices.h"
 #include "core/payroll/transfer/copier.h"
+#include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -25,10 +27,14 @@ namespace {
 
 // Copies each marked record over the target's own, which has the same key of that index. `adapte`
 // may change the copy, and answers false to refuse it; `suite` copies what belongs to the record.
-template <typename R, typename Adapte, typename Suite>
+// Each company gives the next free code, so one of another title there may be quite another thing.
+template <typename R, typename Titre, typename Adapte, typename Suite>
 void copyEach(Copieur& copieur, const CategorieTransfert& categorie, int index,
-              Byte R::*indicateurs, Adapte adapte, Suite suite)
+              Byte R::*indicateurs, Titre R::*titre, Adapte adapte, Suite suite)
 {
+    const auto intitule = [&](const R& record) {
+        return foldText((record.*titre).text().trimmed());
+    };
     const File<R> cible = copieur.openCible<R>();
     copieur.parcourt<R>(categorie, index, [&](R copie) {
         const R source = copie;
@@ -38,6 +44,11 @@ void copyEach(Copieur& copieur, const CategorieTransfert& categorie, int index,
         if (!adapte(copie, ancien))
             return;
         removeMarqueStandard(copieur, copie, indicateurs);
+        const auto respect = copieur.respecte(copieur.dUneSociete && ancien &&
+                                              intitule(source) != intitule(*ancien));
+        if (copieur.attendLAccord() && !copieur.estEcartee())
+            copieur.erreur(
+                libelle(LibelleTransfert::FichePropre).arg((*ancien.*titre).text().trimmed()));
         suite(source, copieur.write(cible, copie, ancien));
     });
 }
@@ -47,7 +58,7 @@ void copyCodes(Copieur& copieur, const CategorieTransfert& categorie, int index,
                Byte R::*indicateurs, Code R::*code, Titre R::*titre)
 {
     copyEach(
-        copieur, categorie, index, indicateurs,
+        copieur, categorie, index, indicateurs, titre,
         [&](R& copie, const auto&) {
             copieur.name((copie.*code).text(), (copie.*titre).text());
             return true;
@@ -95,7 +106,7 @@ bool questionRefusee(Copieur& copieur, const F_QUESTION& question,
 }
 
 // What an action does is done to a model, a constant or an item.
-bool acteRefuse(Copieur& copieur, const F_ACTE& acte)
+bool acteRefuse(Copieur& copieur, F_ACTE& acte)
 {
     enum Type { SurModele = 0, SurConstante = 3, DernierType = 4 };
     const QString entite = acte.ACTE_CodeEntite;
@@ -104,9 +115,13 @@ bool acteRefuse(Copieur& copieur, const F_ACTE& acte)
     if (acte.ACTE_TypeDacte != SurModele)
         return entiteRefusee(copieur, entite, acte.ACTE_TypeDacte != SurConstante);
     const File<F_BMOD> modeles = copieur.openCible<F_BMOD>();
-    PrepareCleBulletinModele(modeles, entite.toInt());
-    if (found(SCHERCHER(modeles, 1)))
+    const int sien = copieur.modeleDeLaCible(entite.toInt());
+    PrepareCleBulletinModele(modeles, sien);
+    if (found(SCHERCHER(modeles, 1))) {
+        if (sien != entite.toInt())
+            acte.ACTE_CodeEntite = QString::number(sien);
         return false;
+    }
     copieur.erreur(LibelleTransfert::Modele, entite, LibelleTransfert::Absent);
     return true;
 }
@@ -120,6 +135,13 @@ bool adapteAccumulation(Copieur& copieur, F_ACUMULERGHR& ligne)
         copieur.erreur(LibelleTransfert::Constante, code, LibelleTransfert::Absente);
     });
     return ligne.ACG_Constante != 0;
+}
+
+// What the target has made itself goes on being fed.
+bool compteLeursPropres(Copieur& copieur, const F_ACUMULERGHR& ligne)
+{
+    return ligne.ACG_Type == VersRubrique ? copieur.rubriquePropre(ligne.ACG_Rubrique)
+                                          : copieur.cumulPropre(ligne.ACG_Constante);
 }
 
 // A line whose cumuls or elements the target lacks would give another amount.
@@ -200,6 +222,7 @@ void TRANSFERT_CopieNaturesEvenements(Copieur& copieur)
 {
     copyEach(
         copieur, {GenreTransfert::Natures}, 1, &F_GHR::ZR_NE_FlagInfosGenerales,
+        &F_GHR::NE_Intitule,
         [&](F_GHR& nature, const auto&) {
             copieur.name(nature.NE_Code, nature.NE_Intitule);
             copieur.reportConstanteAbsente({nature.NE_NombreDefaut, nature.NE_LeControle,
@@ -213,9 +236,16 @@ void TRANSFERT_CopieNaturesEvenements(Copieur& copieur)
         [&](const F_GHR& nature, const F_GHR&) {
             F_ACUMULERGHR cle;
             PrepareCleNatureACumuler(cle, nature.NE_Code, 0, 0, 0);
-            copieur.replaceLignes(cle, &F_ACUMULERGHR::ACG_Nature, [&](F_ACUMULERGHR& ligne) {
-                return adapteAccumulation(copieur, ligne);
-            });
+            copieur.replaceLignes<F_ACUMULERGHR>(
+                cle, &F_ACUMULERGHR::ACG_Nature,
+                [&](F_ACUMULERGHR& ligne) { return adapteAccumulation(copieur, ligne); },
+                [&](const std::vector<F_ACUMULERGHR>& anciennes,
+                    std::vector<F_ACUMULERGHR>& nouvelles) {
+                    std::ranges::copy_if(anciennes, std::back_inserter(nouvelles),
+                                         [&](const F_ACUMULERGHR& ligne) {
+                                             return compteLeursPropres(copieur, ligne);
+                                         });
+                });
         });
     copieur.message(LibelleTransfert::Natures);
 }
@@ -226,6 +256,7 @@ void TRANSFERT_CopieQuestions(Copieur& copieur)
     const File<F_GROUPE> groupes = copieur.openCible<F_GROUPE>();
     copyEach(
         copieur, {GenreTransfert::Questions}, byCode, &F_QUESTION::ZR_QUEST_FlagInfosGenerales,
+        &F_QUESTION::QUEST_Intitule,
         [&](F_QUESTION& question, const std::optional<F_QUESTION>& ancienne) {
             copieur.name(question.QUEST_Code, question.QUEST_Intitule);
             if (questionRefusee(copieur, question, ancienne))
@@ -260,6 +291,7 @@ void TRANSFERT_CopieActions(Copieur& copieur)
 {
     copyEach(
         copieur, {GenreTransfert::Actions}, 2, &F_ACTION::ZR_ACTION_FlagInfosGenerales,
+        &F_ACTION::ACTION_Intitule,
         [&](F_ACTION& action, const std::optional<F_ACTION>& ancienne) {
             copieur.name(action.ACTION_Code, action.ACTION_Intitule);
             const bool autre =
@@ -272,7 +304,7 @@ void TRANSFERT_CopieActions(Copieur& copieur)
             F_ACTE cle;
             PrepareCleActe(cle, action.ACTION_Code, 0, {});
             copieur.replaceLignes(cle, &F_ACTE::ACTION_Code,
-                                  [&](const F_ACTE& acte) { return !acteRefuse(copieur, acte); });
+                                  [&](F_ACTE& acte) { return !acteRefuse(copieur, acte); });
         });
     copieur.message(LibelleTransfert::Actions);
 }
@@ -281,6 +313,7 @@ void TRANSFERT_CopieMontants(Copieur& copieur)
 {
     copyEach(
         copieur, {GenreTransfert::Montants}, 1, &F_MONTANT::ZR_MT_InfosGenerales,
+        &F_MONTANT::MT_Intitule,
         [&](F_MONTANT& montant, const std::optional<F_MONTANT>& ancien) {
             copieur.name(montant.MT_Code, montant.MT_Intitule);
             montant.IdMontant = ancien ? int(ancien->IdMontant) : 0;
@@ -290,11 +323,21 @@ void TRANSFERT_CopieMontants(Copieur& copieur)
             F_MONTANTDEF theirs, ours;
             PrepareCleMontantDef(theirs, source.IdMontant, 0, 0);
             PrepareCleMontantDef(ours, cible.IdMontant, 0, 0);
-            copieur.replaceLignes(theirs, ours, 3, &F_MONTANTDEF::MDF_IdMontant,
-                                  [&](F_MONTANTDEF& ligne) {
-                                      ligne.MDF_IdMontant = cible.IdMontant;
-                                      return ligneDeMontantAcceptee(copieur, ligne);
-                                  });
+            copieur.replaceLignes<F_MONTANTDEF>(
+                theirs, ours, 3, &F_MONTANTDEF::MDF_IdMontant,
+                [&](F_MONTANTDEF& ligne) {
+                    ligne.MDF_IdMontant = cible.IdMontant;
+                    return ligneDeMontantAcceptee(copieur, ligne);
+                },
+                [&](const std::vector<F_MONTANTDEF>& anciennes,
+                    std::vector<F_MONTANTDEF>& nouvelles) {
+                    const auto propre = [&](const F_MONTANTDEF& ligne) {
+                        return ligne.MDF_TypeDeDonnee == DonneeDeMontant::Rubrique &&
+                               copieur.rubriquePropre(int(ligne.MDF_CodeRubrique));
+                    };
+                    std::erase_if(nouvelles, propre);
+                    std::ranges::copy_if(anciennes, std::back_inserter(nouvelles), propre);
+                });
         });
     copieur.message(LibelleTransfert::Montants);
 }

@@ -82,7 +82,9 @@ private:
     std::map<CategorieTransfert, EnsembleMarques> marques_;
 };
 
-// Constants that each company has its own value of, such as its headcount and its accident rate.
+// Constants that are facts of one company, such as its headcount and its accident rate.
+bool decritLaSociete(const QString& constante);
+// Those, and what each company chooses: a transfer leaves the choice of its target alone.
 bool estPropreALaSociete(const QString& constante);
 
 // What a change of a record is about. The user answers for each by itself.

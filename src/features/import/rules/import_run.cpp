@@ -62,7 +62,13 @@ public:
                 accepted =
                     parametres_.procConfirmation(parametres_.valeurConfirmation, fiche.toUtf8());
         }
-        const int code = pass();
+        int code = pass();
+        if (!renamed_.isEmpty()) {
+            if (!parametres_.procNoms(parametres_.valeurConfirmation, renamed_.join('\n').toUtf8()))
+                return report(CodeImportation::Arretee);
+            samePeople_ = true;
+            code = pass();
+        }
         if (undated_.isEmpty())
             return report(code);
         DayNumber depuis = 0;
@@ -86,28 +92,31 @@ private:
     bool readWorkbook()
     {
         const auto format = FormatImport::load(parametres_.fichierDefinition.text());
-        workbook_.emplace(format.value_or(FormatImport()), parametres_.codeListe.text().trimmed(),
-                          [titles = IntitulesDesCodes()](const DescripteurChamp& champ,
-                                                         const QString& cellule) mutable {
-                              return titles.codeDe(champ, cellule);
-                          });
+        workbook_.emplace(
+            format.value_or(FormatImport()), parametres_.codeListe.text().trimmed(),
+            [titles = IntitulesDesCodes()](const DescripteurChamp& champ,
+                                           const QString& cellule) mutable {
+                return titles.codeDe(champ, cellule);
+            },
+            autreNomDuSalarie);
         const QString failure = workbook_->read(parametres_.fichierImport.text());
         if (!failure.isEmpty())
             journal_.refuse(failure);
         return failure.isEmpty();
     }
 
-    void noteRemarks()
+    void noteRemarks(LigneImportation::Genre genre)
     {
         if (!workbook_)
             return;
         for (const Classeur::Remarque& each : workbook_->remarques()) {
+            const bool ofThisKind = each.refus == (genre == LigneImportation::Refus);
+            if (!ofThisKind || !journal_.estEcrite(each.rang))
+                continue;
             journal_.ligne = each.rang;
             journal_.cle = each.fiche;
-            journal_.note(each.refus ? LigneImportation::Refus : LigneImportation::Avertissement,
-                          each.message, each.colonne);
+            journal_.note(genre, each.message, each.colonne);
         }
-        journal_.lues = int(journal_.refusees.size());
     }
 
     int rowOf(int line) const { return workbook_ ? workbook_->rang(line) : line; }
@@ -116,7 +125,8 @@ private:
     {
         journal_ = {};
         line_ = 0;
-        noteRemarks();
+        noteRemarks(LigneImportation::Refus);
+        journal_.lues = int(journal_.refusees.size());
         const ReadGuard reads;
         SocieteCourante->ChargeParametres();
         const HandlerScope scope;
@@ -162,6 +172,10 @@ private:
         const bool done = result == ResultatImportation::Faite && !journal_.echec &&
                           pay.saveAll() && !reads.failed() && !transaction.failed();
         if (done && collecting_)
+            return 0;
+        renamed_ =
+            done && !samePeople_ && parametres_.procNoms ? staff.autresNoms() : QStringList();
+        if (!renamed_.isEmpty()) // undone, and made again if the user says so
             return 0;
         undated_ = done && !depuis_ && parametres_.procSituation ? staff.sansDate() : QStringList();
         if (!undated_.isEmpty()) // undone, and made again once the user has given their day
@@ -364,6 +378,8 @@ private:
     {
         if (!parametres_.optionRapport || !parametres_.procRapport)
             return code;
+        // What became of a cell is told where its row was recorded.
+        noteRemarks(LigneImportation::Avertissement);
         const auto send = [this](const LigneImportation& line) {
             parametres_.procRapport(parametres_.valeurConfirmation, line);
         };
@@ -416,6 +432,8 @@ private:
     std::optional<Classeur> workbook_;
     bool stopped_ = false;
     bool collecting_ = false;
+    QStringList renamed_;               // who may be somebody else now
+    bool samePeople_ = false;           // the answer
     std::map<QString, bool> questions_; // by record: whether it may be changed
     QStringList undated_;               // whose situation changes on a day that is to be asked
     std::optional<DayNumber> depuis_;   // the answer

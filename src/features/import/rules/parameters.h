@@ -40,12 +40,14 @@ struct TParamImportation {
     // From which day the new situation of those employees counts; 0 when it corrects what was
     // declared of them until now. False stops the import. Without it, it is such a correction.
     bool (*procSituation)(void* proprietaire, const char* salaries, DayNumber& depuis) = nullptr;
-    void* valeurConfirmation = nullptr; // the owner that the four procedures get
+    void* valeurConfirmation = nullptr; // the owner that the procedures get
     Byte cleRib = 0;                    // a wrong key of an employee's RIB is put right
     Byte sourceExcel = 0;               // a workbook, whose first sheet has
     ShortString<10> codeListe;          // the columns of this list of the format
     // After each line; false stops the import and undoes it.
     bool (*procProgression)(void* proprietaire, int lignes, int total) = nullptr;
+    // Whether those employees are the same people under another name. False stops the import.
+    bool (*procNoms)(void* proprietaire, const char* salaries) = nullptr;
 };
 
 constexpr const char* librairieImportation = "VAKOLIN.DLL";

@@ -29,6 +29,8 @@ enum : int {
     Matricule = 135,
     Valeur = 136,
     Civilite = 298,
+    AutrePersonne = 299,
+    AutreNom = 300,
     Etablissement = 137,
     Service = 139,
     UniteInconnue = 140,

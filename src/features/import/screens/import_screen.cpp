@@ -232,6 +232,11 @@ private:
             depuis = answer.value_or(0);
             return answer.has_value();
         };
+        parametres.procNoms = [](void*, const char* salaries) {
+            const QString noms = listeAbregee(QString::fromUtf8(salaries).split('\n'));
+            return MAIN_AfficheBoite(Boite::Question, programText(u"IMDNMS").arg(noms)) ==
+                   Reponse::Oui;
+        };
         parametres.procProgression = [](void* self, int lignes, int total) {
             return static_cast<ImportationDonnees*>(self)->progression_.avance(lignes, total);
         };

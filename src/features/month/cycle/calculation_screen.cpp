@@ -231,7 +231,8 @@ private:
         if (memePeriode_)
             options.periodeCommune = {dateDePaie, debutPeriode, finPeriode};
         else if (jourChoisi_)
-            options.jourDePaie = dateDePaie;
+            options.jourDePaie = jourDePaieDansUnAutreMois(
+                dateDePaie, mois_, SocieteCourante->DonnePAI().DonneMoisDePaie());
         ContexteLot lot = makeLot();
         BilanCalcul bilan;
         refused_.clear();
@@ -278,6 +279,8 @@ private:
         }
     }
 
+    // That of the day that is typed. Some of the companies of a run may be ahead of it.
+    const Periode mois_ = SocieteCourante->DonnePAI().DonneMoisDePaie();
     bool memePeriode_ = false;
     bool jourChoisi_ = false;
     Day finChoisie_;

@@ -8,6 +8,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/datamodel/company/run_mode.h"
 #include "features/month/staff/staff_change_screen.h"
 #include "toolkit/common/code_fields.h"
 
@@ -163,6 +164,8 @@ private:
         totalAncien_ = totalNouveau_ = 0;
         bool anybody = false;
         const bool completed = walkUnasked([&] {
+            if (laisses_.contains(salarie->SA_No_Salarie))
+                return true;
             const Augmentation result = lot.augmente(genre);
             if (result.issue == Augmentation::NonConcerne || result.issue == Augmentation::Echec)
                 return result.issue != Augmentation::Echec;
@@ -185,25 +188,33 @@ private:
         return completed;
     }
 
-    // Run again, it raises again what it has raised.
+    // Run again, it raises again what it has raised. Where nobody is asked, the others are raised.
     bool acceptSecondRaise()
     {
         QStringList again;
         bool completed = false;
+        laisses_.clear();
         sousProgression([&] {
             AugmentationDesSalaires essai(*this, regle_, {.dateEffet = options().dateEffet});
             completed = walkUnasked([&] {
                 for (const GenreSalaire genre : {GenreSalaire::Mensuel, GenreSalaire::Horaire}) {
                     const Augmentation result =
                         concerns(genre) ? essai.augmente(genre) : Augmentation();
-                    if (result.avantLaPremiere)
-                        again << programText(u"CSTANC").arg(identiteSalarie(*salarie),
-                                                            formatAmount(result.ancien),
-                                                            formatAmount(*result.avantLaPremiere));
+                    if (!result.avantLaPremiere)
+                        continue;
+                    if (EstModeTraitementLot())
+                        laisses_.insert(salarie->SA_No_Salarie);
+                    again << programText(u"CSTANC").arg(identiteSalarie(*salarie),
+                                                        formatAmount(result.ancien),
+                                                        formatAmount(*result.avantLaPremiere));
                 }
                 return true;
             });
         });
+        if (completed && !laisses_.empty()) {
+            MAIN_AfficheBoite(Boite::Information, programText(u"AUGLAI"), listeAbregee(again));
+            return true;
+        }
         return completed &&
                (again.isEmpty() ||
                 MAIN_AfficheBoite(Boite::Question, programText(u"AUGDEJ"), listeAbregee(again),
@@ -245,6 +256,7 @@ private:
     double totalAncien_ = 0;
     double totalNouveau_ = 0;
     int alreadyCalculated_ = 0;
+    std::set<int> laisses_; // who has had a raise of his own
     double rappels_ = 0;
 };
 

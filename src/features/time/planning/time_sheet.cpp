@@ -12,6 +12,7 @@
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/leave_during_stoppage.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
@@ -52,8 +53,30 @@ void createForAll(const EnsembleMarques& salaries, const F_GHRSAL& saisi)
             contexte.report(programText(u"TPSMAN"));
             return false;
         }
-        return createEvenementSaisi(contexte, saisi, true) && finishSaisie(contexte, {&saisi, 1});
+        return saisitHorsDesArrets(contexte, saisi);
     });
+}
+
+// His absence of these dates. A leave may have lost the days of a stoppage, and have two parts.
+std::vector<F_GHRSAL> absencesTelles(ContexteEvaluation& contexte, const F_GHRSAL& cherchee)
+{
+    const std::vector<F_GHRSAL> parties = congeHorsDesArrets(contexte, cherchee);
+    const auto has = [](const std::vector<F_GHRSAL>& absences, const F_GHRSAL& absence) {
+        return std::ranges::any_of(absences, [&](const F_GHRSAL& each) {
+            return each.EV_PeriodeDebut == absence.EV_PeriodeDebut &&
+                   each.EV_PeriodeFin == absence.EV_PeriodeFin;
+        });
+    };
+    std::vector<F_GHRSAL> telles;
+    for (const F_GHRSAL& sien :
+         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                               {cherchee.EV_PeriodeDebut, cherchee.EV_PeriodeFin})) {
+        const F_GHRSAL absence = evenementAMontrer(contexte, sien);
+        if (absence.NE_CodeNature == cherchee.NE_CodeNature && !isCancelled(sien) &&
+            has(parties, absence) && !has(telles, absence))
+            telles.push_back(absence);
+    }
+    return telles;
 }
 
 class FeuilleDeTemps : public ContexteListe {
@@ -367,24 +390,19 @@ private:
         handleMarques(autres, [lu](ContexteEvaluation& contexte) {
             F_GHRSAL cherchee = lu;
             confieLeConge(contexte, cherchee); // it may be paid by a fund for some of them
-            const std::vector<F_GHRSAL> siens = evenementsDeLaPeriode(
-                contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                {lu.EV_PeriodeDebut, lu.EV_PeriodeFin});
-            for (const F_GHRSAL& sien : siens) {
-                const F_GHRSAL absence = evenementAMontrer(contexte, sien);
-                const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
-                if (absence.NE_CodeNature != cherchee.NE_CodeNature || isCancelled(sien) ||
-                    absence.EV_PeriodeDebut != lu.EV_PeriodeDebut ||
-                    absence.EV_PeriodeFin != lu.EV_PeriodeFin)
-                    continue;
-                if (!refuseAnnulation(absence, nature, *contexte.fiche))
-                    return cancelEvenement(contexte, absence) &&
-                           recomputeHeures(contexte, {&absence, 1});
-                contexte.report(programText(u"TPSFIG"));
+            const std::vector<F_GHRSAL> siennes = absencesTelles(contexte, cherchee);
+            const auto isClosed = [&](const F_GHRSAL& absence) {
+                return refuseAnnulation(absence, contexte.donnees->nature(absence.NE_CodeNature),
+                                        *contexte.fiche);
+            };
+            if (siennes.empty() || std::ranges::any_of(siennes, isClosed)) {
+                contexte.report(programText(siennes.empty() ? u"TPSSAN" : u"TPSFIG"));
                 return false;
             }
-            contexte.report(programText(u"TPSSAN"));
-            return false;
+            return std::ranges::all_of(siennes, [&](const F_GHRSAL& absence) {
+                return cancelEvenement(contexte, absence) &&
+                       recomputeHeures(contexte, {&absence, 1});
+            });
         });
     }
 

@@ -1729,6 +1729,115 @@ TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)
     EXPECT_EQ(paid(), std::pair(22 * 8 + 7 + 1 - 15.0, 15.0));
 }
 
+// The payroll is made before the month's last days, whose clock comes with the next, or once he has
+// left. Meanwhile he has the hours of his contract, or those that somebody typed.
+TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
+{
+    const Horaire day{9, 16};
+    const struct {
+        const char* name;
+        int late, last;              // the days of November that are clocked a month later
+        std::array<double, 2> typed; // 0 for none
+        int lateNext = 62;           // from there on those of December
+    } ways[] = {
+        {"in time", 31, 30, {}},
+        {"a week late", 23, 30, {}},
+        {"a week late, the others typed", 23, 30, {16 * 7.0}},
+        {"a week late, typed as planned", 23, 30, {21 * 7.0}},
+        {"the end of a week late, the others typed", 26, 27, {15 * 7.0}},
+        {"all late", 2, 30, {}},
+        {"each month its last week", 23, 30, {}, 58},
+        {"each month its last week, typed", 23, 30, {16 * 7.0, 22 * 7.0}, 58},
+        {"each month its last week, the second typed", 23, 30, {0, 14 * 7.0}, 58},
+    };
+    int numero = 60;
+    const auto clocksDays = [&](const QString& him, int first, int last) {
+        for (int jour = first; jour <= last; ++jour) {
+            const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+            if (weekday != Samedi && weekday != Dimanche &&
+                std::ranges::count(std::array{10, 11, 17, 55, 62}, jour) == 0)
+                clocks(jour, jour == 24 ? Horaire{9, 19} : jour == 25 ? Horaire{9, 14} : day)(him);
+        }
+    };
+    for (const auto& way : ways) {
+        hireForTheSeason(++numero, day);
+        const QString him = QString::number(numero);
+        isAbsent(him, "0100", {nov(10), nov(10)}, {});
+        isAbsent(him, "0200", {nov(17), nov(17)}, {});
+        clocksDays(him, 2, way.late - 1);
+        clocksDays(him, way.last + 1, 30);
+        if (way.typed[0] != 0)
+            typed(Cumul::HeuresPeriode, way.typed[0])(him);
+    }
+    runMonths(1);
+    numero = 60;
+    for (const auto& way : ways) {
+        const QString him = QString::number(++numero);
+        clocksDays(him, way.late, way.last);
+        clocksDays(him, 31, way.lateNext - 1);
+        if (way.typed[1] != 0)
+            typed(Cumul::HeuresPeriode, way.typed[1])(him);
+    }
+    runMonths(1);
+    numero = 60;
+    for (const auto& way : ways)
+        clocksDays(QString::number(++numero), way.lateNext, 92);
+    runMonths(1);
+    double whole = 0;
+    numero = 60;
+    for (const auto& way : ways) {
+        select(QString::number(++numero));
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), {nov(1), nov(120)});
+        const double brut = paie.cumul(Cumul::Brut, {nov(1), nov(120)});
+        whole = whole == 0 ? brut : whole;
+        EXPECT_NEAR(brut, whole, 0.13) << way.name; // a hundredth of an hour
+    }
+}
+
+// His last payslip was made before his last days were clocked: a further one settles them.
+TEST_F(Shifts, TheLastDaysOfASeasonAreSettledByAFurtherPayslip)
+{
+    const Horaire day{9, 16}, shorter{9, 12};
+    const struct {
+        const char* him;
+        int last;      // of the days that were clocked in time
+        Horaire first; // what the clock said then of the 27th
+        int late;      // from there on it came later
+    } ways[] = {
+        {"60", 27, shorter, 28}, {"61", 27, day, 27}, {"62", 26, day, 27}, {"63", 20, day, 23}};
+    const auto clocksDays = [&](const QString& him, int first, int last, Horaire ofTheLast) {
+        for (int jour = first; jour <= last; ++jour) {
+            const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+            if (weekday != Samedi && weekday != Dimanche && jour != 11)
+                clocks(jour, jour == 27 ? ofTheLast : day)(him);
+        }
+    };
+    for (const auto& way : ways) {
+        hireForTheSeason(QString(way.him).toInt(), day);
+        leavesOn(nov(27), "FIN")(way.him);
+        clocksDays(way.him, 2, way.last, way.first);
+    }
+    runMonths(1);
+    for (const auto& way : ways) {
+        if (way.late > 27)
+            continue;
+        furtherPayslip(true)(way.him);
+        clocksDays(way.him, way.late, 27, shorter);
+    }
+    runMonths(1);
+    std::optional<double> whole;
+    for (const auto& way : ways) {
+        select(way.him);
+        HistoriqueDePaie paie;
+        const Periode months{nov(1), nov(61)};
+        paie.readEarlier(*files().file<F_SAL>(), months);
+        const double salary = paie.rubrique(100, int(Element::MontantSalarial), months);
+        whole = whole.value_or(salary);
+        EXPECT_NEAR(salary, *whole, 0.13) << way.him;
+    }
+}
+
 // A delegate or a trainee, by the month or by the hour. All worked two hours longer on the 18th,
 // and are paid as one who has worked the whole month.
 TEST_F(Shifts, HoursPaidAsWorkCountHoweverTheyAreTold)
@@ -2066,6 +2175,89 @@ TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
     for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
         give(code, 0);
     EXPECT_NEAR(withThem - due(), 0.9 * 2400 / 151.67 * (28 + 20 * 0.25), 0.15);
+}
+
+// One that is learnt late takes vouchers back, from as many payslips as it needs.
+TEST_F(Shifts, VouchersOfDaysOfAbsenceAreTakenBackOnceHeHasSome)
+{
+    constexpr int vouchers = 8650;
+    const Horaire off, day{9, 16};
+    const Periode away{nov(11), nov(61)}; // until the end of the year
+    double given[2] = {};
+    for (const int who : {81, 82}) {
+        hire(who, {day, day, day, day, day, off, off}, false);
+        enterPayslip(QString::number(who),
+                     [](BulletinEnSaisie& b) { EXPECT_TRUE(b.addRubrique(itemOf(vouchers))); });
+    }
+    isAbsent("81", "0110", away, std::nullopt);
+    for (int month = 0; month < 3; ++month) {
+        calculateAll();
+        for (const int who : {81, 82}) {
+            select(QString::number(who));
+            EXPECT_GE(value(vouchers, Element::Nombre), 0);
+            given[who - 81] += value(vouchers, Element::Nombre);
+        }
+        runMonths(1);
+        if (month == 0)
+            isAbsent("82", "0110", away, std::nullopt);
+    }
+    EXPECT_GT(given[0], 0);
+    EXPECT_EQ(given[1], given[0]);
+}
+
+// An absence that he makes up for on the Saturday of its week is no loss, whenever it is learnt
+// (article D241-7).
+TEST_F(Shifts, HoursMadeUpKeepTheReductionWhicheverMonthPaysThem)
+{
+    constexpr int reduction = 7600;
+    const Horaire off, day{9, 16};
+    double reduced[3] = {};
+    for (const int who : {81, 82, 83}) {
+        hire(who, {day, day, day, day, day, off, off}, false);
+        isAbsent(QString::number(who), "0100", {nov(17), nov(17)}, std::nullopt);
+    }
+    const auto pay = [&] {
+        calculateAll();
+        for (const int who : {81, 82, 83}) {
+            select(QString::number(who));
+            reduced[who - 81] += value(reduction, Element::MontantPatronal);
+        }
+    };
+    clocks(21, {9, 14})("81");
+    pay();
+    runMonths(1);
+    clocks(21, {9, 14})("82");
+    pay();
+    EXPECT_NEAR(reduced[1], reduced[0], 0.5);
+    EXPECT_GT(std::abs(reduced[0] - reduced[2]), 5);
+}
+
+// They are kept with it, and have their own lines on the nights that he worked after all.
+TEST_F(Shifts, PremiumsThatWereKeptGoBackWithTheSalary)
+{
+    const Horaire off, night{21, 28};
+    double kept[2] = {};
+    for (const int who : {81, 82}) {
+        hire(who, {night, night, night, night, off, off, night}, false);
+        enterPayslip(QString::number(who), [](BulletinEnSaisie& b) {
+            for (const int item : {420, 430, 8200})
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+        isAbsent(QString::number(who), "0110", {nov(16), nov(who == 81 ? 20 : 27)}, std::nullopt);
+    }
+    const auto pay = [&] {
+        calculateAll();
+        for (const int who : {81, 82}) {
+            select(QString::number(who));
+            kept[who - 81] += value(420);
+        }
+    };
+    pay();
+    runMonths(1);
+    isAbsent("82", "0110", {nov(21), nov(27)}, -35);
+    pay();
+    EXPECT_GT(kept[0], 0);
+    EXPECT_NEAR(kept[1], kept[0], 0.05);
 }
 
 // With them, it may be more than the whole salary that the month before kept.
@@ -2583,6 +2775,50 @@ TEST_F(Shifts, TheWeekInWhichHisDaysChangeHasItsOvertime)
     EXPECT_EQ(remarksOfAll().toStdString(), "");
     select("53");
     EXPECT_EQ(value(200, Element::Nombre), 7 + 2);
+}
+
+// Their contracts have 35 hours, and two of them work 40 each month. What his week had without them
+// counts in its own overtime, and one month of them was an exception.
+TEST_F(Shifts, LeaveHasTheOvertimeOfEachMonth)
+{
+    constexpr int mondayOfJanuary = 72, leavePaid = 510;
+    const Horaire day{9, 17};
+    const std::array people{"61", "62", "63"};
+    const auto clocksTheWeekdays = [&](const char* matricule, int first, int last) {
+        for (int jour = first; jour <= last; ++jour) {
+            const int weekday = JourDeLaSemaine(nov(jour));
+            if (weekday != Samedi && weekday != Dimanche)
+                clocks(jour, day)(matricule);
+        }
+    };
+    for (const char* matricule : people) {
+        hire(QString(matricule).toInt(), {day, day, day, day, day}, false);
+        edited([](SaisieSalarie& saisie) {
+            auto& leave = saisie.fiche.FP_Conges_;
+            leave.ResteAPrendre = leave.AcquisPrecedent = 30;
+        })(matricule);
+        clocksTheWeekdays(matricule, 2, 27);
+    }
+    runMonths(1);
+    for (const char* matricule : {"61", "62"})
+        clocksTheWeekdays(matricule, 31, 61);
+    runMonths(1);
+    clocksTheWeekdays("62", mondayOfJanuary, mondayOfJanuary + 1);
+    for (const char* matricule : people)
+        isAbsent(
+            matricule, "0200",
+            {nov(mondayOfJanuary + (QString(matricule) == "62" ? 2 : 0)), nov(mondayOfJanuary + 4)},
+            std::nullopt);
+    calculateAll();
+    const auto priceOfADay = [this](const char* matricule) {
+        select(matricule);
+        return value(leavePaid) / value(leavePaid, Element::Nombre);
+    };
+    const double salary = 2400 / 26.0;
+    EXPECT_NEAR(priceOfADay("62"), salary, 0.01);
+    EXPECT_NEAR(value(200, Element::Nombre), 5, 0.005);
+    EXPECT_NEAR(priceOfADay("63"), salary, 0.01);
+    EXPECT_GT(priceOfADay("61"), salary * 1.1);
 }
 
 // He rests on a Friday, which is typed in hours: his clock has left that day out already.

@@ -1444,6 +1444,9 @@ TEST_F(ImportDonnees, AWordingThatIsTooLongIsCutAndACodeRefuses)
     EXPECT_THAT(said(), HasSubstr("« Conducteur routier longue dist »"));
     ASSERT_EQ(all<F_RENSSAL>().size(), 1);
     EXPECT_EQ(all<F_RENSSAL>()[0].FP_Affectation_.EmploiOccupe, "Conducteur routier longue dist");
+    // Nothing was cut where nothing is recorded.
+    import("Emploi;BIC", "Conducteur routier longue distance;AGRIFRPPXXX99");
+    EXPECT_THAT(said(), AllOf(HasSubstr("11 caractères"), Not(HasSubstr("longue dist »"))));
 }
 
 // As on the screens, what a changed rule makes meaningless goes or is converted.
@@ -2203,6 +2206,60 @@ TEST_F(ImportDonnees, WhoLacksHisPlaceInTheAgreementIsNamed)
                 AllOf(HasSubstr("note 1 "), Not(HasSubstr("0003"))));
     select("0003");
     EXPECT_EQ(fiche().FP_Affectation_.Coefficient, "185");
+}
+
+// Each company has a 0001, and its lists are all called the same.
+TEST_F(ImportDonnees, TheWorkbookOfAnotherCompanyMakesNobodySomebodyElse)
+{
+    static int asked;
+    static bool answer;
+    parametres.procNoms = [](void*, const char* salaries) {
+        ++asked;
+        EXPECT_THAT(salaries, HasSubstr("0001 TESSIER"));
+        return answer;
+    };
+    const auto import = [this](const char* list, const QString& cells) {
+        writeFile("liste.csv", cells.toUtf8());
+        return runWorkbook(list, QDir::current().filePath("liste.csv"));
+    };
+    constexpr const char *list = "SALARIES", *values = "VALEURS";
+    constexpr auto identity = "Matricule;Nom;Prénom;Date de naissance;Numéro de sécurité sociale;"
+                              "Salaire;Date d'embauche;Modèle de bulletin\n";
+    const QString wage = "Matricule;Nom;Salaire\n";
+    const QString meals = "Matricule;Nom;Rubrique ou constante;Élément;Valeur\n";
+    const struct {
+        const char* list;
+        QString cells;
+        const char* said;
+        int asked = 0;
+        bool same = false;
+    } cases[] = {
+        {list, identity + QString("0001;MARCHAND;Hélène;03/04/1971;2710414118033;3800;;\n"),
+         "celui de TESSIER Marc, né(e)"},
+        {list, identity + QString("0001;TESSIEZ;Marc;12/05/1980;1800514118033;2300;;\n"),
+         " 0 refusée"}, // one slip is put right
+        {list, identity + QString("0001;TESSIER;Marc;13/05/1980;1800514118033;2300;;\n"),
+         " 0 refusée"}, // and so is another
+        {list, identity + QString("0001;PETIT;Marc;13/05/1980;;2300;;\n"), " 0 refusée"},
+        {list, identity + QString("0001;TESSIER;Marc;13/05/1980;;2300;;\n"), " 0 refusée"},
+        {list, wage + "0001;GARNIER;1950\n", "comme avant", 1},
+        {list, wage + "0001;TESSIER;2300\n", " 0 refusée"},
+        {values, meals + "0001;GARNIER;310;Montant;450\n", "celui de TESSIER Marc : ce fichier"},
+        {values, meals + "0001;M. Tessier;310;Montant;450\n", " 0 refusée"},
+        {list, wage + "0001;GARNIER;1950\n", " 0 refusée", 1, true},
+    };
+    ASSERT_EQ(import(list, identity + QString("0001;TESSIER;Marc;12/05/1980;1800514118033;2300;"
+                                              "01/01/2026;1\n")),
+              0);
+    for (const auto& [list, cells, expected, questions, same] : cases) {
+        asked = 0;
+        answer = same;
+        import(list, cells);
+        EXPECT_EQ(asked, questions) << cells.toStdString();
+        EXPECT_THAT(said(), HasSubstr(expected)) << cells.toStdString();
+        select("0001");
+        EXPECT_EQ(cumulOnFile(Cumul::SalaireMensuel), same ? 1950 : 2300) << cells.toStdString();
+    }
 }
 
 // Titles in place of codes, the key behind its number, a postal code without its zero

@@ -362,6 +362,17 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              typed("0200", {day(28, 1), day(31, 1)}, -5);
              importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;28/01/2026;01/02/2026\n");
          }},
+        {"an illness of which a closed payslip has the first weekend alone",
+         [&] {
+             stoppage("17/01/2026;18/01/2026");
+             month();
+             stoppage("17/01/2026;23/01/2026");
+         },
+         [&] {
+             stoppage("17/01/2026;18/01/2026");
+             month();
+             stoppage("19/01/2026;23/01/2026");
+         }},
         {"an accident, told whole each month, that was an illness",
          [&] {
              importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0120;19/01/2026;31/01/2026\n");
@@ -415,6 +426,24 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
         EXPECT_EQ(after(told), alone) << name;
         EXPECT_NE(alone, never) << name;
     }
+}
+
+// Nobody generated a planning, so that nothing is kept of the Friday.
+TEST_F(ToldAgain, ADaySwappedWithASaturdayIsNoOvertimeOnceItIsPaid)
+{
+    const QStringList never = after([] {});
+    const auto saturday = [] { clocked("24/01/2026", "7"); };
+    const auto friday = [] { clocked("23/01/2026", "0"); };
+    const auto told = [&](const std::vector<Story>& files) {
+        return after([&, this] {
+            runMonths(1);
+            for (const Story& file : files)
+                file();
+        });
+    };
+    EXPECT_EQ(told({friday, saturday}), never);
+    EXPECT_EQ(told({saturday, friday, friday}), never);
+    EXPECT_NE(told({saturday}), never);
 }
 
 // The sheet of whoever is on call has his call-outs alone; his time clock has another file.

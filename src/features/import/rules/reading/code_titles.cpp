@@ -3,6 +3,8 @@
 #include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/datamodel/binder/standard_binder.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
@@ -16,9 +18,11 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/employees/known_people.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "features/import/rules/kinds/records/links.h"
+#include "features/import/rules/kinds/records/lookups.h"
 #include "features/import/rules/reading/workbook.h"
 
 #include <QRegularExpression>
@@ -201,6 +205,19 @@ std::optional<CodeNomme> IntitulesDesCodes::codeDe(const DescripteurChamp& champ
     else if (!fits)
         known->second = {{}, programText(isMatricule(champ) ? u"IMDSAL" : u"IMDNOM").arg(cellule)};
     return known->second;
+}
+
+QString autreNomDuSalarie(const QString& matricule, const QString& nom)
+{
+    const auto salaries = openFile<F_SAL>();
+    const auto fiches = openFile<F_RENSSAL>();
+    const QString code = codeDeSalarie()(matricule);
+    if (code.trimmed().isEmpty() || !found(ChercheSalarie(salaries, code)))
+        return {};
+    PrepareCleFichePersonnel(*fiches, salaries->SA_No_Salarie);
+    return !found(SCHERCHER(fiches, 1)) || porteCeNom(fiches, nom)
+               ? QString()
+               : texteErreur(ErreurImportation::AutreNom).arg(nomComplet(salaries).trimmed());
 }
 
 } // namespace ravo

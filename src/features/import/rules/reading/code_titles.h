@@ -60,6 +60,9 @@ inline constexpr CodeDeFiche tablesDesFiches[] = {
     {1323, TypeTable::MotifPeriode, ErreurImportation::CodeGRH},
     {1346, TypeTable::StatutProfessionnel, ErreurImportation::CodeGRH}};
 
+// What to say of a row that has his number and the name of somebody else.
+QString autreNomDuSalarie(const QString& matricule, const QString& nom);
+
 class IntitulesDesCodes {
 public:
     // Nothing when the cell has no such code, or is one as it stands.

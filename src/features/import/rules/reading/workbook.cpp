@@ -201,6 +201,19 @@ void keepPercentages(std::vector<QStringList>& rows, const std::vector<QStringLi
     }
 }
 
+bool disentLeNom(const QString& titre)
+{
+    static const QStringList titres{
+        "NOM", "NOM ET PRENOM", "NOM PRENOM", "NOM DE FAMILLE", "NOM DU SALARIE", "SALARIE"};
+    return titres.contains(foldText(titre.simplified()));
+}
+
+bool estDUnSalarie(const FormatImport::Element& cle)
+{
+    constexpr int groupeCle = 101;
+    return cle.champ.CodeFile == groupeCle || cle.champ.NomDonnee.endsWith(".SA_Matricule");
+}
+
 // Those that were written, in their order.
 QStringList titlesOf(const Cells& cells)
 {
@@ -211,8 +224,9 @@ QStringList titlesOf(const Cells& cells)
 
 } // namespace
 
-Classeur::Classeur(const FormatImport& format, const QString& liste, CodeDeCellule codeDe)
-    : liste_(liste), codeDe_(std::move(codeDe))
+Classeur::Classeur(const FormatImport& format, const QString& liste, CodeDeCellule codeDe,
+                   ControleDuNom autreNom)
+    : liste_(liste), codeDe_(std::move(codeDe)), autreNom_(std::move(autreNom))
 {
     using Element = FormatImport::Element;
     const auto& all = format.elements();
@@ -347,6 +361,10 @@ void Classeur::findColumns(const Cellules& titres)
         const std::optional<std::size_t> field = champDuLibelle(titres[i]);
         if (field)
             colonnes_[*field] = i;
+        else if (nom_ < 0 && autreNom_ && disentLeNom(titres[i]) && estDUnSalarie(champs_[0])) {
+            nom_ = i;
+            continue;
+        }
         remarques_.push_back(
             {1, titres[i],
              field ? programText(u"IMDLIB").arg(champs_[*field].cle) : programText(u"IMDCOL"),
@@ -404,6 +422,11 @@ void Classeur::addRow(int rang, const Cellules& cellules)
     if (champs_[0].champ.CodeFile == groupeCle && record.isEmpty()) {
         remarques_.push_back(
             {rang, champs_[0].cle, texteErreur(ErreurImportation::LigneSansCle), true});
+        return;
+    }
+    const QString nom = nom_ < 0 ? QString() : cellules.value(nom_).simplified();
+    if (const QString autre = nom.isEmpty() ? nom : autreNom_(record, nom); !autre.isEmpty()) {
+        remarques_.push_back({rang, "Nom", autre, true, record});
         return;
     }
     QString secuKey;

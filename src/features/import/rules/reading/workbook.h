@@ -27,8 +27,12 @@ public:
     // Nothing to take the cell as it is.
     using CodeDeCellule = std::function<std::optional<CodeNomme>(const DescripteurChamp&, QString)>;
 
+    // Why the row is not that of the employee whose number it has; nothing when it may be.
+    using ControleDuNom = std::function<QString(const QString& matricule, const QString& nom)>;
+
     // The list is one layout of the format.
-    Classeur(const FormatImport& format, const QString& liste, CodeDeCellule codeDe);
+    Classeur(const FormatImport& format, const QString& liste, CodeDeCellule codeDe,
+             ControleDuNom autreNom = {});
 
     // Answers why it cannot be read; nothing when it was.
     QString read(const QString& fichier);
@@ -60,6 +64,8 @@ private:
 
     const QString liste_;
     const CodeDeCellule codeDe_;
+    const ControleDuNom autreNom_;
+    int nom_ = -1;           // a column that only says whose rows they are
     bool texteSeul_ = false; // its cells were typed, and no spreadsheet has told its numbers
     std::vector<FormatImport::Element> champs_;
     std::vector<int> colonnes_;         // of each field; -1 when it has none

@@ -192,18 +192,7 @@ bool EvenementsLus::writePointages(ContexteEvaluation& contexte)
     std::vector<F_GHRSAL> saisis;
     if (!pointages_.write(contexte, saisis) || !finishSaisie(contexte, saisis))
         return false;
-    std::map<int, F_GHRSAL> absences; // that have a day of these, also of closed months
-    for (const F_GHRSAL& pointage : saisis) {
-        for (const F_GHRSAL& e :
-             evenementsDeLaPeriode(lu_.donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                                   {pointage.EV_PeriodeDebut, pointage.EV_PeriodeDebut})) {
-            if (estUneAbsence(lu_.donnees, e) && valeurEvenement(e) > 0)
-                absences[e.IdGHrSal] = e;
-        }
-    }
-    std::vector<F_GHRSAL> aVerifier;
-    std::ranges::copy(std::views::values(absences), std::back_inserter(aVerifier));
-    nommeLesDoutes(contexte, aVerifier);
+    nommeLesDoutes(contexte, absencesDesJoursTravailles(contexte, saisis));
     return true;
 }
 

@@ -57,6 +57,21 @@ bool hasArret(ContexteEvaluation& contexte, int salarie,
     });
 }
 
+// Closed payslips may have counted days of rest alone, which took no hours: they are paid like any.
+DayNumber debutApresLesReposPayes(ContexteEvaluation& contexte, const F_ArretDeTravail& arret,
+                                  const Periode& jours)
+{
+    for (const F_ArretDeTravail& autre : sesArrets(contexte, arret.SA_NumeroSal)) {
+        if (autre.NE_CodeNature == arret.NE_CodeNature && autre.ARR_DateDeDebut == jours.debut &&
+            autre.ARR_DateDeFin < jours.fin &&
+            dernierJourPayeDeLArret(autre, contexte.donnees->nature(autre.NE_CodeNature),
+                                    *contexte.fiche,
+                                    contexte.donnees->file<F_GHRSAL>()) == autre.ARR_DateDeFin)
+            return addDays(autre.ARR_DateDeFin, 1);
+    }
+    return jours.debut;
+}
+
 // The line may tell the whole of an illness of which closed payslips have counted a part: what
 // follows it is a prolongation, and what precedes it a first certificate. Answers an error when
 // nothing is left.
@@ -72,7 +87,8 @@ int gardeLesJoursPayes(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
         return EvenementEnregistre;
     if (dite.reste.size() != 1 || !dite.rendues.empty() || dite.enTrop.debut != 0)
         return 0;
-    const Periode reste{dite.reste.front().EV_PeriodeDebut, dite.reste.front().EV_PeriodeFin};
+    Periode reste{dite.reste.front().EV_PeriodeDebut, dite.reste.front().EV_PeriodeFin};
+    reste.debut = debutApresLesReposPayes(contexte, arret, reste);
     const Periode siens{arret.ARR_DateDeDebut, arret.ARR_DateDeFin};
     const auto isOneBefore = [&](const Periode& autre) {
         return autre.debut < reste.debut && reste.debut <= autre.fin;

@@ -20,6 +20,7 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/known_people.h"
 #include "core/payroll/employees/late_departure.h"
 #include "core/payroll/employees/missing_values.h"
 #include "core/payroll/employees/new_employee.h"
@@ -123,6 +124,7 @@ ValueRef ImportSalaries::champ(const DescripteurChamp& champ)
 bool ImportSalaries::accepte(const DescripteurChamp& champ)
 {
     const NamedField& named = namedField(champ.NomDonnee);
+    donnes_.insert(champ.NomDonnee);
     const std::optional<int> page = pageDeSonGroupe(champ);
     if (page ? UFILED_FonctionAutorisee(droitDePage(*page))
              : !named.field || champDeFicheAutorise(*named.table, named.field->offset))
@@ -138,6 +140,7 @@ bool ImportSalaries::accepte(const DescripteurChamp& champ)
 int ImportSalaries::open(const QString& matricule)
 {
     ibans_ = {};
+    donnes_.clear();
     revient_ = false;
     posteDate_ = false;
     rattachements_ = {};
@@ -204,6 +207,42 @@ bool ImportSalaries::autrePersonne() const
            (differe(lue.Nom, donnee.Nom) || differe(lue.Prenom, donnee.Prenom));
 }
 
+// The workbook of another company has the same numbers: it would make other people of those here,
+// with their closed payslips. His day of birth and his number stay with somebody who marries.
+bool ImportSalaries::changeDePersonne()
+{
+    const F_RENSSAL &lue = saisie_.lue, &fiche = saisie_.fiche;
+    const auto& identite = fiche.FP_Identite_;
+    const auto donne = [&](const char* champ) {
+        return donnes_.contains(QString("F_RENSSAL.") + champ);
+    };
+    const bool autreNom = !porteCeNom(lue, identite.Nom);
+    const bool autrePrenom = !porteCeNom(lue, identite.Prenom);
+    if (saisie_.creation() || ecrits_.contains(lue.SA_Matricule) || (!autreNom && !autrePrenom))
+        return false;
+    bool differe = false;
+    const auto comparable = [&](const char* champ, const auto& avant, const auto& apres) {
+        const std::decay_t<decltype(avant)> inconnu{};
+        if (!donne(champ) || avant == inconnu || apres == inconnu)
+            return false;
+        differe |= avant != apres;
+        return avant == apres;
+    };
+    const bool memeJour =
+        comparable("FP_Naissance_.Date", lue.FP_Naissance_.Date, fiche.FP_Naissance_.Date);
+    const bool memeNumero =
+        comparable("FP_Secu_.Numero", lue.FP_Secu_.Numero, fiche.FP_Secu_.Numero);
+    if (memeJour || memeNumero)
+        return false;
+    if (differe) {
+        journal_.refuse(texteErreur(AutrePersonne).arg(nomComplet(lue).trimmed()));
+        return true;
+    }
+    if (autreNom && (autrePrenom || !donne("FP_Identite_.Prenom")))
+        autresNoms_ << matriculeEtNom(lue) + " → " + identite.Nom.text();
+    return false;
+}
+
 void ImportSalaries::followItsEtablissement()
 {
     const ShortString<5> code = saisie_.fiche.FP_Etab_.Code;
@@ -226,6 +265,8 @@ bool ImportSalaries::write()
             texteErreur(MatriculeEnDouble).arg(saisie_.lue.FP_Identite_.Nom.text().trimmed()));
         return false;
     }
+    if (changeDePersonne())
+        return false;
     completeIdentite();
     const std::vector<RefusSalarie> refus = saisie_.check();
     for (const RefusSalarie& each : refus)

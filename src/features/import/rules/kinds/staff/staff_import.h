@@ -40,11 +40,14 @@ public:
     void finish();
     // Whose new situation, or planning, has no date in the file.
     const QStringList& sansDate() const { return sansDate_; }
+    // Who gets another name, while nothing tells whether he is the same person.
+    const QStringList& autresNoms() const { return autresNoms_; }
 
 private:
     int openFiche(const QString& matricule);
     int openExistant();
     bool autrePersonne() const;
+    bool changeDePersonne();
     void declareCodes();
     void declareDates();
     void declareSalaire();
@@ -74,6 +77,8 @@ private:
     const std::function<bool(const QString&)> confirme_;
     const std::optional<DayNumber> depuis_;
     QStringList sansDate_;
+    QStringList autresNoms_;
+    std::set<QString> donnes_; // what the line says of who he is
     FileOwner owner_;
     const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
     SaisieSalarie saisie_{owner_};

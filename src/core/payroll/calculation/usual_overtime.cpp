@@ -1,0 +1,140 @@
+#include "core/payroll/calculation/usual_overtime.h"
+
+#include "core/datamodel/employee/paid_days.h"
+#include "core/payroll/calculation/month_away.h"
+#include "core/payroll/calculation/overtime_taken_over.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/kept_values.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+#include <map>
+
+namespace ravo {
+namespace {
+
+constexpr double negligible = 0.005;
+
+struct Mois {
+    double entier = 0; // the salary, before absences
+    double travaille = 0;
+    double heuresEnPlus = 0;
+};
+
+double montant(const BulletinPaye& bulletin, std::initializer_list<int> rubriques)
+{
+    double somme = 0;
+    for (const int rubrique : rubriques) {
+        const LignePayee* ligne = bulletin.ligne(rubrique);
+        somme += ligne ? ligne->colonne(int(Element::MontantSalarial)) : 0;
+    }
+    return somme;
+}
+
+std::map<DayNumber, Mois> moisPayes(ContexteEvaluation& contexte, Periode jours)
+{
+    using namespace Rubrique;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, jours);
+    std::map<DayNumber, Mois> mois;
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        Mois& sien = mois[DonneDebutDeMois(bulletin.affectation.HA_FinPaiement)];
+        const double duContrat = heuresSupDuContratReprises(contexte, bulletin);
+        const double entier = montant(bulletin, {SalaireDeBase}) + duContrat;
+        sien.entier += entier;
+        sien.travaille += entier + montant(bulletin, {AjustementDesAbsences}) -
+                          montant(bulletin, {AbsenceNonPayee, AbsencePourArret, AbsenceConges});
+        sien.heuresEnPlus += montant(bulletin, {HeuresSup10, HeuresSup25, HeuresSup50,
+                                                HeuresCompl10, HeuresCompl25}) -
+                             duContrat;
+    }
+    return mois;
+}
+
+// The least that a month had. One in which he worked for a few days tells nothing.
+double partHabituelle(ContexteEvaluation& contexte)
+{
+    constexpr int monthsBefore = 3, fewest = 2;
+    constexpr double few = 0.25;
+    const DayNumber apres = moisApresSonTravail(contexte);
+    const Periode jours{
+        std::max(AjouteMois(apres, -monthsBefore), contexte.fiche->FP_Societe_.DateDEmbauche.get()),
+        addDays(apres, -1)};
+    double least = 0;
+    int count = 0;
+    for (const Mois& mois : std::views::values(moisPayes(contexte, jours))) {
+        if (mois.travaille <= few * mois.entier)
+            continue;
+        const double part = std::max(0.0, mois.heuresEnPlus) / mois.travaille;
+        least = count++ == 0 ? part : std::min(least, part);
+    }
+    return count < fewest ? 0 : least;
+}
+
+// Where he worked on other days of the week, leave counts in its overtime as it was planned
+// (article L3121-28).
+bool estDansLesHeuresDeSaSemaine(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const Periode semaine{DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)};
+    const HeuresPrevues prevues(contexte, semaine);
+    return prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours) >
+               heuresParSemaine(contratDuJour(contexte, jour).heures) + negligible &&
+           std::ranges::any_of(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                     contexte.salarie->SA_No_Salarie, semaine),
+                               [](const F_GHRSAL& e) {
+                                   return e.NE_CodeNature == parametresTemps().NatureHTrav &&
+                                          !estCommePrevu(e) && !estUneIntervention(e) &&
+                                          e.EV_Valeur > 0;
+                               });
+}
+
+// Of the days of leave that the payslip pays.
+double partSansCesSemaines(ContexteEvaluation& contexte)
+{
+    int tous = 0, comptes = 0;
+    for (const F_GHRSAL& conge :
+         absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge)) {
+        if (valeurEvenement(conge) <= 0)
+            continue;
+        for (const DayNumber jour : joursDe({conge.EV_PeriodeDebut, conge.EV_PeriodeFin})) {
+            if (JourDeLaSemaine(jour) == Dimanche)
+                continue;
+            ++tous;
+            comptes += estDansLesHeuresDeSaSemaine(contexte, jour);
+        }
+    }
+    return tous == 0 ? 1 : 1 - double(comptes) / tous;
+}
+
+} // namespace
+
+double partDesHeuresHabituelles(ContexteEvaluation& contexte, bool nonPris)
+{
+    // Hours that he is paid one by one are in his salary of a day.
+    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+        return 0;
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const bool isAsked = nonPris ? depart != 0 && depart <= contexte.finPeriode
+                                 : CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) != 0;
+    if (!isAsked)
+        return 0;
+    const auto compute = [&] {
+        const double part = partHabituelle(contexte);
+        return std::optional(part == 0 || nonPris ? part : part * partSansCesSemaines(contexte));
+    };
+    return contexte.garderResultats()
+               ? contexte.donnees->cache.value(
+                     nonPris ? "usual overtime untaken" : "usual overtime", compute)
+               : *compute();
+}
+
+} // namespace ravo

@@ -1,0 +1,14 @@
+// Whoever works more than his contract each month would have done so on the days of his leave too
+// (article L3141-24).
+#pragma once
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// Of the salary of a day, what these hours add to a day of the leave that the payslip pays, or of
+// what he leaves untaken. A single month of them was an exception, and so is what one month has
+// more than the others.
+double partDesHeuresHabituelles(ContexteEvaluation& contexte, bool nonPris);
+
+} // namespace ravo
