@@ -140,7 +140,8 @@ TEST_F(Transfers, MarkingEveryConstantInTheirListLeavesAClientHisOwn)
         return constants->CT_Constante1.value();
     };
     const double rate = valueThere("TX_HS25");
-    for (const char* own : {"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL", "TX_HS25"})
+    for (const char* own :
+         {"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL", "TX_DIMANCH", "TX_HS25"})
         valueThere(own, 77);
 
     user.command("Transférer vers des sociétés");
@@ -159,7 +160,8 @@ TEST_F(Transfers, MarkingEveryConstantInTheirListLeavesAClientHisOwn)
     EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
     EXPECT_THAT(pdf.text(), Says("transfert fait"));
     EXPECT_EQ(valueThere("TX_HS25"), rate);
-    for (const char* own : {"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL"})
+    for (const char* own :
+         {"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL", "TX_DIMANCH"})
         EXPECT_EQ(valueThere(own), 77) << own;
 }
 
