@@ -402,8 +402,8 @@ bool BulletinEnSaisie::enterOneCumul(int numero, Operand operande)
     F_CUMSAL* own = CSAL_X_Free_Cum_sal(cumuls, numero);
     if (!own)
         return false;
-    operande.flags =
-        Byte((own->VB_.ElementCum.flags & ~IndicateurElement::Repris) | Operand::Entered);
+    constexpr int ofTheFormerOne = IndicateurElement::Repris | NombreEntier;
+    operande.flags = Byte((own->VB_.ElementCum.flags & ~ofTheFormerOne) | Operand::Entered);
     own->VB_.ElementCum = operande;
     ++changes_;
     return CSAL_X_Ecr_Cum_Sal(cumuls, *own);
