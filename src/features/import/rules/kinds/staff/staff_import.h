@@ -62,7 +62,7 @@ private:
     void completeIdentite();
     void noteBulletin();
     DayNumber debutDuPoste() const;
-    bool corrigeSonPremierSalaire(const SuiviSituation& situation);
+    DayNumber debutDuSalaireCorrige(const SuiviSituation& situation);
     void noteSansDate();
     DayNumber debutDuPlanning();
     DayNumber depuisPourLui();
