@@ -63,7 +63,7 @@ private:
     void ouvreSonComplementaire();
     void noteBulletin();
     DayNumber debutDuPoste() const;
-    bool corrigeSonPremierSalaire(const SuiviSituation& situation);
+    DayNumber debutDuSalaireCorrige(const SuiviSituation& situation);
     void noteSansDate();
     DayNumber debutDuPlanning();
     DayNumber depuisPourLui();
