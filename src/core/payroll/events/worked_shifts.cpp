@@ -127,7 +127,7 @@ public:
             std::ranges::any_of(anciensSejours_, [=](const TPresenceSociete& presence) {
                 return estPresent(presence, jour);
             });
-        if (!employe && !revenu)
+        if ((!employe && !revenu) || prevues_.finitSaNuit(jour))
             return;
         for (const F_GHRSAL& e : enPlus_) {
             if (e.EV_PeriodeDebut == jour)
@@ -141,10 +141,14 @@ public:
             if (!contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
                 continue;
             connu = true;
-            if (enConge && (estCommePrevu(e) || !hasTimes(e)))
+            if (enConge && estCommePrevu(e))
+                continue;
+            // But a 0 that corrects his clock takes back what it had.
+            const bool corrige = corrigeLesPointages(siens, e, jour);
+            if (enConge && !corrige && !hasTimes(e))
                 continue;
             commePrevu &= estCommePrevu(e);
-            if (!corrigeLesPointages(siens, e, jour))
+            if (!corrige)
                 siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
         }
         if (!connu && !enConge && !seulsPointages_ && !semainePointee(travail_, prevues_, jour))
