@@ -96,6 +96,13 @@ QString timeOf(const QString& cell)
         .arg(minutes % minutesPerHour, 2, 10, QChar('0'));
 }
 
+QString endOfWork(const QString& time)
+{
+    static const QRegularExpression midnight("^24[h:]?(00)?$",
+                                             QRegularExpression::CaseInsensitiveOption);
+    return time.contains(midnight) ? QString("0:00") : time;
+}
+
 QString amountOf(const QString& cell, int room)
 {
     constexpr int fewestDecimals = 4;

@@ -468,6 +468,8 @@ void Classeur::addRow(int rang, const Cellules& cellules)
         }
         if (field.TypeChamp == FieldKind::Time)
             cell = timeOf(cell);
+        if (field.NomDonnee.endsWith("EV_HeureFin"))
+            cell = endOfWork(cell);
         const bool amount = field.TypeChamp == FieldKind::Constant || isRealType(field.TypeChamp);
         if (amount || (isIntegerType(field.TypeChamp) && field.CodeMulti == 0))
             cell = withoutUnit(cell);
