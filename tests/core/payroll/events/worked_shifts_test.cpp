@@ -2850,6 +2850,32 @@ TEST_F(Shifts, AWeekThatWasClockedFollowsThePlanningThatHeHasByNow)
     }
 }
 
+// His clock has nights, which look like call-outs until payroll hears that he works at night.
+TEST_F(Shifts, NightsClockedBeforeTheirPlanningIsKnownAreNoCallOuts)
+{
+    const Horaire off, day{9, 16}, night{21, 2};
+    hire(52, {night, off, night, off, night, off, night}, true);
+    hire(50, {day, day, day, day, day, off, off}, true);
+    hire(51, {day, day, day, day, day, off, off}, true);
+    followsThePlanning(52)("50");
+    for (const char* matricule : {"50", "51"}) {
+        for (const int jour : {16, 25})
+            clocked({{nov(jour), 60 * night.debut, 60 * night.fin}}, true)(matricule);
+    }
+    select("51");
+    EXPECT_TRUE(std::ranges::any_of(evenementsDuJour(openFile<F_GHRSAL>(), fiche().SA_No_Salarie,
+                                                     ShortString<4>("1000"), nov(16)),
+                                    estUneIntervention));
+    followsThePlanning(52)("51");
+    calculateAll();
+    std::array<double, 2> gross{};
+    for (const int rank : {0, 1}) {
+        select(QString::number(50 + rank));
+        gross[rank] = cumul(Cumul::Brut);
+    }
+    EXPECT_EQ(gross[1], gross[0]);
+}
+
 // 20 hours a week until the 8th, then 28. Three hours more on the 6th, and four on the 16th.
 TEST_F(Shifts, DaysOfAFirstPayslipKeepTheirPlanning)
 {
