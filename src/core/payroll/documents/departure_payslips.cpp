@@ -1,5 +1,6 @@
 #include "core/payroll/documents/departure_payslips.h"
 
+#include "core/datamodel/employee/payslip_flags.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/documents/unemployment_zones.h"
 #include "core/runtime/calendar.h"
@@ -60,7 +61,7 @@ std::vector<BulletinDeDocument> payslipsThatSettleIt(const PaieDesDocuments& pai
     for (const BulletinDeDocument& each :
          paie.entre(addDays(DonneFinDeMois(depart), 1), DernierJour)) {
         const bool isOfNextStay = cameBackOn != 0 && each.HA_FinPaiement >= cameBackOn;
-        if (!isOfNextStay && (paysTheEnd(paie, each) || takesHoursBack(paie, each)))
+        if (!isOfNextStay && (paysTheEnd(paie, each) || corrigeSesHeures(paie, each)))
             later.push_back(each);
     }
     return later;
@@ -81,9 +82,10 @@ BulletinsDuDepart bulletinsDuDepart(const PaieDesDocuments& paie, DayNumber dern
     return siens;
 }
 
-bool takesHoursBack(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin)
+bool corrigeSesHeures(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin)
 {
-    return paie.cumul(Cumul::HeuresPeriode, bulletin) < 0;
+    const double heures = paie.cumul(Cumul::HeuresPeriode, bulletin);
+    return heures < 0 || (heures > 0 && bulletin.HA_FlagsBulletin & bulletinSansJours);
 }
 
 // A payslip may have been closed before it was known that he came later, or left earlier. What was

@@ -8,7 +8,7 @@ namespace ravo {
 struct BulletinsDuDepart {
     std::vector<BulletinDeDocument> dernierMois;
     // Later ones, of a departure that was learnt late: they take back what he was paid for the days
-    // that followed it, or pay what the end of his contract gives.
+    // that followed it, or pay what the end of his contract gives, or hours that were learnt late.
     std::vector<BulletinDeDocument> apres;
     // All that may pay the end of his contract, those too that follow his last month until he left.
     // One that was prolonged after its last payslip had been paid its end before.
@@ -22,7 +22,8 @@ struct ContratQuitte {
 BulletinsDuDepart bulletinsDuDepart(const PaieDesDocuments& paie, DayNumber dernierJour,
                                     const ContratQuitte& contrat);
 
-bool takesHoursBack(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin);
+// Of the days that others have paid: it takes some back, or pays hours that were learnt since.
+bool corrigeSesHeures(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin);
 // The days of his contract that it pays.
 Periode joursDuContrat(const BulletinDeDocument& bulletin, const TPresenceSociete& presence);
 // The one that tells the hours of his contract.

@@ -139,7 +139,7 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
     const bool isMonthOfDeparture =
         zones.DernierJour > DonneFinMoisPrecedent(presence.DateDepart, 1);
     std::ranges::copy_if(siens.apres, std::back_inserter(bulletins), [&](const auto& each) {
-        return isMonthOfDeparture && takesHoursBack(paie, each);
+        return isMonthOfDeparture && corrigeSesHeures(paie, each);
     });
     const int numero = parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav;
     for (const BulletinDeDocument& bulletin : bulletins)
@@ -252,7 +252,7 @@ PayeEnsuite AttestationChomage::leftOut(const PaieDesDocuments& paie, DayNumber 
                                       : paie.cumul(Cumul::Brut, bulletin);
         const bool pays =
             isCounted
-                ? !takesHoursBack(paie, bulletin) && paie.brut(salaireBrut, bulletin) != 0
+                ? !corrigeSesHeures(paie, bulletin) && paie.brut(salaireBrut, bulletin) != 0
                 : brut != 0 || std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
                       return paie.somme({.ensemble = each.ensemble, .element = each.element},
                                         bulletin) != 0;

@@ -464,8 +464,8 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
     const HeuresConnues connues = heuresConnues(contexte, *worked, all, base);
     if (!connues.any())
         return;
-    const double contrat = heuresDuContrat(contexte, heuresSup, *worked) *
-                           partDeLaPeriode(contexte, heuresSup, *worked);
+    const double part = partDeLaPeriode(contexte, heuresSup, *worked);
+    const double contrat = heuresDuContrat(contexte, heuresSup, *worked) * part;
     if (contrat <= 0)
         return;
     HeuresPrevues prevues(contexte, periode);
@@ -474,7 +474,7 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
                              ? heuresTravaillees(contexte, base, *worked, connus).total
                              : prevues.somme(*worked) - heuresRetenues(contexte, *worked, connus);
     const double sienne = heuresDeSaSemaine(contexte, prevues, periode, contrat);
-    const double legales = heuresLegales(contexte, heuresSup);
+    const double legales = heuresLegales(contexte, heuresSup) * part;
     const SemaineTapee semaine{periode, base, total, sienne, legales, connus};
     addAuDelaDuContrat(trouvees.auDelaDuContrat, prevues, semaine, connues, contrat);
     if (!connues.isTyped)

@@ -503,6 +503,34 @@ TEST_F(PapersOfAStay, HaveWhatAProlongedContractWasPaidForItsFirstEnd)
     EXPECT_NEAR(attestation.image.FA_.Indem_CongesPayes, leave, 0.001);
 }
 
+// With their part of what the end of his contract gives.
+TEST_F(PapersOfAStay, HaveTheHoursThatWereLearntAfterTheLastPayslip)
+{
+    constexpr auto him = "0001";
+    const DayNumber left = JourDepuisDate(29, 1, 2026);
+    hirePaid(him, 2600);
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    })(him);
+    fixedTermUntil(left)(him);
+    leavesOn(left, "FIN")(him);
+    typed(Cumul::HeuresPeriode, 24)(him);
+    runMonths(1);
+    furtherPayslip(true)(him);
+    typed(Cumul::HeuresPeriode, 2)(him);
+    runMonths(1);
+    select(him);
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationChomage attestation(dossier);
+    attestation.propose();
+    attestation.compute(true);
+    EXPECT_NEAR(attestation.image.FA_.SalairesBruts, 26 * 13, 0.001);
+    EXPECT_NEAR(attestation.image.FA_.DernierMois_.NbHTrav, 26, 0.001);
+    EXPECT_NEAR(attestation.image.FA_.Indem_FinCDD, 26 * 1.3, 0.011);
+    EXPECT_EQ(attestation.payeEnsuite().date, 0);
+}
+
 // His certificate of the first stay has it, and that of an accident in the second hasn't.
 TEST_F(PapersOfAStay, HaveTheBonusThatFollowedThatStay)
 {
