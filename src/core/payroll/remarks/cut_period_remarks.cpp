@@ -68,8 +68,9 @@ private:
 };
 
 // What his salary lacks of a week, in hours at its price. For a whole month it pays the same hours
-// in each, whatever was planned; for a part of one, and by the hour, the planned ones as any other.
-// A full time may have fewer than 35.
+// in each, whatever was planned; for a part of one, or of a contract, and by the hour, the planned
+// ones as any other. A full time may have fewer than 35; one of more has had the premiums of its
+// own, which are those of the first hours.
 double heuresDues(ContexteEvaluation& contexte, Periode semaine)
 {
     const auto& presence = contexte.fiche->FP_Societe_;
@@ -80,15 +81,18 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
     double faites = 0;
     for (const Poste& poste : postesTravailles(contexte, semaine))
         faites += poste.heures;
-    const double auDela = std::max(0.0, std::min(faites, prevu) - seuil);
+    const MajorationHeuresSup majoration = majorationHeuresSup(contexte);
+    const double premiums =
+        majoration.pour(std::max(seuil, std::min(faites, prevu)) - Loi::heuresParSemaine) -
+        majoration.pour(seuil - Loi::heuresParSemaine);
     const double sansSalaire = std::max(0.0, std::min(faites, prevu) - payees);
-    const bool isCutMonth =
-        presence.DateDEmbauche > DonneDebutDeMois(semaine.fin) ||
-        (presence.DateDepart != 0 && presence.DateDepart < DonneFinDeMois(semaine.fin));
+    const Periode mois{DonneDebutDeMois(semaine.fin), DonneFinDeMois(semaine.fin)};
+    const bool isCutMonth = presence.DateDEmbauche > mois.debut ||
+                            (presence.DateDepart != 0 && presence.DateDepart < mois.fin) ||
+                            changeDeContrat(contexte, mois);
     const bool isWhole = daysBetween(semaine.debut, semaine.fin) + 1 == DaysInAWeek;
     const bool isMonthly = contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire;
-    return majorationHeuresSup(contexte).pour(auDela) +
-           (isCutMonth || !isMonthly ? 0 : sansSalaire) +
+    return premiums + (isCutMonth || !isMonthly ? 0 : sansSalaire) +
            (isCutMonth && isWhole && isMonthly ? std::max(0.0, payees - prevu) : 0);
 }
 
@@ -108,22 +112,22 @@ void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
         estATempsPartiel(contexte, contratDuJour(contexte, bulletin.periode.fin).heures))
         return;
     const PeriodesCoupees coupees(bulletin, groupe);
-    double heures = 0;
+    double du = 0;
     QStringList dates;
     for (const auto& [premier, dernier] : coupees.jours()) {
         double siennes = 0;
         for (DayNumber debut = premier; debut <= dernier;) {
             const Periode semaine{debut, std::min(DonneDimancheDeLaSemaine(debut), dernier)};
-            siennes += heuresDues(contexte, semaine);
+            if (const double heures = heuresDues(contexte, semaine); heures > 0)
+                siennes += heures * tauxHoraireDu(contexte, semaine.fin);
             debut = addDays(semaine.fin, 1);
         }
-        heures += siennes;
+        du += siennes;
         if (siennes > 0)
             dates << FormateDate(premier) + " au " + FormateDate(dernier);
     }
     const int decimals = contexte.decimales.montant;
-    const double montant = ArrondiDecimales(
-        decimals, heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
+    const double montant = ArrondiDecimales(decimals, du);
     const LigneBulletin ligne(*contexte.bulletin, *rappel);
     const double paye = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
     const bool isRefused =
