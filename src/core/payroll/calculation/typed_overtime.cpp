@@ -119,9 +119,13 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     const bool hasOthers = hasOvertimeTyped(contexte, DesLignes::Omises);
     const bool reglePassees = !hasOvertimeTyped(contexte, DesLignes::Comprises);
     std::vector<Periode> aPayer, autres;
-    for (const Periode& semaine : semaines)
-        (isWanted(contexte, semaine) || joinsTwoPlannings(contexte, semaine) ? aPayer : autres)
-            .push_back(semaine);
+    for (const Periode& semaine : semaines) {
+        // Whoever came back within a week had another planning in it, with a stay that has ended.
+        const bool isWantedHere = isWanted(contexte, semaine);
+        if (isWantedHere || !contient(semaine, addDays(fiche.FP_Societe_.DateDEmbauche, -1)))
+            (isWantedHere || joinsTwoPlannings(contexte, semaine) ? aPayer : autres)
+                .push_back(semaine);
+    }
     // A question would open within the transaction.
     bool isDone = false;
     if (!hasOthers && !contexte.donnees->putQuestions()) {
