@@ -126,7 +126,7 @@ enum SubTempsDeTravail {
     HeuresAPayer,      // on the days that the payslip pays
     JoursAPayer,       // those of them that have hours
     SuitUnPlanning,
-    SemainesDeConges, // up to the last day that the payslip pays
+    SemainesDeConges, // up to the last day that the payslip pays; with a CT_Operande2, of his contract
     HeuresTapees,     // 1 for who is paid by the hour
     AncienContrat,    // 1 if this year has payslips of it
     HoraireDAvant,    // that his contract had on the eve of the payslip's month
@@ -483,7 +483,9 @@ double workingTimeValue(const DemandePredefinie& demande)
     case AlsaceMoselle:         return f.FP_AlsaceMoselle;
     case PartDeLEmployeur:      return f.FP_CodeCaisseDeCongesPayes != 0 ? 90 : 100;
     case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
-    case SemainesDeConges:      return semainesDeConges(demande.contexte, demande.contexte.finPeriode);
+    case SemainesDeConges:
+        return semainesDeConges(demande.contexte, demande.contexte.finPeriode,
+                                demande.second != 0 ? SemainesDe::SonContrat : SemainesDe::SonAnnee);
     case SemainesDAbsence:
         return semainesRetenues(demande.contexte,
                                 joursDeConges(demande.contexte, demande.contexte.finPeriode),

@@ -597,10 +597,11 @@ double heuresDeLaSemaine(const HeuresPrevues& prevues, DayNumber debutContrat, D
     return heures;
 }
 
-double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour)
+double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour, SemainesDe lesquelles)
 {
-    const auto [debut, fin] = joursDeConges(contexte, jour);
     const DayNumber contrat = debutDuContrat(*contexte.fiche);
+    const auto [deLAnnee, fin] = joursDeConges(contexte, jour);
+    const DayNumber debut = lesquelles == SemainesDe::SonContrat ? contrat : deLAnnee;
     if (fin < debut)
         return 0;
     const HeuresPrevues prevues(contexte, {DonneLundiDeLaSemaine(debut),

@@ -165,8 +165,11 @@ DayNumber debutAnneeConges(int cloture, DayNumber jour);
 // His days in the leave year and in his contract, up to that day or to his departure. The last
 // comes before the first when there is none.
 Periode joursDeConges(const ContexteEvaluation& contexte, DayNumber jour);
-// The weeks that he was to work on these. One that is cut counts for its part of the hours.
-double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour);
+// The weeks that he was to work on these, or on those of his contract in any leave year. One that is
+// cut counts for its part of the hours.
+enum class SemainesDe { SonAnnee, SonContrat };
+double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour,
+                        SemainesDe lesquelles = SemainesDe::SonAnnee);
 // What he was to work in the week of that day, as absences count it.
 double heuresDeLaSemaine(const HeuresPrevues& prevues, DayNumber debutContrat, DayNumber jour);
 
