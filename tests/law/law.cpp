@@ -559,8 +559,13 @@ public:
         if (all.leaveDays > 0)
             replaced_[month] = replaced;
         const Month onLeave = monthOfLeave(life, contract, month, learnt);
+        // Days that are taken ahead have the tenth of the year so far, also when they are learnt
+        // late.
+        known_[month] = years_[leaveYearOf(of)];
+        const bool isOfThatYear = leaveYearOf(onLeave) == leaveYearOf(of);
+        const LeaveYear soFar = known_[isOfThatYear && known_.contains(onLeave) ? onLeave : month];
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
-                .leave = cents(takeLeave(leaveYearOf(of), all.leaveDays,
+                .leave = cents(takeLeave(leaveYearOf(of), soFar, all.leaveDays,
                                          (contract.byTheHour ? salary : replaced) +
                                              salary * usualHours(onLeave) +
                                              salesOfADay(onLeave - 12, onLeave - 1),
@@ -777,7 +782,8 @@ private:
     }
 
     // The days that former years left come first, then those of this year, ahead (L3141-12).
-    double takeLeave(std::size_t current, double days, double atWork, LeaveYear::Kept kept)
+    double takeLeave(std::size_t current, const LeaveYear& soFar, double days, double atWork,
+                     LeaveYear::Kept kept)
     {
         double pay = 0;
         // Days that he gives back are the last ones, at the price that they had.
@@ -807,8 +813,9 @@ private:
             }
             const double taken = rank == current ? days : std::min(days, year.left());
             // The first part of a day that he earns says nothing of that year's tenth yet.
-            const double ofYear = rank < current ? year.entitled() : year.earned();
-            const double paid = taken * year.day(ofYear < 1 ? 0 : ofYear, atWork, kept);
+            const LeaveYear& priced = rank < current ? year : soFar;
+            const double ofYear = rank < current ? year.entitled() : soFar.earned();
+            const double paid = taken * priced.day(ofYear < 1 ? 0 : ofYear, atWork, kept);
             year.taken += taken;
             year.paid += paid;
             if (taken > 0)
@@ -821,7 +828,8 @@ private:
 
     Day hired_;
     std::array<LeaveYear, 4> years_{};
-    std::array<double, 4> winters_{}; // days of leave taken in that of each leave year
+    std::array<double, 4> winters_{};  // days of leave taken in that of each leave year
+    std::map<Month, LeaveYear> known_; // the year of each payslip, before it
     struct Taken {
         std::size_t year;
         double days, pay;
