@@ -53,30 +53,8 @@ void createForAll(const EnsembleMarques& salaries, const F_GHRSAL& saisi)
             contexte.report(programText(u"TPSMAN"));
             return false;
         }
-        return saisitHorsDesArrets(contexte, saisi);
+        return saisitCeQuIlNAPas(contexte, saisi);
     });
-}
-
-// His absence of these dates. A leave may have lost the days of a stoppage, and have two parts.
-std::vector<F_GHRSAL> absencesTelles(ContexteEvaluation& contexte, const F_GHRSAL& cherchee)
-{
-    const std::vector<F_GHRSAL> parties = congeHorsDesArrets(contexte, cherchee);
-    const auto has = [](const std::vector<F_GHRSAL>& absences, const F_GHRSAL& absence) {
-        return std::ranges::any_of(absences, [&](const F_GHRSAL& each) {
-            return each.EV_PeriodeDebut == absence.EV_PeriodeDebut &&
-                   each.EV_PeriodeFin == absence.EV_PeriodeFin;
-        });
-    };
-    std::vector<F_GHRSAL> telles;
-    for (const F_GHRSAL& sien :
-         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                               {cherchee.EV_PeriodeDebut, cherchee.EV_PeriodeFin})) {
-        const F_GHRSAL absence = evenementAMontrer(contexte, sien);
-        if (absence.NE_CodeNature == cherchee.NE_CodeNature && !isCancelled(sien) &&
-            has(parties, absence) && !has(telles, absence))
-            telles.push_back(absence);
-    }
-    return telles;
 }
 
 class FeuilleDeTemps : public ContexteListe {
@@ -390,7 +368,7 @@ private:
         handleMarques(autres, [lu](ContexteEvaluation& contexte) {
             F_GHRSAL cherchee = lu;
             confieLeConge(contexte, cherchee); // it may be paid by a fund for some of them
-            const std::vector<F_GHRSAL> siennes = absencesTelles(contexte, cherchee);
+            const std::vector<F_GHRSAL> siennes = absencesSaisiesPour(contexte, cherchee);
             const auto isClosed = [&](const F_GHRSAL& absence) {
                 return refuseAnnulation(absence, contexte.donnees->nature(absence.NE_CodeNature),
                                         *contexte.fiche);
