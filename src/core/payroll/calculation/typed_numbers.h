@@ -16,6 +16,10 @@ class DonneesDePaie;
 struct F_CST;
 struct F_RUB;
 
+// In the flags of a variable: it was typed on a payslip line, as its whole number. What the
+// calculation counts later is a part of it.
+constexpr Byte NombreEntier = 0x10;
+
 struct VariableDuNombre {
     const F_CST* constante = nullptr; // none when the number is the line's own
     // The item calculates with it, or another line takes it too: only the variable itself is typed.
@@ -43,9 +47,12 @@ Operand elementSaisi(DonneesDePaie& plan, Class_BulletinSalarie& bulletin,
                      const Class_CumulSalarie& cumuls, int modele, const F_RUB& rubrique,
                      Element element);
 
-// `nombre` is the whole number, of which the events' part is already counted. False when there is
-// no room for the cumul.
+// `nombre` is the whole number, of which the events' part is already counted. That of overtime
+// stays the whole one, whatever the calculation counts later. False when there is no room for the
+// cumul.
 bool saisitNombre(Class_CumulSalarie& cumuls, const F_CST& variable, Operand nombre,
                   std::optional<double> evenements = {});
+// The line has what dated events give, and no more.
+bool rendLeNombre(Class_CumulSalarie& cumuls, const F_CST& variable);
 
 } // namespace ravo

@@ -3,6 +3,8 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/open_days.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -15,6 +17,7 @@
 #include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/typed_weeks.h"
 #include "core/payroll/events/unpaid_hours.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/time_units.h"
@@ -22,14 +25,61 @@
 namespace ravo {
 namespace {
 
-bool hasOvertimeTyped(ContexteEvaluation& contexte)
+// The number of a payslip line is that of this month's weeks, whatever they give.
+enum class DesLignes { Comprises, Omises };
+
+bool hasOvertimeTyped(ContexteEvaluation& contexte, DesLignes lignes)
 {
     return std::ranges::any_of(cumulsDHeuresSup, [&](const char* code) {
         const F_CUMSAL* cumul = cumulNomme(contexte, code);
         const Operand* typed = cumul ? &cumul->VB_.ElementCum : nullptr;
-        return typed && (typed->isCode() || typed->value() != 0);
+        if (!typed || typed->isCode())
+            return typed != nullptr;
+        return typed->flags & NombreEntier ? lignes == DesLignes::Comprises : typed->value() != 0;
     });
 }
+
+// The overtime that the calculation counts is a part of the numbers that were typed before.
+class NombresEntiers {
+public:
+    explicit NombresEntiers(ContexteEvaluation& contexte) : contexte_(contexte)
+    {
+        for (const char* code : cumulsDHeuresSup) {
+            const F_CUMSAL* cumul = cumulNomme(contexte, code);
+            if (cumul && cumul->VB_.ElementCum.isTyped() &&
+                cumul->VB_.ElementCum.flags & NombreEntier)
+                avant_[cumul->VB_Numero] = comptees(cumul->VB_Numero);
+        }
+    }
+
+    void accorde()
+    {
+        for (const auto& [numero, avant] : avant_) {
+            F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte_.cumuls, numero);
+            Operand& saisi = cumul->VB_.ElementCum;
+            saisi.setValue(ArrondiDecimales(2, saisi.value() - (comptees(numero) - avant)));
+            CSAL_X_Ecr_Cum_Sal(*contexte_.cumuls, *cumul);
+        }
+    }
+
+private:
+    double comptees(int numero)
+    {
+        double heures = 0;
+        for (const F_GHRSAL& e : evenementsValides(contexte_.donnees->file<F_GHRSAL>(),
+                                                   contexte_.salarie->SA_No_Salarie,
+                                                   premierJourAPayer(*contexte_.fiche))) {
+            if (isCancelled(e) || !e.EV_FlagsControl.test(EtatEvenement::Impose))
+                continue;
+            for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte_.donnees, e))
+                heures += ligne.VG_Constante == numero ? ligne.VG_Valeur.get() : 0;
+        }
+        return heures;
+    }
+
+    ContexteEvaluation& contexte_;
+    std::map<int, double> avant_;
+};
 
 // A planning may have more hours than the contract by mistake, or because rest makes up for them:
 // it takes hours that were typed, or an earlier run.
@@ -110,7 +160,8 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     const std::vector<Periode> passees = heuresSupARegler(contexte, groupe);
     if (semaines.empty() && passees.empty())
         return {};
-    const bool hasOthers = hasOvertimeTyped(contexte);
+    const bool hasOthers = hasOvertimeTyped(contexte, DesLignes::Omises);
+    const bool reglePassees = !hasOvertimeTyped(contexte, DesLignes::Comprises);
     std::vector<Periode> aPayer, autres;
     for (const Periode& semaine : semaines)
         (isWanted(contexte, semaine) || joinsTwoPlannings(contexte, semaine) ? aPayer : autres)
@@ -119,23 +170,26 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     bool isDone = false;
     if (!hasOthers && !contexte.donnees->putQuestions()) {
         Transaction transaction;
-        if (!passees.empty())
+        if (!passees.empty() && reglePassees)
             regleLesHeuresSupPassees(contexte, groupe);
-        if (!aPayer.empty())
+        if (!aPayer.empty()) {
+            NombresEntiers tapes(contexte);
             GHR_TraiteHSSalarie(contexte, groupe, range, aPayer);
+            tapes.accorde();
+        }
         isDone = !contexte.ecritureRefusee && transaction.commit();
     }
     QStringList remarques;
-    const auto name = [&](const std::vector<Periode>& aCompter) {
+    const auto name = [&](const std::vector<Periode>& aCompter, bool areOthersTyped) {
         for (const Periode& semaine : aCompter)
-            remarques << programText(hasOthers ? u"CALHSD" : u"CAL61")
+            remarques << programText(areOthersTyped ? u"CALHSD" : u"CAL61")
                              .arg(FormateDate(semaine.debut), FormateDate(semaine.fin));
     };
-    if (!isDone) {
-        name(passees);
-        name(aPayer);
-    }
-    name(autres);
+    if (!isDone || !reglePassees)
+        name(passees, !reglePassees);
+    if (!isDone)
+        name(aPayer, hasOthers);
+    name(autres, hasOthers);
     return remarques;
 }
 

@@ -390,7 +390,7 @@ bool BulletinEnSaisie::enterOneCumul(int numero, Operand operande)
     F_CUMSAL* own = CSAL_X_Free_Cum_sal(cumuls, numero);
     if (!own)
         return false;
-    operande.flags = own->VB_.ElementCum.flags | Operand::Entered;
+    operande.flags = (own->VB_.ElementCum.flags & ~NombreEntier) | Operand::Entered;
     own->VB_.ElementCum = operande;
     ++changes_;
     return CSAL_X_Ecr_Cum_Sal(cumuls, *own);

@@ -2106,6 +2106,44 @@ TEST_F(Shifts, OvertimeThatIsGivenBackAsRestIsNamedUntilItsPayIsTyped)
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));
 }
 
+// The number of the line may be typed before the calculation has counted his hours, and before
+// these are told.
+TEST_F(Shifts, OvertimeTypedOnItsLineIsItsWholeNumberWheneverItIsTyped)
+{
+    const Horaire day{9, 16}, off;
+    const Geste clocksFiveMore = clocks(17, {9, 21});
+    for (const double paid : {0.0, 2.0}) {
+        const Geste types = typed(200, Element::Nombre, paid);
+        const std::vector<Geste> orders[] = {{clocksFiveMore, types}, {types, clocksFiveMore}};
+        for (int order = 0; order < 3; ++order) {
+            const int numero = 91 + order + (paid == 0 ? 0 : 3);
+            const QString him = QString::number(numero);
+            hire(numero, {day, day, day, day, day, off, off}, true);
+            if (order == 2) { // once it is calculated
+                clocksFiveMore(him);
+                calculateAll();
+                types(him);
+            } else {
+                for (const Geste& geste : orders[order])
+                    geste(him);
+            }
+        }
+    }
+    for (int run = 0; run < 2; ++run) {
+        EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("en a d'autres")));
+        for (int numero = 91; numero < 97; ++numero) {
+            select(QString::number(numero));
+            EXPECT_EQ(value(200, Element::Nombre), numero < 94 ? 0 : 2) << numero << " in " << run;
+        }
+    }
+    runMonths(1);
+    calculateAll();
+    for (int numero = 91; numero < 97; ++numero) {
+        select(QString::number(numero));
+        EXPECT_EQ(value(200), 0) << numero;
+    }
+}
+
 // Early posts have one hour of it. The last night of the month ends in the next one.
 TEST_F(Shifts, AMealMayBeForPostsOfTheNightAlone)
 {
