@@ -1,10 +1,12 @@
 #include "core/payroll/events/hourly_pay.h"
 
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -14,11 +16,14 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/seniority.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/stopped_holidays.h"
+#include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
@@ -125,61 +130,6 @@ bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 
 namespace {
 
-bool estUnPointage(const F_GHRSAL& e)
-{
-    return e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e);
-}
-
-// Of the month of that day the clock knows most hours of his contract, and not some exceptions. Who
-// stays the whole year may have the days that it proposes, unless his own are others.
-bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occasionnel)
-{
-    constexpr double half = 0.5, muchLonger = 1.5;
-    const auto& presence = contexte.fiche->FP_Societe_;
-    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const Periode sienne{std::max(mois.debut, presence.DateDEmbauche.get()),
-                         presence.DateDepart == 0 ? mois.fin
-                                                  : std::min(mois.fin, presence.DateDepart.get())};
-    std::map<DayNumber, double> pointees;
-    double total = 0;
-    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                   contexte.fiche->SA_No_Salarie, mois)) {
-        if (!estUnPointage(e))
-            continue;
-        pointees[e.EV_PeriodeDebut] += e.EV_Valeur;
-        total += e.EV_Valeur;
-    }
-    const double part =
-        (daysBetween(sienne.debut, sienne.fin) + 1.0) / (daysBetween(mois.debut, mois.fin) + 1);
-    if (total < half * part * contratDuJour(contexte, jour).heures)
-        return false;
-    if (occasionnel)
-        return true;
-    const HeuresPrevues prevues(contexte, mois);
-    const auto autres = std::ranges::count_if(pointees, [&](const auto& pointee) {
-        const double proposees = prevues(pointee.first, HeuresPrevues::CommeLesAutresJours);
-        return pointee.second > muchLonger * proposees;
-    });
-    return 2 * std::size_t(autres) > pointees.size();
-}
-
-} // namespace
-
-bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements)
-{
-    const F_RENSSAL& fiche = *contexte.fiche;
-    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !fiche.FP_GHR_CodePAM.isBlank())
-        return false;
-    const auto pointage = std::ranges::find_if(evenements, estUnPointage);
-    if (pointage == evenements.end())
-        return false;
-    return estUnExtra(*contexte.donnees, fiche) ||
-           aSesJoursAuPointage(contexte, pointage->EV_PeriodeDebut,
-                               estPayeDeSesSeulesHeures(*contexte.donnees, fiche));
-}
-
-namespace {
-
 bool luiPaieSesFeries(const F_RENSSAL& fiche, DayNumber jour)
 {
     constexpr int mai = 5, threeMonths = 3;
@@ -209,11 +159,23 @@ double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& pr
     return manquantes <= 0 ? 0 : std::min(manquantes, heuresPrevuesApresMinuit(contexte, jour));
 }
 
+namespace {
+
+// Whoever came and left within one payslip has no month that would have the mean of his contract.
+bool estPayeSansMoyenne(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    return estPayeDeSesSeulesHeures(*contexte.donnees, fiche) ||
+           (fiche.FP_Salaire_.Type == TypeSalaire::Horaire && fiche.FP_Societe_.DateDepart != 0 &&
+            sejourEntier(fiche, {contexte.debutPeriode, contexte.finPeriode}));
+}
+
+} // namespace
+
 bool estPayeAuPointage(ContexteEvaluation& contexte)
 {
     const F_CST* constante = contexte.donnees->constanteDuCumul(Cumul::HeuresPeriode);
-    if (!constante || !proposeSelonLaPeriode(*constante) ||
-        !estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche))
+    if (!constante || !proposeSelonLaPeriode(*constante) || !estPayeSansMoyenne(contexte))
         return false;
     const auto compute = [&] {
         Periode jours = joursDuBulletin(contexte);
@@ -232,6 +194,17 @@ bool prendSesPointages(ContexteEvaluation& contexte)
 }
 
 namespace {
+
+// His record as it was when the payslip before that day was closed.
+void reviensAvant(F_RENSSAL& fiche, DayNumber jour)
+{
+    const DayNumber dernier = addDays(jour, -1);
+    auto& salaire = fiche.FP_Salaire_;
+    salaire.EtaPaie = EtatPaie::ACalculer;
+    salaire.DebutPeriodePaie = jour;
+    salaire.FinPeriodePaie = salaire.DateDeCloture = dernier;
+    fiche.FP_GHR_DateDerEnreg = std::min(fiche.FP_GHR_DateDerEnreg.get(), dernier);
+}
 
 double toutesSesHeures(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
@@ -297,9 +270,31 @@ private:
         return reponse();
     }
 
+    std::set<DayNumber> joursPointes(PostesConnus connus)
+    {
+        std::set<DayNumber> jours;
+        for (const F_GHRSAL& e : evenementsConnus(contexte_, dernier_, connus)) {
+            if (estUnJourPointe(e))
+                jours.insert(e.EV_PeriodeDebut);
+        }
+        return jours;
+    }
+
+    bool aDesJoursPointesDepuis()
+    {
+        const HeuresPrevues prevues(contexte_, dernier_);
+        const std::set<DayNumber> connus =
+            alors([&] { return joursPointes(PostesConnus::QuandPayes); });
+        return std::ranges::any_of(joursPointes(PostesConnus::Aujourdhui), [&](DayNumber jour) {
+            return !connus.contains(jour) && prevues.employe(jour) > 0;
+        });
+    }
+
     // Days that his clock lacked then counted as planned, but somebody may have typed the others.
     bool etaientPointes()
     {
+        if (aDesJoursPointesDepuis())
+            return false;
         std::set<DayNumber> prevus;
         const bool pointes = alors([&] {
             for (const Poste& poste :
@@ -321,11 +316,7 @@ private:
     void revientAvant(DayNumber jour)
     {
         dernier_ = moisDe(addDays(jour, -1));
-        auto& salaire = alors_.FP_Salaire_;
-        salaire.EtaPaie = EtatPaie::ACalculer;
-        salaire.DebutPeriodePaie = jour;
-        salaire.FinPeriodePaie = salaire.DateDeCloture = dernier_.fin;
-        alors_.FP_GHR_DateDerEnreg = std::min(alors_.FP_GHR_DateDerEnreg.get(), dernier_.fin);
+        reviensAvant(alors_, jour);
     }
 
     // The last payslip that was paid by his clock has settled these with what was known then.
@@ -391,11 +382,66 @@ bool sontDejaOtees(ContexteEvaluation& contexte, double heures)
     return heures > 0 ? ecart > heures / 2 : ecart < heures / 2;
 }
 
+// By the payslip of that month itself.
+double heuresConnuesAlors(ContexteEvaluation& contexte, Periode mois)
+{
+    F_RENSSAL fiche = *contexte.fiche;
+    reviensAvant(fiche, addDays(mois.fin, 1));
+    const QScopedValueRollback known(contexte.fiche, &fiche);
+    const QScopedValueRollback learnt(contexte.donnees->cache.joursApprisTard, {});
+    return heuresDe(contexte, mois, PostesConnus::QuandPayes);
+}
+
+// The mean of a contract stays what it is when his clock is corrected: an absence alone lowers it.
+bool aDAutresAbsences(ContexteEvaluation& contexte, Periode mois)
+{
+    const auto absences = [&](PostesConnus connus) {
+        return std::ranges::count_if(
+            evenementsConnus(contexte, mois, connus),
+            [&](const F_GHRSAL& e) { return estUneAbsence(*contexte.donnees, e); });
+    };
+    return absences(PostesConnus::Aujourdhui) != absences(PostesConnus::QuandPayes);
+}
+
+// What a closed month paid of hours that he turns out not to have worked.
+double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois)
+{
+    constexpr double rounding = 0.01;
+    const double connues = heuresDe(contexte, mois, PostesConnus::QuandPayes);
+    const double dues = heuresDe(contexte, mois);
+    if (std::abs(connues - dues) < rounding)
+        return 0;
+    const double periode = paie.cumul(Cumul::HeuresPeriode, mois);
+    // Those of his contract had his absences taken off them.
+    if (std::abs(periode - paie.cumul(Cumul::HoraireContrat, mois)) < rounding)
+        return aDAutresAbsences(contexte, mois) ? connues - dues : 0;
+    // The total leaves out the hours that have a premium. Whoever typed it may have known more than
+    // was told by then.
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    const double payees = periode + paie.cumul(Cumul::HeuresSupplementaires, mois) +
+                          paie.rubrique(Rubrique::HeuresSupDuContrat, int(Element::Nombre), mois) +
+                          (complementaires ? paie.cumul(complementaires->VB_Numero, mois) : 0);
+    const double justes = std::min(payees, heuresConnuesAlors(contexte, mois));
+    return std::max(0.0, justes - dues) - std::max(0.0, justes - connues);
+}
+
+// Overtime of closed weeks that the open payslip takes back, or gives, with its premium.
+double heuresSupReglees(ContexteEvaluation& contexte, DayNumber ouvert)
+{
+    double heures = 0;
+    for (const F_GHRSAL& e :
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           premierJourAPayer(*contexte.fiche))) {
+        if (hasAny(e, {EtatEvenement::Impose}) && !isCancelled(e) && e.EV_PeriodeFin < ouvert)
+            heures += e.EV_Valeur;
+    }
+    return heures;
+}
+
 } // namespace
 
 double absencesPayees(ContexteEvaluation& contexte)
 {
-    constexpr double rounding = 0.01;
     const Periode passes = joursDejaPayes(contexte);
     if (passes.debut == 0 || contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return 0;
@@ -410,16 +456,13 @@ double absencesPayees(ContexteEvaluation& contexte)
     for (DayNumber debut = passes.debut; debut <= passes.fin;) {
         const Periode mois{debut, std::min(DonneFinDeMois(debut), passes.fin)};
         debut = addDays(mois.fin, 1);
-        if (sontRegles(mois))
-            continue;
-        const double connues = heuresDe(contexte, mois, PostesConnus::QuandPayes);
-        const double dues = heuresDe(contexte, mois);
-        const double payees = paie.cumul(Cumul::HeuresPeriode, mois);
-        // Those of his contract had his absences taken off them.
-        const bool duContrat =
-            std::abs(payees - paie.cumul(Cumul::HoraireContrat, mois)) < rounding;
-        heures += duContrat ? connues - dues
-                            : std::max(0.0, payees - dues) - std::max(0.0, payees - connues);
+        if (!sontRegles(mois))
+            heures += heuresAReprendre(contexte, paie, mois);
+    }
+    if (heures != 0) {
+        const double reglees = heuresSupReglees(contexte, addDays(passes.fin, 1));
+        heures = heures > 0 ? std::max(0.0, heures + std::min(0.0, reglees))
+                            : std::min(0.0, heures + std::max(0.0, reglees));
     }
     heures = ArrondiDecimales(2, heures);
     return heures == 0 || sontDejaOtees(contexte, heures) ? 0 : heures;
