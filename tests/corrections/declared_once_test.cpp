@@ -705,7 +705,7 @@ TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftAndComesBackTellBothStays)
             markAllPrinted();
             EXPECT_TRUE(closeMois().moisCloture);
         };
-        leaves(him, JourDepuisDate(16, 1, 2026));
+        leaves(him, JourDepuisDate(31, 1, 2026));
         expectsAnotherPayslip(EtatComplementaire::EnCours);
         enterPayslip(him, [](BulletinEnSaisie& bulletin) {
             bulletin.enter(itemOf(310), Element::MontantSalarial,
@@ -767,7 +767,7 @@ TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftEndOnTheDayHeLeft)
     const OpenSample sample; // February is open
     const QString gone = "0009", corrected = "0018";
     editEmployee(corrected, [](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.Code = "   1"; });
-    leaves(gone, JourDepuisDate(16, 1, 2026));
+    leaves(gone, JourDepuisDate(31, 1, 2026));
     const auto expectsAnotherPayslip = [&](Byte state) {
         editEmployee(
             gone, [=](SaisieSalarie& saisie) { saisie.fiche.FP_EtatPaieComplementaire = state; });
@@ -791,7 +791,7 @@ TEST(AnnualDeclarations, OfWhoWasPaidAfterHeLeftEndOnTheDayHeLeft)
         ends[period.Matricule].emplace_back(period.MotifFin, period.Fin);
     std::ranges::sort(ends[gone]);
     EXPECT_EQ(ends[gone],
-              (std::vector<std::pair<QString, DayNumber>>{{"", JourDepuisDate(16, 1, 2026)},
+              (std::vector<std::pair<QString, DayNumber>>{{"", JourDepuisDate(31, 1, 2026)},
                                                           {"096", JourDepuisDate(1, 1, 2026)}}));
     ASSERT_EQ(ends[corrected].size(), 1u);
     EXPECT_EQ(ends[corrected].front().second, JourDepuisDate(31, 1, 2026));

@@ -51,7 +51,6 @@ enum Item {
     CompanyCar = 600,
     EndOfContract = 610,
     NegativeNet = 8550,
-    HealthCover = 6200,
     GeneralReduction = 7600,
     ReductionOfPension = 7610,
 };
@@ -59,9 +58,7 @@ enum Item {
 // The hours that are typed each month.
 constexpr int typedOvertime = 90, typedBeyond = 91, typedComplementary = 92;
 
-// What the plan of a new company has.
-constexpr double healthCover = 20; // from each side
-constexpr Byte monthly = 0;        // type of salary
+constexpr Byte monthly = 0; // type of salary
 
 DayNumber dayNumber(Day day)
 {
@@ -314,7 +311,6 @@ private:
                 in(told, test::furtherPayslip(true));
                 if (hasPremium(told))
                     has(told, premiumItem(), Element::MontantSalarial, 0);
-                takesBack(contract, told);
                 // Who comes back in that month is paid the end of his former contract first.
                 const bool isBack = !last && monthOf((&contract + 1)->hired) == told;
                 if (isBack && !life_.cars.empty())
@@ -332,27 +328,6 @@ private:
                     has(month, premiumItem(), Element::MontantSalarial, 0);
             }
         }
-    }
-
-    // Of the days that were paid after the departure, the calculation asks for all that they gave.
-    void takesBack(const Contract& contract, Month told)
-    {
-        const Due excess = dueOfFormer(contract, told);
-        if (excess.employed >= 0)
-            return;
-        if (!contract.byTheHour)
-            has(told, Salary, Element::MontantSalarial, excess.salary);
-        // Whoever is paid by the hour had none on leave, and his absences are among them.
-        const double hours =
-            contract.byTheHour ? due(upTo(contract))[told - 1].hours : excess.paidHours;
-        has(told, Cumul::HeuresPeriode, hundredths(hours));
-        // What is typed stands for the absences too.
-        const auto ofThisYear = [](const Due& due) { return due.earned - due.earnedBefore; };
-        const double absences = ofThisYear(dueOfFormer(contract, told, true)) - ofThisYear(excess);
-        has(told, Cumul::CongesAcquis, hundredths(excess.earned + absences));
-        has(told, Cumul::PlafondSalarie, hundredths(excess.ceiling * test::ceilingOf(told - 1)));
-        for (const Element share : {Element::MontantSalarial, Element::MontantPatronal})
-            has(told, HealthCover, share, hundredths(excess.employed * healthCover));
     }
 
     // The calculation asks for the days of leave that closed months counted after the departure.
@@ -374,18 +349,6 @@ private:
             if (days > 0)
                 isAway(told, natures[int(Away::PaidLeave)], absence.days, -days);
         }
-    }
-
-    // What that contract and those before it give in that month, but for leave and, if need be, for
-    // absences that are learnt then: they have their own lines.
-    Due dueOfFormer(const Contract& contract, Month month, bool withAbsences = false) const
-    {
-        Life former = upTo(contract);
-        std::erase_if(former.absences, [=, this](const Absence& absence) {
-            return (absence.kind == Away::PaidLeave && !life_.hasFund) ||
-                   (absence.told == month && !withAbsences);
-        });
-        return due(former)[month - 1];
     }
 
     Life upTo(const Contract& contract) const

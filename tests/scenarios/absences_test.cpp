@@ -72,6 +72,22 @@ protected:
         }
     }
 
+    // Marks DELORME and him, and gives them the leave of a closure.
+    void closesForBoth(const char* from, const char* to)
+    {
+        user.command("Absences");
+        for (const char* name : {"DELORME", "ÉTIENNE"}) {
+            user.selectRow(name);
+            user.press(Qt::Key_Plus);
+        }
+        user.command("Saisir un événement");
+        user.selectRow("0200");
+        user.press(Qt::Key_Return);
+        user.fill("Du", from);
+        user.fill("au", to);
+        user.click("OK");
+    }
+
     void timeSheet(const std::function<void()>& act)
     {
         user.command("Feuilles de temps et grilles");
@@ -144,17 +160,7 @@ TEST_F(AbsenceStories, AClosureIsEnteredAndCancelledForAllThoseMarked)
         return count;
     };
     const int before = closed();
-    user.command("Absences");
-    for (const char* name : {"DELORME", "ÉTIENNE"}) {
-        user.selectRow(name);
-        user.press(Qt::Key_Plus);
-    }
-    user.command("Saisir un événement");
-    user.selectRow("0200");
-    user.press(Qt::Key_Return);
-    user.fill("Du", "23/02/2026");
-    user.fill("au", "24/02/2026");
-    user.click("OK");
+    closesForBoth("23/02/2026", "24/02/2026");
     EXPECT_THAT(user.boxText(), Says("Salariés traités : 2"));
     user.press(Qt::Key_Return);
     EXPECT_EQ(closed(), before + 2);
@@ -181,6 +187,38 @@ TEST_F(AbsenceStories, AClosureIsEnteredAndCancelledForAllThoseMarked)
     user.press(Qt::Key_Return);
     EXPECT_THAT(user.boxText(), Says("Salariés traités : 1"));
     EXPECT_EQ(closed(), before + 2);
+}
+
+// He is ill when it begins, and had typed leave of its end.
+TEST_F(AbsenceStories, AClosureTakesNoDaysOfAStoppageOrOfOtherLeave)
+{
+    user.command("Arrêts de travail");
+    user.command("Créer");
+    user.fill("Salarié", matricule);
+    user.fill("Nature", "0110");
+    user.fill("Du", "12/02/2026");
+    user.fill("au", "18/02/2026");
+    user.command("Enregistrer");
+    leave();
+    openPayslip();
+    goTo(1, 1); // below the stoppage
+    enter({"200", "26/02/2026", "28/02/2026", "3"});
+    user.press(Qt::Key_F9);
+    leave();
+    closesForBoth("16/02/2026", "27/02/2026");
+    EXPECT_THAT(user.boxText(), Says("En arrêt de travail du 16/02/2026 au 18/02/2026"));
+    user.press(Qt::Key_Return);
+    const char* own = "26/02-28/02 3";
+    EXPECT_THAT(stored("0200"), testing::UnorderedElementsAre("19/02-25/02 6", own));
+
+    user.selectRow("DELORME");
+    user.press(Qt::Key_Return);
+    user.selectRow("16/02/2026");
+    user.press(Qt::Key_Delete);
+    user.click("Oui");
+    user.click("Oui");
+    EXPECT_THAT(user.boxText(), Says("Salariés traités : 1"));
+    EXPECT_THAT(stored("0200"), testing::ElementsAre(own));
 }
 
 // One site is closed on a day when the others work.

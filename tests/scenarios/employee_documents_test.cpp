@@ -410,6 +410,20 @@ TEST_F(EmployeeDocuments, AHiringDeclarationSaysWhatTheCompanyKnows)
                                   Holds("151,67 h par mois"), Not(Holds("Fin du contrat"))));
 }
 
+TEST_F(EmployeeDocuments, AHiringDeclarationCutsALongNameAndItsPaperDoesNot)
+{
+    const auto personnel = openFile<F_RENSSAL>();
+    PrepareCleFichePersonnel(personnel, employee("0020").SA_No_Salarie);
+    ASSERT_TRUE(found(SCHERCHER(personnel, 1)));
+    personnel->FP_Identite_.Nom = "VANDENBROUCKE-DELACROIX";
+    ASSERT_TRUE(written(SMODIFIER(personnel)));
+    start("VIDAL", "Déclaration d'embauche");
+    EXPECT_EQ(user.text("Nom de naissance"), "VANDENBROUCKE");
+    user.click("Imprimer ou transmettre");
+    user.click("Continuer");
+    EXPECT_THAT(pdf.text(), Holds("VANDENBROUCKE-DELACROIX"));
+}
+
 TEST_F(EmployeeDocuments, AHiringThatWasPutOffIsNotDeclaredOnItsFirstDate)
 {
     start("VIDAL", "Déclaration d'embauche");

@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_CST.h"
+#include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -139,7 +140,8 @@ TEST_F(Transfers, MarkingEveryConstantInTheirListLeavesAClientHisOwn)
         return constants->CT_Constante1.value();
     };
     const double rate = valueThere("TX_HS25");
-    for (const char* own : {"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL", "TX_HS25"})
+    for (const char* own :
+         {"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL", "TX_DIMANCH", "TX_HS25"})
         valueThere(own, 77);
 
     user.command("Transférer vers des sociétés");
@@ -158,7 +160,8 @@ TEST_F(Transfers, MarkingEveryConstantInTheirListLeavesAClientHisOwn)
     EXPECT_TRUE(user.waitFor([&] { return !pdf.path().isEmpty(); }));
     EXPECT_THAT(pdf.text(), Says("transfert fait"));
     EXPECT_EQ(valueThere("TX_HS25"), rate);
-    for (const char* own : {"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL"})
+    for (const char* own :
+         {"EFFECTIF", "TP_AT", "TP_MOBILIT", "MS_MUTUEL", "MP_MUTUEL", "TX_DIMANCH"})
         EXPECT_EQ(valueThere(own), 77) << own;
 }
 
@@ -390,6 +393,51 @@ TEST_F(Transfers, APeriodForAllIsThatOfMostCompaniesAndLeavesTheOthersOut)
         EXPECT_THAT(user.rows(), Contains(Says(raised)));
         leave();
     }
+}
+
+// Each company gives its own codes.
+TEST_F(Transfers, ACodeOfThePlanChangesNobodyWhereItMeansSomethingElse)
+{
+    const QString own = GSOC_CheminBase();
+    const auto addService = [&](const QString& title) {
+        user.command("Services");
+        user.click("Créer");
+        user.fill("Code", "77");
+        user.fill("Intitulé", title);
+        user.click("Enregistrer");
+        leave();
+    };
+    addService("Atelier");
+    const QString path = subsidiary("FILIALE.RVB");
+    {
+        ScopedBases base;
+        ASSERT_TRUE(openBases(&base, path));
+        const auto units = openFile<F_ORG>(&base);
+        for (const F_ORG& unit : records(units, 1)) {
+            if (unit.OR_Intitule != "Atelier")
+                continue;
+            units->OR_Intitule = "Bureau";
+            ASSERT_TRUE(written(SMODIFIER(units)));
+        }
+    }
+    openNewPlan();
+    addService("Atelier");
+    user.command("Sociétés à traiter");
+    for (const QString& each : {own, path})
+        addTarget(each);
+    user.click("Tout marquer");
+    user.click("OK");
+    user.command("Modification globale des fiches");
+    user.click("Affectation et contrat");
+    user.click("Service/Modifier");
+    user.fill("Service/Nouvelle valeur", "77");
+    user.click("Simulation : rien n'est enregistré");
+    user.click("Éditer un compte rendu");
+    user.click("Lancer");
+    user.click("Modifier les fiches");
+    waitForScreen(ecranJournalEdition);
+    EXPECT_THAT(user.rows(), IsSupersetOf({Says("modifiés : 19"), Says("un autre sens (Service")}));
+    leave();
 }
 
 TEST_F(Transfers, ThePlanRemembersItsCompaniesAndNamesThemBeforeItsNextRun)

@@ -21,11 +21,16 @@ constexpr QChar ruleCharacter(196);
 
 } // namespace
 
+// A sentence may go on in the next line, which is as long as a stored text allows.
 QString BoxMessage::text() const
 {
-    QStringList shown(lines.begin(), lines.end());
-    shown.removeAll(QString());
-    return shown.join('\n');
+    QString shown;
+    for (const QString& line : lines) {
+        if (!shown.isEmpty() && !line.isEmpty())
+            shown += line[0].isLower() ? ' ' : '\n';
+        shown += line;
+    }
+    return shown;
 }
 
 int UserInteraction::showMessage(const BoxMessage& message)

@@ -71,7 +71,7 @@ QString fixedWidth(QStringView text, int width)
 
 QString avecEspacesInsecables(QString text)
 {
-    static const QRegularExpression gap("(?<=«) | (?=[;:?!»%€])");
+    static const QRegularExpression gap("(?<=«) | (?=[;:?!»%€])|(?<=[0-9]) (?=[0-9]{3}(?![0-9]))");
     return text.replace(gap, QString(QChar::Nbsp));
 }
 

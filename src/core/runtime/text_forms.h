@@ -30,7 +30,7 @@ QString trimmedRight(QStringView text);
 QString fixedWidth(QStringView text, int width);
 
 // For a text that is broken into lines: none begins with a mark that French sets apart from its
-// word, or ends with an opening one.
+// word, or ends with an opening one or within an amount.
 QString avecEspacesInsecables(QString text);
 
 QString zeroPadded(long long number, int digits);

@@ -80,6 +80,7 @@ private:
         });
     }
 
+    QString nomAbrege_ = programText(u"DUENOM");
     Byte sortie_ = Imprimer;
     ValeursDeclaration valeurs_{document_};
 };
@@ -115,6 +116,12 @@ void EcranDeclaration::declareEmployee()
     onChoice(zones.DUE_civilite, [&zones](int civilite) {
         if (civilite != civiliteMadame)
             zones.DUE_NomMarital.clear();
+    });
+    bind("nomAbrege", nomAbrege_);
+    visibleIf(nomAbrege_, [this, &zones] {
+        const auto whole = document_.textesEntiers();
+        return zones.DUE_NomDeNaissance != whole.nomDeNaissance ||
+               zones.DUE_NomMarital != whole.nomDEpouse;
     });
     enabledIf(zones.DUE_NomMarital, [&zones] { return zones.DUE_civilite == civiliteMadame; });
     onChoice(zones.DUE_CatNationalite, [&zones](int categorie) {

@@ -136,6 +136,7 @@ ValeursDeclaration::ValeursDeclaration(DeclarationEmbauche& declaration)
         telephone = person->CNT_Adr.Telephone1;
         contactEtTelephone = listed({contact, telephone});
     }
+    entiers = declaration.textesEntiers();
     civilite = LibelleCodeTable(tableCivilites, zones.DUE_civilite + 1);
     nationalite = zones.DUE_CatNationalite ? zones.DUE_NomNationalite.text()
                                            : LibelleCodeTable(tableNationalites, 1);
@@ -182,6 +183,11 @@ void declareValeurs(ValeursDeclaration& valeurs,
 {
     declare("contactNom", valeurs.contact);
     declare("contactEtTelephone", valeurs.contactEtTelephone);
+    declare("nomDeNaissance", valeurs.entiers.nomDeNaissance);
+    declare("nomDEpouse", valeurs.entiers.nomDEpouse);
+    declare("adresse", valeurs.entiers.adresse);
+    declare("etablissement", valeurs.entiers.etablissement);
+    declare("adresseDuSite", valeurs.entiers.adresseDuSite);
     declare("civilite", valeurs.civilite);
     declare("nationalite", valeurs.nationalite);
     declare("paysNaissance", valeurs.paysNaissance);

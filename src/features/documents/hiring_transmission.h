@@ -14,6 +14,7 @@ struct ValeursDeclaration {
     QString contact;
     QString telephone;
     QString contactEtTelephone;
+    DeclarationEmbauche::TextesEntiers entiers;
     QString civilite;
     QString nationalite;
     QString paysNaissance;

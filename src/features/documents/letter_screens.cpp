@@ -1,6 +1,7 @@
 #include "features/documents/letter_screens.h"
 
 #include "core/datamodel/employee/full_name.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/letters/employee_entities.h"
 #include "core/payroll/letters/word_document.h"
 #include "core/platform/paths.h"

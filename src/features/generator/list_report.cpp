@@ -6,7 +6,7 @@
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/employees/period_value.h"
-#include "core/payroll/letters/employee_entities.h"
+#include "core/payroll/employees/stays.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"

@@ -134,7 +134,7 @@ ListeGA listeBrutEtNet()
 {
     Colonnes colonnes(GenreDocumentGA::Liste);
     colonnes.add(Identite::groupe, Identite::nom);
-    colonnes.add(groupePresence, dateDEmbauche);
+    colonnes.add(Identite::groupe, Identite::prenom);
     colonnes.add(GroupeGA::Constantes, valeurConstante, {}, "BRUT");
     colonnes.add(GroupeGA::Constantes, valeurConstante, {}, "NET_PAYER");
     colonnes.addCalcul(programText(u"GAXRET"), "#3-#4");

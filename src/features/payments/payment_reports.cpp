@@ -126,7 +126,6 @@ void TObjetPaiements::EnregistreGestionnaires()
         return parts.join(" · ");
     });
     bind("tireSur", tireSur_);
-    bind("titulaireEmetteur", emetteur_.titulaire);
     bind("ibanEmetteur", ibanEmetteur_);
     bind("modePaiement", modeEnLettres_);
     bind("autreMode", autreMode_);

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_COMPETENCESDEMANDEES.h"
 #include "core/datamodel/records/F_ENTREVAL.h"
+#include "core/datamodel/records/F_SOUHAIT.h"
 #include "core/datamodel/sheets/general_sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
@@ -72,6 +73,20 @@ QString libelleDeCompetenceDemandee(int numero)
     return found(SCHERCHER(entretiens, 3))
                ? competence + " (" + FormateDate(entretiens->ECC_DateEntretien) + ')'
                : competence;
+}
+
+QString objetDuSouhait(const F_SOUHAIT& souhait)
+{
+    using namespace TypeTableGRH;
+    const QString known[] = {libelleDeFormation(NatureCode::Stage, souhait.ST_Stage),
+                             intituleGRH(Theme, souhait.TG_ThemeSouhait),
+                             intituleGRH(Domaine, souhait.TG_DomaineSouhait),
+                             intituleGRH(Objectif, souhait.TG_Objectif),
+                             libelleDeCompetenceDemandee(souhait.SO_CompDemandeeLiee),
+                             souhait.SO_Justificatif1};
+    const auto first =
+        std::ranges::find_if(known, [](const QString& text) { return !text.trimmed().isEmpty(); });
+    return first == std::end(known) ? QString() : *first;
 }
 
 void CodesDeFormation::declare(const char* nom, NatureCode nature, ValueRef code, int type,

@@ -12,6 +12,8 @@
 
 namespace ravo {
 
+struct F_SOUHAIT;
+
 // As its file holds a code that was typed: in the form that the company has chosen.
 QString codeDeFormation(NatureCode nature, int type, const QString& code);
 // Validates a code typed in a cell or a field of its own.
@@ -21,6 +23,8 @@ QString libelleDeFormation(NatureCode nature, const QString& code, int type = 0)
 
 // The skill that an interview asked for, and the day of that interview. Empty when unknown.
 QString libelleDeCompetenceDemandee(int numero);
+// What somebody asks for, as precisely as it is known.
+QString objetDuSouhait(const F_SOUHAIT& souhait);
 
 class CodesDeFormation {
 public:

@@ -381,19 +381,10 @@ struct ListeSouhaits : ContexteListe {
         return true;
     }
 
-    // What he asks for, as precisely as it is known.
     void loadLigne() override
     {
         nom_ = libelleDeFormation(NatureCode::Salarie, souhait->SA_Matricule);
-        const QString objets[] = {libelleDeFormation(NatureCode::Stage, souhait->ST_Stage),
-                                  intituleGRH(Theme, souhait->TG_ThemeSouhait),
-                                  intituleGRH(Domaine, souhait->TG_DomaineSouhait),
-                                  intituleGRH(Objectif, souhait->TG_Objectif),
-                                  libelleDeCompetenceDemandee(souhait->SO_CompDemandeeLiee),
-                                  souhait->SO_Justificatif1};
-        const auto connu = std::ranges::find_if(
-            objets, [](const QString& objet) { return !objet.trimmed().isEmpty(); });
-        objet_ = connu == std::end(objets) ? QString() : *connu;
+        objet_ = objetDuSouhait(souhait);
         const std::vector<F_SOUHAITHISTOSTATUTS> statuts = statutsDe(souhait);
         const F_SOUHAITHISTOSTATUTS dernier =
             statuts.empty() ? F_SOUHAITHISTOSTATUTS() : statuts.back();

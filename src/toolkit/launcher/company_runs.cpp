@@ -86,7 +86,7 @@ private:
     int showMessage(const BoxMessage& message) override
     {
         const int answer = UserInteraction::showMessage(message);
-        if (message.box == Boite::Question)
+        if (answer == Reponse::Annuler || message.box == Boite::Question)
             lines_ << "  " + programText(u"LOTNON");
         return answer;
     }

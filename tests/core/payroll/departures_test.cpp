@@ -250,11 +250,7 @@ protected:
     {
         constexpr int avril = 4, fin = 7;
         const bool late = noteEn > avril;
-        std::vector<Depart> theirs = departs();
-        // Their last days were paid whole: only who takes them back knows what is due.
-        if (late)
-            std::erase_if(theirs,
-                          [](const Depart& d) { return d.vie.date != DonneFinDeMois(d.vie.date); });
+        const std::vector<Depart>& theirs = departs();
         for (const Depart& depart : theirs) {
             hirePaid(depart.matricule, depart.vie.salaire);
             fiche().FP_Contrat_.Nature =

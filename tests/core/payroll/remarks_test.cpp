@@ -1659,15 +1659,15 @@ TEST_F(PayslipRemarks, TheDaysBesideAContractAreThoseOfHisOwnWeek)
         hired(day(1))(who);
     worksAtWeekends(baker);
     runMonths(1);
-    constexpr auto paid = "Payé du 31/01/2026 au 31/01/2026, en dehors de son contrat";
-    const auto leavesOnFriday = [](const char* who) {
+    const auto salaryOnceHeLeftOnFriday = [this](const char* who) {
         leavesOn(day(30))(who);
         furtherPayslip(true)(who);
+        said();
+        select(who);
+        return value(100);
     };
-    leavesOnFriday(clerk);
-    EXPECT_THAT(said(), Not(HasSubstr(paid)));
-    leavesOnFriday(baker);
-    EXPECT_THAT(said(), HasSubstr(paid));
+    EXPECT_EQ(salaryOnceHeLeftOnFriday(clerk), 0);
+    EXPECT_LT(salaryOnceHeLeftOnFriday(baker), 0);
 
     constexpr auto unpaid = "Aucun bulletin ne le paie du 31/01/2026 au 31/01/2026";
     hired(day(31))(late);
@@ -1737,14 +1737,14 @@ TEST_F(PayslipRemarks, WhoIsPaidByTheHourHasNoSalaryToGiveBackForDaysAfterSheLef
     runMonths(1);
     leavesOn(day(28))(him);
     furtherPayslip(true)(him);
-    EXPECT_THAT(said(), HasSubstr("Compté présent du 29/01/2026 au 31/01/2026"));
-    EXPECT_THAT(said(), Not(HasSubstr("retirez de son bulletin le salaire")));
-    typed(Cumul::CongesAcquis, -0.24)(him);
-    EXPECT_THAT(said(), Not(HasSubstr("en dehors de son contrat")));
+    EXPECT_EQ(said(), "");
+    select(him);
+    EXPECT_EQ(value(100), 0);
+    EXPECT_NEAR(cumul(Cumul::CongesAcquis), -0.24, 0.005);
 }
 
 // He didn't come back, and his resignation was learnt later. Of 28 to 30 January, the absence has
-// withheld two days: one of the month's 22 is left to take back.
+// withheld two days: one of the month's 22 is taken back.
 TEST_F(PayslipRemarks, DaysAfterHeLeftHaveNoSalaryWhereHeWasAbsent)
 {
     hired(day(1), 0, 2200)(him);
@@ -1752,7 +1752,10 @@ TEST_F(PayslipRemarks, DaysAfterHeLeftHaveNoSalaryWhereHeWasAbsent)
     runMonths(1);
     leavesOn(day(27))(him);
     furtherPayslip(true)(him);
-    EXPECT_THAT(said(), HasSubstr("Soit 100,00 de salaire pour 6,89 h"));
+    EXPECT_EQ(said(), "");
+    select(him);
+    EXPECT_EQ(value(100), -100);
+    EXPECT_EQ(cumul(Cumul::HeuresPeriode), -6.89);
 }
 
 // Ill over the end of a season, he is back after it: no payslip counts the days between.
@@ -2016,27 +2019,24 @@ TEST_F(PayslipRemarks, WhoIsUnfitAfterAnAccidentHasANoticeWithoutItsLeave)
 // empty one. Two others were paid for days after theirs, which nobody has taken back yet from one.
 TEST_F(PayslipRemarks, AFurtherPayslipThatSettlesADepartureIsTheLast)
 {
-    constexpr auto her = "0002", settled = "0003";
+    constexpr auto her = "0002";
     const auto isExpected = [this](const char* matricule) {
         select(matricule);
         return fiche().FP_EtatPaieComplementaire != EtatComplementaire::Aucun;
     };
-    for (const char* matricule : {him, her, settled}) {
+    for (const char* matricule : {him, her}) {
         hired(JourDepuisDate(1, 1, 2020))(matricule);
         edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.AcquisEnCours = 17.5; })(
             matricule);
     }
     runMonths(1);
-    for (const auto& [matricule, left] :
-         {std::pair(him, day(31)), {her, day(16)}, {settled, day(16)}}) {
+    for (const auto& [matricule, left] : {std::pair(him, day(31)), {her, day(16)}}) {
         leavesOn(left)(matricule);
         furtherPayslip(true)(matricule);
     }
-    typed(100, amount, -1000)(settled);
     runMonths(1);
     EXPECT_FALSE(isExpected(him));
-    EXPECT_FALSE(isExpected(settled));
-    EXPECT_TRUE(isExpected(her));
+    EXPECT_FALSE(isExpected(her));
     furtherPayslip(true)(him);
     typed(bonus, amount, 300)(him);
     runMonths(1);
@@ -2067,11 +2067,10 @@ TEST_F(PayslipRemarks, DaysThatAreTakenBackGiveTheirTaxBack)
     for (const char* matricule : {him, her}) {
         leavesOn(day(15))(matricule);
         furtherPayslip(true)(matricule);
-        takesDaysBack(-1290, -78, -1.3)(matricule);
-        typed(Cumul::PlafondSalarie, -2067.1)(matricule);
     }
-    EXPECT_THAT(said(), AllOf(HasSubstr("tapez -47,93 au montant"), HasSubstr("en négatif")));
-    typed(incomeTax, amount, -47.93)(him);
+    EXPECT_THAT(said(), HasSubstr("Ces jours en trop ont payé un impôt"));
+    select(him);
+    EXPECT_LT(value(incomeTax), -40);
     typed(incomeTax, amount, -20)(her);
     EXPECT_THAT(said(), Not(HasSubstr("Ces jours en trop")));
 }

@@ -36,11 +36,13 @@ TEST(Text, CaseAndAccents)
     EXPECT_EQ(foldText(u"Èàçÿ œ"), "EACY Œ");
 }
 
-TEST(Text, FrenchMarksStayWithTheirWords)
+TEST(Text, FrenchMarksAndAmountsStayWhole)
 {
     const QString text = avecEspacesInsecables("Tapez « Primes » : 5 %, ou 3 € ; sinon rien !");
     EXPECT_EQ(text.split(' '), (QStringList{"Tapez", "«\u00A0Primes\u00A0»\u00A0:", "5\u00A0%,",
                                             "ou", "3\u00A0€\u00A0;", "sinon", "rien\u00A0!"}));
+    EXPECT_EQ(avecEspacesInsecables("de 1 234 567,89 en 2026 pour 0002 0003").split(' '),
+              (QStringList{"de", "1\u00A0234\u00A0567,89", "en", "2026", "pour", "0002", "0003"}));
 }
 
 TEST(Text, CodePages)

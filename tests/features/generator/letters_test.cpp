@@ -469,7 +469,7 @@ TEST_F(Letters, ASpecimenShowsTheRoomOfEachField)
     for (const int document : {1, 2}) {
         printSpecimenGA(*etatDuCatalogue(document));
         ASSERT_EQ(pdf.pages().size(), 1);
-        EXPECT_THAT(pdf.text(), Holds(document == 1 ? "depuis le XXXXXXXXXX." : "Nom XXXXXXX"));
+        EXPECT_THAT(pdf.text(), Holds(document == 1 ? "Matricule : XXXXXXXXXX" : "Nom XXXXXXX"));
     }
 }
 

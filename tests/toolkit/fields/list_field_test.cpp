@@ -226,6 +226,33 @@ TEST_F(ListField, AListThatIsALittleTooWideGivesUpTheRoomOfItsArrowsAndNeedsNoSc
     EXPECT_TRUE(scrolls(needed / 2));
 }
 
+TEST_F(ListField, WhereRoomIsLackingTheLongestTextsAreCutAndPeriodsStayWhole)
+{
+    std::array texts{QString("1er trimestre 2026"), QString("Siège, entrepôt et atelier"),
+                     QString("AGIRC-ARRCO")};
+    const auto screen = std::make_shared<ContexteEcran>();
+    for (int number = 0; number < 3; ++number)
+        screen->bind(202, number + 1, texts[number]);
+    user.defineScreen(ecran, R"(<Ecran Title="Caisses"><Liste>
+        <Colonne Label="Période" Entiere="1" CodeFile="202" CodeChamp="1"/>
+        <Colonne Label="Lieu" CodeFile="202" CodeChamp="2"/>
+        <Colonne Label="Caisse" CodeFile="202" CodeChamp="3"/></Liste></Ecran>)");
+    user.open(ecran, screen, {.init = [] {
+                  SAISVARS_DeclareListe(
+                      {.nbLignes = 1, .procLigne = [](RowRequest) { return RowAnswer::Accept; }});
+              }});
+    ListView& view = list().view();
+    const auto lacks = [&](int column) {
+        return view.fontMetrics().horizontalAdvance(texts[column]) > view.columnWidth(column);
+    };
+    view.setFixedWidth(view.sizeHint().width() - 40);
+    QApplication::processEvents();
+    EXPECT_FALSE(lacks(0));
+    EXPECT_TRUE(lacks(1));
+    EXPECT_FALSE(lacks(2));
+    user.press(Qt::Key_Escape);
+}
+
 TEST_F(ListField, CopyingFromAnEmptyListCopiesNothing)
 {
     open("");

@@ -179,6 +179,18 @@ TEST_F(Rendering, ALongNameIsNarrowedRatherThanCut)
     EXPECT_FALSE(isInked(16.9));
 }
 
+TEST_F(Rendering, ANameTakesTwoLinesOfItsRowRatherThanLoseItsEnd)
+{
+    useMask(R"(
+        forms page
+        margins 0 0 0 0
+        block 0
+          text 10 10 36 5.2 size=9 pad=0 | VANDENBROUCKE-DELACROIX Marie-Christine)",
+            1);
+    EXPECT_THAT(pagesOf(spoolList()).join(""),
+                testing::AllOf(Holds("VANDENBROUCKE-DELACROIX"), Holds("Marie-Christine")));
+}
+
 TEST_F(Rendering, ASavedSpoolAndItsCopyGiveTheSamePagesOnAnyThread)
 {
     useMask("landscape\n" + DrawnList, 70);

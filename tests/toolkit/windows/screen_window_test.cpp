@@ -632,9 +632,12 @@ TEST_F(ScreenWindow, AWindowThatFillsTheWorkspaceNamesItselfUnlessItHasATitle)
 
 TEST_F(ScreenWindow, ABoxPartsTheLinesThatWrap)
 {
-    const QString longLine(100, u'x');
+    const QString longLine(100, u'X');
     user.run([&] { MAIN_AfficheBoite(Boite::Information, "Un", "Deux", longLine); });
     EXPECT_EQ(user.boxText(), "Un\nDeux\n\n" + longLine);
+    user.press(Qt::Key_Return);
+    user.run([&] { MAIN_AfficheBoite(Boite::Information, "Il porte sur un mois", "de paie."); });
+    EXPECT_EQ(user.boxText(), "Il porte sur un mois de paie.");
 }
 
 } // namespace

@@ -107,8 +107,10 @@ public:
         }
         // A later raise changes nothing in the months that no payslip here tells of.
         const ContratDuJour contrat = contratDuJour(contexte_, std::max(jours.fin, connu_));
-        if (contexte_.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
-            return paye > 0 ? paye : contrat.heures * contrat.tauxHoraire;
+        if (contexte_.fiche->FP_Salaire_.Type == TypeSalaire::Horaire) {
+            const bool isWhole = paye > 0 && joursPerdus(contexte_, jours).empty();
+            return isWhole ? paye : std::max(paye, contrat.heures * contrat.tauxHoraire);
+        }
         double entier = contrat.salaire;
         const auto bulletins = paie_.bulletins();
         const auto sien = std::ranges::find_if(bulletins, [&](const BulletinPaye& bulletin) {

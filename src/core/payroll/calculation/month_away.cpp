@@ -65,6 +65,16 @@ bool estSansTrajet(ContexteEvaluation& contexte)
 
 namespace {
 
+// Whoever left earlier leaves days that would have come after his last month of work.
+DayNumber moisDesCongesPayes(ContexteEvaluation& contexte)
+{
+    if (const DayNumber appris = moisDesCongesAppris(contexte); appris != 0)
+        return appris;
+    const DayNumber debut = joursDuBulletin(contexte).debut;
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    return DonneDebutDeMois(depart != 0 ? std::min(depart, debut) : debut);
+}
+
 // The last day that a payslip paid him for work, of those that end within the period; else 0.
 DayNumber dernierTravail(ContexteEvaluation& contexte, Periode periode)
 {
@@ -90,11 +100,7 @@ DayNumber dernierTravail(ContexteEvaluation& contexte, Periode periode)
 DayNumber moisApresSonTravail(ContexteEvaluation& contexte)
 {
     constexpr int parentalLeave = 36; // article L1225-48
-    const DayNumber appris = moisDesCongesAppris(contexte);
-    const DayNumber debut = joursDuBulletin(contexte).debut;
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    const DayNumber mois =
-        appris != 0 ? appris : DonneDebutDeMois(depart != 0 ? std::min(debut, depart) : debut);
+    const DayNumber mois = moisDesCongesPayes(contexte);
     for (const int months : {3, parentalLeave}) {
         const DayNumber dernier =
             dernierTravail(contexte, {AjouteMois(mois, -months), addDays(mois, -1)});

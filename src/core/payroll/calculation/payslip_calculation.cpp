@@ -5,6 +5,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/item_totals.h"
@@ -34,7 +35,7 @@ void CALCUL_RazCumuls(ContexteCalcul& contexte)
             (numero < Cumul::PremierBis || !contexte.donnees->constanteDuCumul(numero)))
             continue;
         cumul->VB_.ValeurCum_.Intermediaire = 0;
-        cumul->VB_.ValeurEvt = 0;
+        donneLesEvenements(*cumul, 0);
         CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
     }
 }
@@ -219,6 +220,16 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     std::optional<Transaction> transaction;
     if (!contexte.donnees->putQuestions())
         transaction.emplace();
+    if (aDesJoursAReprendre(contexte)) {
+        for (const auto takesBack : {reprendLesJoursEnTrop, rendSonImpot}) {
+            ContexteCalcul before(fichiers, demande, donnees);
+            CALCUL_CalculeBulletin(before);
+            takesBack(before);
+            donnees->cache.clear();
+        }
+        if (demande.lot)
+            demande.lot->anomalies.clear();
+    }
     contexte.arretArme = demande.garantieDuNet;
     CALCUL_CalculeBulletin(contexte);
     ResultatCalcul resultat{contexte.anomalies, contexte.ecritureRefusee};

@@ -44,7 +44,8 @@ double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
 {
     const double heures = heuresDeMajoration(contexte, jours);
     const auto taux = [&] {
-        return changeDeContrat(contexte, joursDuBulletin(contexte))
+        const Periode payes = joursDuBulletin(contexte);
+        return changeDeContrat(contexte, payes) || jours.fin < payes.debut
                    ? tauxHoraireDu(contexte, jours.debut)
                    : valueOf(contexte, "TAUX_HOR").value_or(0);
     };

@@ -7,6 +7,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/events/overtime.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 
@@ -90,7 +91,8 @@ bool refuseNombre(const VariableDuNombre& source)
 Operand nombreSaisi(const Class_CumulSalarie& cumuls, const F_CST& variable)
 {
     const F_CUMSAL* cumul = cumuls.LireLigne<F_CUMSAL>(variable.CT_Operande1);
-    if (!cumul || cumul->VB_.ElementCum.isCode() || cumul->VB_.ElementCum.value() == 0)
+    if (!cumul || cumul->VB_.ElementCum.isCode() ||
+        (cumul->VB_.ElementCum.value() == 0 && !(cumul->VB_.ElementCum.flags & NombreEntier)))
         return {};
     return Operand::ofValue(cumul->VB_.ElementCum.value() + cumul->VB_.ValeurEvt, Operand::Entered);
 }
@@ -112,10 +114,29 @@ bool saisitNombre(Class_CumulSalarie& cumuls, const F_CST& variable, Operand nom
     F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, variable.CT_Operande1);
     if (!cumul)
         return false;
+    // The calculation may still find overtime by itself: nobody has told it with its dates.
+    const bool staysWhole =
+        !nombre.isCode() && std::ranges::any_of(cumulsDHeuresSup, [&](auto code) {
+            return variable.CT_Code.text().trimmed() == QLatin1StringView(code);
+        });
+    if (staysWhole)
+        evenements = cumul->VB_.ValeurEvt;
     if (!nombre.isCode())
         nombre.setValue(nombre.value() - evenements.value_or(cumul->VB_.ValeurEvt));
-    nombre.flags = cumul->VB_.ElementCum.flags | Operand::Entered;
+    nombre.flags = (cumul->VB_.ElementCum.flags & ~NombreEntier) | Operand::Entered;
+    if (staysWhole)
+        nombre.flags |= NombreEntier;
     cumul->VB_.ElementCum = nombre;
+    return CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
+}
+
+bool rendLeNombre(Class_CumulSalarie& cumuls, const F_CST& variable)
+{
+    F_CUMSAL* cumul = CSAL_X_Free_Cum_sal(cumuls, variable.CT_Operande1);
+    if (!cumul)
+        return false;
+    const Byte flags = cumul->VB_.ElementCum.flags & ~NombreEntier;
+    cumul->VB_.ElementCum = Operand::ofValue(0, flags | Operand::Entered);
     return CSAL_X_Ecr_Cum_Sal(cumuls, *cumul);
 }
 

@@ -43,9 +43,12 @@ Operand elementSaisi(DonneesDePaie& plan, Class_BulletinSalarie& bulletin,
                      const Class_CumulSalarie& cumuls, int modele, const F_RUB& rubrique,
                      Element element);
 
-// `nombre` is the whole number, of which the events' part is already counted. False when there is
-// no room for the cumul.
+// `nombre` is the whole number, of which the events' part is already counted. That of overtime
+// stays the whole one, whatever the calculation counts later. False when there is no room for the
+// cumul.
 bool saisitNombre(Class_CumulSalarie& cumuls, const F_CST& variable, Operand nombre,
                   std::optional<double> evenements = {});
+// The line has what dated events give, and no more.
+bool rendLeNombre(Class_CumulSalarie& cumuls, const F_CST& variable);
 
 } // namespace ravo

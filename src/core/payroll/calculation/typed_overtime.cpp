@@ -3,6 +3,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/open_days.h"
+#include "core/datamodel/lines/cumuls.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -22,12 +23,17 @@
 namespace ravo {
 namespace {
 
-bool hasOvertimeTyped(ContexteEvaluation& contexte)
+// The number of a payslip line is that of this month's weeks, whatever they give.
+enum class DesLignes { Comprises, Omises };
+
+bool hasOvertimeTyped(ContexteEvaluation& contexte, DesLignes lignes)
 {
     return std::ranges::any_of(cumulsDHeuresSup, [&](const char* code) {
         const F_CUMSAL* cumul = cumulNomme(contexte, code);
         const Operand* typed = cumul ? &cumul->VB_.ElementCum : nullptr;
-        return typed && (typed->isCode() || typed->value() != 0);
+        if (!typed || typed->isCode())
+            return typed != nullptr;
+        return typed->flags & NombreEntier ? lignes == DesLignes::Comprises : typed->value() != 0;
     });
 }
 
@@ -110,7 +116,8 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     const std::vector<Periode> passees = heuresSupARegler(contexte, groupe);
     if (semaines.empty() && passees.empty())
         return {};
-    const bool hasOthers = hasOvertimeTyped(contexte);
+    const bool hasOthers = hasOvertimeTyped(contexte, DesLignes::Omises);
+    const bool reglePassees = !hasOvertimeTyped(contexte, DesLignes::Comprises);
     std::vector<Periode> aPayer, autres;
     for (const Periode& semaine : semaines)
         (isWanted(contexte, semaine) || joinsTwoPlannings(contexte, semaine) ? aPayer : autres)
@@ -119,23 +126,23 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     bool isDone = false;
     if (!hasOthers && !contexte.donnees->putQuestions()) {
         Transaction transaction;
-        if (!passees.empty())
+        if (!passees.empty() && reglePassees)
             regleLesHeuresSupPassees(contexte, groupe);
         if (!aPayer.empty())
             GHR_TraiteHSSalarie(contexte, groupe, range, aPayer);
         isDone = !contexte.ecritureRefusee && transaction.commit();
     }
     QStringList remarques;
-    const auto name = [&](const std::vector<Periode>& aCompter) {
+    const auto name = [&](const std::vector<Periode>& aCompter, bool areOthersTyped) {
         for (const Periode& semaine : aCompter)
-            remarques << programText(hasOthers ? u"CALHSD" : u"CAL61")
+            remarques << programText(areOthersTyped ? u"CALHSD" : u"CAL61")
                              .arg(FormateDate(semaine.debut), FormateDate(semaine.fin));
     };
-    if (!isDone) {
-        name(passees);
-        name(aPayer);
-    }
-    name(autres);
+    if (!isDone || !reglePassees)
+        name(passees, !reglePassees);
+    if (!isDone)
+        name(aPayer, hasOthers);
+    name(autres, hasOthers);
     return remarques;
 }
 

@@ -20,6 +20,7 @@ struct F_RUB;
 // Flags of an item's operands.
 namespace IndicateurElement {
 constexpr Byte ApresContrat = 0x01; // typed on a payslip that follows the contract
+constexpr Byte Repris = 0x02;       // of a payslip: worked out, of days after a departure
 constexpr Byte Limite = 0x02;    // the ceiling of an item that isn't a contribution: see estLimitee
 constexpr Byte Monetaire = 0x04; // it is an amount of money
 constexpr Byte Inutilise = 0x08; // the formula leaves it out

@@ -23,6 +23,8 @@ namespace {
 using Zones = F_SALIV_E::T_EM_;
 
 constexpr int longueurDuNom = 13;
+constexpr int longueurDuSite = 32;
+constexpr int longueurDeLAdresse = 39;
 constexpr int heureParDefaut = 8 * 60;
 constexpr Byte dureeMensuelle = 1;
 constexpr Byte contratADureeDeterminee = 1;
@@ -50,9 +52,21 @@ QString digits(const QString& text)
 template <typename Target, typename Address>
 void copyAddress(Target& to, const Address& from)
 {
-    to.adr = foldText(joined(from.Rue1, from.Rue2)).left(39);
+    to.adr = foldText(joined(from.Rue1, from.Rue2)).left(longueurDeLAdresse);
     to.CodePostal = from.CodePostal;
     to.commune = foldText((from.Commune.isBlank() ? from.BureauDistributeur : from.Commune).text());
+}
+
+QString birthName(const auto& identite)
+{
+    return identite.NomJeuneFille.isBlank() ? identite.Nom : identite.NomJeuneFille;
+}
+
+// What the declaration has the beginning of, unless something else was typed there.
+QString whole(const QString& declared, const QString& known, int length)
+{
+    const QString text = foldText(known.trimmed());
+    return declared.trimmed() == text.left(length).trimmed() ? text : declared;
 }
 
 // Known to the month, or to the year.
@@ -158,7 +172,7 @@ void DeclarationEmbauche::declareEmployer()
     zones.DUE_CodeEtablissement = site.ET_Code;
     zones.DUE_SiretEtab = site.ET_SIREN.text() + site.ET_NIC.text();
     zones.DUE_CodeNAF2008 = codeAPE(site);
-    zones.DUE_NomEtab = capitals(site.ET_Intitule, 32);
+    zones.DUE_NomEtab = capitals(site.ET_Intitule, longueurDuSite);
     copyAddress(zones.DUE_Etab_, site.ET_Adr);
     zones.DUE_TelephoneEtab = digits(site.ET_Adr.Telephone1);
     zones.DUE_telecopie = digits(site.ET_Adr.Fax);
@@ -186,10 +200,8 @@ void DeclarationEmbauche::declareEmployee()
     Zones& zones = image.EM_;
     zones.DUE_civilite = identite.Civilite;
     zones.DUE_sexe = std::min<Byte>(identite.Civilite, 1);
-    const bool hasBirthName = !identite.NomJeuneFille.isBlank();
-    zones.DUE_NomDeNaissance =
-        capitals(hasBirthName ? identite.NomJeuneFille : identite.Nom, longueurDuNom);
-    if (hasBirthName)
+    zones.DUE_NomDeNaissance = capitals(birthName(identite), longueurDuNom);
+    if (!identite.NomJeuneFille.isBlank())
         zones.DUE_NomMarital = capitals(identite.Nom, longueurDuNom);
     zones.DUE_Prenoms = foldText(joined(identite.Prenom, identite.Prenom2));
     zones.DUE_SecuSociale = numeroSecuEtCle(fiche).remove(' ');
@@ -291,6 +303,24 @@ bool DeclarationEmbauche::nommeLeServiceDe(const F_ETA& site) const
     const TexteCoupe service = serviceDeSante(site);
     return image.EM_.DUE_NomMedecineTrav == service.debut &&
            image.EM_.DUE_AdrMedecineTrav == service.suite;
+}
+
+DeclarationEmbauche::TextesEntiers DeclarationEmbauche::textesEntiers() const
+{
+    const Zones& zones = image.EM_;
+    const F_ETA& site = dossier.etablissement();
+    const F_RENSSAL& fiche = dossier.fiche();
+    const auto address = [](const QString& declared, const auto& known) {
+        return whole(declared, joined(known.Rue1, known.Rue2), longueurDeLAdresse);
+    };
+    return {
+        .nomDeNaissance =
+            whole(zones.DUE_NomDeNaissance, birthName(fiche.FP_Identite_), longueurDuNom),
+        .nomDEpouse = whole(zones.DUE_NomMarital, fiche.FP_Identite_.Nom, longueurDuNom),
+        .adresse = address(zones.DUE_Sal_.adr, fiche.FP_Adr_),
+        .etablissement = whole(zones.DUE_NomEtab, site.ET_Intitule, longueurDuSite),
+        .adresseDuSite = address(zones.DUE_Etab_.adr, site.ET_Adr),
+    };
 }
 
 double DeclarationEmbauche::salaireMensuel() const

@@ -24,6 +24,15 @@ public:
     double salaireMensuel() const;
     // Those of a month by his contract, of which the declaration has the whole ones.
     double heuresDuContrat() const;
+    // As papers have them: the declaration keeps their first letters.
+    struct TextesEntiers {
+        QString nomDeNaissance;
+        QString nomDEpouse;
+        QString adresse;
+        QString etablissement;
+        QString adresseDuSite;
+    };
+    TextesEntiers textesEntiers() const;
     // Whether its occupational health service is the establishment's, as this has it now.
     bool nommeLeServiceDe(const F_ETA& site) const;
     // The establishment's staff on the day of the hiring, without him.

@@ -29,9 +29,9 @@ QString numeroDeCompte(const F_RENSSAL& fiche, int rang)
 QStringList mots(const QString& noms)
 {
     static const QRegularExpression autreChose("[^A-Z]+");
-    static const QStringList sansDire{"", "M", "MR", "MME", "MLLE", "DE", "DU", "DES", "LE", "LA"};
+    static const QStringList sansDire{"MR", "MME", "MLLE", "DE", "DU", "DES", "LE", "LA"};
     QStringList mots = foldText(noms).split(autreChose);
-    mots.removeIf([](const QString& mot) { return sansDire.contains(mot); });
+    mots.removeIf([](const QString& mot) { return mot.size() < 2 || sansDire.contains(mot); });
     return mots;
 }
 

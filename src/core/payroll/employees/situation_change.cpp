@@ -454,6 +454,18 @@ void SuiviSituation::keepPayOnly()
         declare(false);
 }
 
+// Of those that closed payslips have paid.
+DayNumber SuiviSituation::firstRevisedDay() const
+{
+    if (!detectes[TypeHistorique::Salaire] || dateEffet == 0 || partChange() || comesBack())
+        return 0;
+    const DayNumber debut = addDays(dateEffet, 1);
+    const auto moved = HST_JourCorrige(TypeHistorique::Affectation, ancienne_, nouvelle_);
+    const DayNumber premier =
+        moved && movedSalaryTo() != 0 ? std::min(moved->de, moved->vers) : debut;
+    return premier <= ancienne_.FP_Salaire_.DateDeCloture ? premier : DayNumber(0);
+}
+
 bool SuiviSituation::save(F_RENSSAL& fiche) const
 {
     F_RENSSAL suivie = nouvelle_;
@@ -465,6 +477,11 @@ bool SuiviSituation::save(F_RENSSAL& fiche) const
     if (ancienne_.FP_Etab_.MiseEnSommeil != nouvelle_.FP_Etab_.MiseEnSommeil)
         fiche.FP_AutresDADSU_.MotifChangSit = suivie.FP_AutresDADSU_.MotifChangSit;
 
+    if (const DayNumber revised = firstRevisedDay()) {
+        Day& depuis = fiche.FP_SalaireRevuDepuis;
+        depuis = depuis == 0 ? revised : std::min(depuis.get(), revised);
+        suivie.FP_SalaireRevuDepuis = depuis;
+    }
     DescriptionChangement description{.date = dateEffet != 0 ? dateEffet.get()
                                                              : HST_DonneDateEffet(ancienne_),
                                       .salaire = anciennesValeurs_,

@@ -94,6 +94,7 @@ private:
     // That of his last salary, when this edit corrects it alone, as that of the post that came with
     // it; otherwise 0.
     DayNumber movedSalaryTo() const;
+    DayNumber firstRevisedDay() const;
     // Whether his last closed payslip has the same ones; nothing when it doesn't tell.
     std::optional<bool> estPaye(const ValeursSalaire& valeurs) const;
     // The first day of the post that this edit gives him, or corrects, when it does nothing else.

@@ -11,6 +11,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/texts.h"
 
 #include <algorithm>
 
@@ -226,6 +227,20 @@ bool estPresent(const TPresenceSociete& presence, Periode jours)
 {
     return presence.DateDEmbauche != 0 && presence.DateDEmbauche <= jours.fin &&
            (presence.DateDepart == 0 || presence.DateDepart >= jours.debut);
+}
+
+bool estParti(const F_RENSSAL& fiche)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    return depart != 0 && isBefore(depart, DonneDateDuJour());
+}
+
+QString presenceEnMots(const F_RENSSAL& fiche)
+{
+    const TPresenceSociete& presence = fiche.FP_Societe_;
+    const QString embauche = FormateDate(presence.DateDEmbauche);
+    return estParti(fiche) ? programText(u"LETPAR").arg(embauche, FormateDate(presence.DateDepart))
+                           : programText(u"LETPRE").arg(embauche);
 }
 
 } // namespace ravo

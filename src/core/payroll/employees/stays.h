@@ -38,4 +38,9 @@ std::optional<Periode> sejourEntier(const F_RENSSAL& fiche, Periode jours);
 bool estPresent(const TPresenceSociete& presence, DayNumber jour);
 bool estPresent(const TPresenceSociete& presence, Periode jours); // on one of these
 
+// Whether he has left the company: most letters say that he belongs to it.
+bool estParti(const F_RENSSAL& fiche);
+// "fait partie de notre personnel depuis le…", or from when to when he did.
+QString presenceEnMots(const F_RENSSAL& fiche);
+
 } // namespace ravo

@@ -91,6 +91,35 @@ void setPeriode(F_RENSSAL& fiche, const DatesDePaie& dates)
 
 } // namespace
 
+bool partDansLeMois(const F_RENSSAL& fiche, const DatesDePaie& propre)
+{
+    return propre.fin == fiche.FP_Societe_.DateDepart &&
+           propre.fin < SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+}
+
+DayNumber sonJourDePaie(const F_RENSSAL& fiche, const DatesDePaie& propre, DayNumber jour,
+                        bool estChoisi)
+{
+    const DayNumber finDuMois = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
+    const bool leaves = partDansLeMois(fiche, propre);
+    if (propre.fin != finDuMois && !leaves)
+        return propre.dateDePaie;
+    if (leaves) {
+        FileOwner apart;
+        const DayNumber paid = dejaSorti(apart, {.salarie = fiche.SA_No_Salarie}).date();
+        if (paid != 0)
+            return paid;
+        if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACloturer && propre.dateDePaie == propre.fin)
+            return propre.fin;
+    }
+    if (estChoisi)
+        return jour;
+    const bool isUntyped = propre.dateDePaie == propre.fin || propre.dateDePaie == finDuMois ||
+                           propre.dateDePaie == bankDay(finDuMois);
+    const bool isForHisLastDay = leaves && DonneDateDuJour() <= propre.fin && propre.fin < jour;
+    return isUntyped && !isForHisLastDay ? jour : propre.dateDePaie;
+}
+
 bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messages)
 {
     const int refusal = refusalMessage(salarie);
@@ -101,7 +130,6 @@ bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messa
 
 CalculParLot::CalculParLot(FileOwner& fichiers, ContexteLot& lot, const OptionsCalcul& options)
     : fichiers_(fichiers), lot_(lot), options_(options), donnees_(std::in_place, fichiers),
-      mois_(SocieteCourante->DonnePAI().DonneMoisDePaie()),
       jourDePaie_(options.jourDePaie.value_or(jourDePaie()))
 {
     const auto donnees = donneesDePaie(fichiers);
@@ -134,30 +162,6 @@ IssueCalcul CalculParLot::BCAL_G_CalculeSalarie()
     return issue;
 }
 
-// Whoever leaves within the month is paid with the others, unless he was already, or is calculated
-// by his last day to be paid on it: he may then have that payslip in his hands.
-DayNumber CalculParLot::sonJourDePaie(const F_RENSSAL& fiche, const DatesDePaie& propre)
-{
-    const bool leaves = propre.fin == fiche.FP_Societe_.DateDepart && propre.fin < mois_.fin;
-    if (propre.fin != mois_.fin && !leaves)
-        return propre.dateDePaie;
-    if (leaves) {
-        FileOwner apart;
-        const DayNumber paid = dejaSorti(apart, {.salarie = fiche.SA_No_Salarie}).date();
-        if (paid != 0)
-            return paid;
-        if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACloturer && propre.dateDePaie == propre.fin)
-            return propre.fin;
-    }
-    if (options_.jourDePaie)
-        return jourDePaie_;
-    const bool isUntyped = propre.dateDePaie == propre.fin || propre.dateDePaie == mois_.fin ||
-                           propre.dateDePaie == bankDay(mois_.fin);
-    const bool isForHisLastDay =
-        leaves && DonneDateDuJour() <= propre.fin && propre.fin < jourDePaie_;
-    return isUntyped && !isForHisLastDay ? jourDePaie_ : propre.dateDePaie;
-}
-
 IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
 {
     // Locking reads the record again, so the filter sees what is stored now.
@@ -179,7 +183,7 @@ IssueCalcul CalculParLot::calculateAndStore(const File<F_SAL>& salarie)
     bringToPayMonth(fiche);
     const auto communes = set.add<F_PERIODECOMMUNE>();
     DatesDePaie propre = ownPeriode(communes, fiche);
-    propre.dateDePaie = sonJourDePaie(fiche, propre);
+    propre.dateDePaie = sonJourDePaie(fiche, propre, jourDePaie_, bool(options_.jourDePaie));
     setPeriode(fiche,
                options_.periodeCommune ? sinceHired(*options_.periodeCommune, fiche) : propre);
     salarie->SA_DateDePaie = fiche.FP_Salaire_.DateDePaie;

@@ -33,6 +33,14 @@ struct OptionsCalcul {
     bool signalerNegatifs = true;
 };
 
+// Whether his payslip of that period ends with him, before the pay month does.
+bool partDansLeMois(const F_RENSSAL& fiche, const DatesDePaie& propre);
+// On `jour`, which is the company's usual one or was chosen for everybody, or on the day that his
+// own payslip has. Whoever leaves within the month is paid with the others, unless he was already,
+// or is calculated by his last day to be paid on it: he may then have that payslip in his hands.
+DayNumber sonJourDePaie(const F_RENSSAL& fiche, const DatesDePaie& propre, DayNumber jour,
+                        bool estChoisi);
+
 // Whether the employee may be calculated. With `messages` the user is told why not.
 bool BCAL_G_FiltreSalarie(const F_SAL& salarie, bool ignorerCalcules, bool messages = false);
 
@@ -74,7 +82,6 @@ public:
 
 private:
     IssueCalcul calculateAndStore(const File<F_SAL>& salarie);
-    DayNumber sonJourDePaie(const F_RENSSAL& fiche, const DatesDePaie& propre);
     void note(const QString& matricule, IssueCalcul issue);
     void accordeLaTaxe(const std::function<bool()>& recalcule);
 
@@ -82,7 +89,6 @@ private:
     ContexteLot& lot_;
     const OptionsCalcul options_;
     std::optional<BSEL_D_ChargeConstantesLocales> donnees_;
-    const Periode mois_;
     const DayNumber jourDePaie_;
     bool asksQuestions_ = false;
 

@@ -21,11 +21,13 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/pay_day.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/entry/batch_calculation.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/remarks/company_remarks.h"
 #include "core/payroll/remarks/payslip_remarks.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -53,6 +55,15 @@ void apply(const EnteteBulletin& entete, F_RENSSAL& fiche)
     fiche.FP_Commentaire[0].Texte = entete.commentaires[0];
     fiche.FP_Commentaire[1].Texte = entete.commentaires[1];
     fiche.FP_Commentaire03 = entete.commentaires[2];
+}
+
+// His last day is proposed as long as he is there.
+void proposeSonJourDePaie(F_RENSSAL& fiche)
+{
+    const DatesDePaie propre = datesDePaie(fiche);
+    if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACalculer && propre.dateDePaie == propre.fin &&
+        partDansLeMois(fiche, propre) && propre.fin < DonneDateDuJour())
+        fiche.FP_Salaire_.DateDePaie = sonJourDePaie(fiche, propre, jourDePaie(), false);
 }
 
 template <typename Line>
@@ -186,6 +197,7 @@ bool BulletinEnSaisie::load(RecordNumber salarie)
     const bool read = LIRE_SAL(files(), salarie_->SA_No_Salarie, LireSal::Tout);
     plan_ = std::make_unique<DonneesDePaie>();
     bringToPayMonth(*fiche_);
+    proposeSonJourDePaie(*fiche_);
     lue_ = *fiche_;
     entete = enteteLu_ = enteteDe(lue_);
     changes_ = 0;
@@ -390,7 +402,8 @@ bool BulletinEnSaisie::enterOneCumul(int numero, Operand operande)
     F_CUMSAL* own = CSAL_X_Free_Cum_sal(cumuls, numero);
     if (!own)
         return false;
-    operande.flags = own->VB_.ElementCum.flags | Operand::Entered;
+    constexpr int ofTheFormerOne = IndicateurElement::Repris | NombreEntier;
+    operande.flags = Byte((own->VB_.ElementCum.flags & ~ofTheFormerOne) | Operand::Entered);
     own->VB_.ElementCum = operande;
     ++changes_;
     return CSAL_X_Ecr_Cum_Sal(cumuls, *own);
@@ -530,8 +543,10 @@ bool BulletinEnSaisie::calculateAndStore()
 
 bool BulletinEnSaisie::compute(bool indemnitesAVenir)
 {
+    const DayNumber jour = entete.dateDePaie; // may be typed
     if (!save() || !recharge() || !BCAL_G_FiltreSalarie(*salarie_, false, true))
         return false;
+    fiche_->FP_Salaire_.DateDePaie = entete.dateDePaie = enteteLu_.dateDePaie = jour;
     const Cotisations avant = cotisationsDe(Get_PBulletinSalarie(*this));
     const QStringList heuresSup = compteLesHeuresSupTapees(*this, entete.fin);
     bool stored = calculateAndStore();

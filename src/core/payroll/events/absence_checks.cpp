@@ -312,6 +312,16 @@ void doubtSharedDays(Examen& examen, std::size_t rang)
     }
 }
 
+// A leave that was told after the hours of its days replaces them.
+bool peutContredire(const F_GHRSAL& heures, const Absence& absence)
+{
+    if (heures.EV_FlagsControl.test(EtatEvenement::Importe))
+        return true;
+    const int connue = absence.evenement().IdGHrSal;
+    const bool isLater = absence.isLeave() && connue != 0 && heures.IdGHrSal > connue;
+    return !estCommePrevu(heures) && (absence.laisseLesHeuresFaites() || isLater);
+}
+
 // Only one of both is true. Who works a part of a day is absent for the others.
 void doubtClockedDays(Examen& examen, const Absence& absence)
 {
@@ -321,8 +331,7 @@ void doubtClockedDays(Examen& examen, const Absence& absence)
          evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                                absence.jours())) {
         if (e.NE_CodeNature == parametresTemps().NatureHTrav && !estUneIntervention(e) &&
-            (e.EV_FlagsControl.test(EtatEvenement::Importe) ||
-             (absence.laisseLesHeuresFaites() && !estCommePrevu(e))))
+            peutContredire(e, absence))
             pointees[e.EV_PeriodeDebut] = 0;
     }
     for (auto& [jour, heures] : pointees)

@@ -9,6 +9,7 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/hourly_days.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -78,7 +79,7 @@ private:
         const Periode mois{DonneDebutDeMois(jour_), DonneFinDeMois(jour_)};
         const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
             contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie, mois);
-        return JoursALHeure(contexte_, evenements).seulementDits(jour_);
+        return JoursALHeure(contexte_, evenements, mois).seulementDits(jour_);
     }
 
     bool replace()
@@ -105,6 +106,8 @@ private:
             saisie.EV_PeriodeFin = connue->EV_PeriodeFin; // the same day's, or the same night's
             saisie.EV_FlagsControl = connue->EV_FlagsControl;
             saisie.EV_FlagsControl.set(EtatEvenement::Importe);
+            // What he clocked neither went as planned nor follows a later planning.
+            saisie.EV_FlagsControl.set(EtatEvenement::JourConfirme, false);
             prendLaFin(saisie, pointage);
             saisie.EV_Valeur = connue->EV_Valeur;
             saisie.EV_DateCreation = connue->EV_DateCreation;
@@ -165,13 +168,13 @@ private:
             if (!frozen)
                 ouverte = stockee;
         }
-        if (std::abs(ecart) < negligible)
+        if (std::abs(ecart) < negligible && (ouverte || !seraitCommePrevu(poste, ouverte)))
             return true;
         if (!ouverte)
             return create(poste, ecart);
         const double valeur = ouverte->EV_Valeur + ecart;
         saisis_.push_back(*ouverte);
-        if (std::abs(valeur) < negligible) {
+        if (std::abs(valeur) < negligible && !seraitCommePrevu(poste, ouverte)) {
             deleteEvenement(contexte_, *ouverte);
         } else {
             ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
@@ -183,6 +186,19 @@ private:
             valoriseA(contexte_, nature_, *ouverte, valeur);
         }
         return !contexte_.ecritureRefusee;
+    }
+
+    // Without another event the day has its planned hours: that there were none would be lost. And
+    // who is paid by his clock may have been paid without those that it lacked.
+    bool seraitCommePrevu(const F_GHRSAL& poste, std::optional<F_GHRSAL> ouverte)
+    {
+        std::vector<F_GHRSAL> autres = stockees_;
+        std::erase_if(
+            autres, [&](const F_GHRSAL& e) { return ouverte && e.IdGHrSal == ouverte->IdGHrSal; });
+        if (autres.empty())
+            return heuresPrevues(contexte_, jour_) != 0;
+        return hasTimes(poste) && std::ranges::all_of(autres, estCommePrevu) &&
+               estPayeDeSesSeulesHeures(*contexte_.donnees, *contexte_.fiche);
     }
 
     double valueOf(F_GHRSAL pointage)

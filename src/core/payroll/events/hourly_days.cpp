@@ -20,12 +20,14 @@
 #include <set>
 
 namespace ravo {
-namespace {
 
+// An absence may be imported too.
 bool estUnPointage(const F_GHRSAL& e)
 {
-    return e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e);
+    return e.EV_FlagsControl.test(EtatEvenement::Importe) && isGenerated(e) && !isCancelled(e);
 }
+
+namespace {
 
 // Of the month of that day the clock knows most hours of his contract, and not some exceptions. Who
 // stays the whole year may have the days that it proposes, unless his own are others.
@@ -60,18 +62,32 @@ bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occa
     return 2 * std::size_t(autres) > pointees.size();
 }
 
+// The first that is clocked of these days, or of others of their month: a week of illness has none.
+DayNumber premierPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                          Periode jours)
+{
+    const auto premier = [](std::span<const F_GHRSAL> connus) {
+        const auto pointage = std::ranges::find_if(connus, estUnPointage);
+        return pointage == connus.end() ? DayNumber(0) : pointage->EV_PeriodeDebut.get();
+    };
+    const DayNumber pointe = premier(travail);
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    if (pointe != 0 || (jours.debut == mois.debut && jours.fin == mois.fin))
+        return pointe;
+    return premier(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                         contexte.fiche->SA_No_Salarie, mois));
+}
+
 // An extra without a planning comes when he is asked, and so may a seasonal worker or a student.
 // Once his time clock knows some of these days, he has worked no other ones, whatever his contract
 // proposes for them.
-bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail)
+bool neVientQuAuPointage(ContexteEvaluation& contexte, DayNumber pointe)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
-    const auto pointage = std::ranges::find_if(travail, estUnPointage);
-    if (!fiche.FP_GHR_CodePAM.isBlank() || pointage == travail.end())
-        return false;
-    return estUnExtra(*contexte.donnees, fiche) ||
-           aSesJoursAuPointage(contexte, pointage->EV_PeriodeDebut,
-                               estPayeDeSesSeulesHeures(*contexte.donnees, fiche));
+    return fiche.FP_GHR_CodePAM.isBlank() && pointe != 0 &&
+           (estUnExtra(*contexte.donnees, fiche) ||
+            aSesJoursAuPointage(contexte, pointe,
+                                estPayeDeSesSeulesHeures(*contexte.donnees, fiche)));
 }
 
 // Those of the month of that day, if somebody typed them: closed payslips that paid others than
@@ -127,13 +143,15 @@ bool neLaissePasDAutresJours(ContexteEvaluation& contexte, Periode mois, double 
 
 } // namespace
 
-JoursALHeure::JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail)
+JoursALHeure::JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                           Periode jours)
     : contexte_(contexte), alHeure_(contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
 {
     if (!alHeure_)
         return;
-    connus_ = std::ranges::any_of(travail, estUnPointage);
-    sansTotal_ = neVientQuAuPointage(contexte, travail);
+    const DayNumber pointe = premierPointage(contexte, travail, jours);
+    connus_ = pointe != 0;
+    sansTotal_ = neVientQuAuPointage(contexte, pointe);
 }
 
 bool JoursALHeure::seulementDits(DayNumber jour) const

@@ -6,6 +6,7 @@
 // told. One of 0 has none at all.
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 
 #include <span>
@@ -14,10 +15,13 @@ namespace ravo {
 
 struct ContexteEvaluation;
 
+// What a time clock told, hours or none.
+bool estUnPointage(const F_GHRSAL& evenement);
+
 class JoursALHeure {
 public:
-    // `travail`: what is kept of his hours, as planned or not.
-    JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail);
+    // `travail`: what is kept of his hours on these days, as planned or not.
+    JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail, Periode jours);
 
     // Whether he worked that day only if something else than his planning says so. Never of whoever
     // has a monthly wage.

@@ -20,6 +20,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/dated_extra_hours.h"
+#include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/stopped_holidays.h"
@@ -270,47 +271,23 @@ private:
         return reponse();
     }
 
-    std::set<DayNumber> joursPointes(PostesConnus connus)
-    {
-        std::set<DayNumber> jours;
-        for (const F_GHRSAL& e : evenementsConnus(contexte_, dernier_, connus)) {
-            if (estUnJourPointe(e))
-                jours.insert(e.EV_PeriodeDebut);
-        }
-        return jours;
-    }
-
-    bool aDesJoursPointesDepuis()
-    {
-        const HeuresPrevues prevues(contexte_, dernier_);
-        const std::set<DayNumber> connus =
-            alors([&] { return joursPointes(PostesConnus::QuandPayes); });
-        return std::ranges::any_of(joursPointes(PostesConnus::Aujourdhui), [&](DayNumber jour) {
-            return !connus.contains(jour) && prevues.employe(jour) > 0;
-        });
-    }
-
-    // Days that his clock lacked then counted as planned, but somebody may have typed the others.
     bool etaientPointes()
     {
-        if (aDesJoursPointesDepuis())
-            return false;
-        std::set<DayNumber> prevus;
-        const bool pointes = alors([&] {
-            for (const Poste& poste :
-                 postesTravailles(contexte_, dernier_, PostesConnus::QuandPayes)) {
-                if (poste.commePrevu)
-                    prevus.insert(poste.jour);
-            }
-            return sontPointes(contexte_, dernier_, PostesConnus::QuandPayes);
-        });
-        if (!pointes || prevus.empty())
-            return pointes;
-        for (const Poste& poste : postesTravailles(contexte_, dernier_)) {
-            if (poste.commePrevu)
-                prevus.erase(poste.jour);
+        return alors([&] { return sontPointes(contexte_, dernier_, PostesConnus::QuandPayes); }) &&
+               !aDesJoursPrevusPointesDepuis();
+    }
+
+    // Days that his clock lacked then count as planned, but somebody may have typed the others.
+    bool aDesJoursPrevusPointesDepuis()
+    {
+        std::set<DayNumber> prevus, pointes;
+        for (const F_GHRSAL& e : evenementsConnus(contexte_, dernier_, PostesConnus::Aujourdhui)) {
+            if (estCommePrevu(e))
+                prevus.insert(e.EV_PeriodeDebut);
+            else if (estUnPointage(e) && e.EV_DateValidite > dernier_.fin)
+                pointes.insert(e.EV_PeriodeDebut);
         }
-        return prevus.empty();
+        return std::ranges::any_of(pointes, [&](DayNumber jour) { return prevus.contains(jour); });
     }
 
     void revientAvant(DayNumber jour)

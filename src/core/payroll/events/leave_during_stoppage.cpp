@@ -14,6 +14,7 @@
 #include "core/runtime/texts.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace ravo {
 namespace {
@@ -72,6 +73,76 @@ std::vector<F_GHRSAL> congeHorsDesArrets(ContexteEvaluation& contexte, const F_G
                travailleEnPartie(contexte, e.EV_PeriodeDebut);
     });
     return arrets.empty() ? std::vector{conge} : resteDeLAbsence(contexte, conge, arrets);
+}
+
+Periode joursEnArret(const F_GHRSAL& conge, const std::vector<F_GHRSAL>& parties)
+{
+    Periode enArret;
+    for (const DayNumber jour : joursDe({conge.EV_PeriodeDebut, conge.EV_PeriodeFin})) {
+        if (std::ranges::none_of(parties, [=](const F_GHRSAL& partie) {
+                return contient({partie.EV_PeriodeDebut, partie.EV_PeriodeFin}, jour);
+            }))
+            enArret = {enArret.debut != 0 ? enArret.debut : jour, jour};
+    }
+    return enArret;
+}
+
+namespace {
+
+std::vector<F_GHRSAL> horsDe(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& parties,
+                             const std::vector<F_GHRSAL>& conges)
+{
+    std::vector<F_GHRSAL> restantes;
+    for (const F_GHRSAL& partie : parties)
+        std::ranges::copy(resteDeLAbsence(contexte, partie, conges), std::back_inserter(restantes));
+    return restantes;
+}
+
+bool aLesMemesJours(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    return a.EV_PeriodeDebut == b.EV_PeriodeDebut && a.EV_PeriodeFin == b.EV_PeriodeFin;
+}
+
+} // namespace
+
+bool saisitCeQuIlNAPas(ContexteEvaluation& contexte, F_GHRSAL absence)
+{
+    absence.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+    std::vector<F_GHRSAL> parties = congeHorsDesArrets(contexte, absence);
+    if (const Periode enArret = joursEnArret(absence, parties); enArret.debut != 0)
+        say(contexte, u"CALCAR", enArret);
+    if (estUnCongePris(*contexte.donnees, absence))
+        parties = horsDe(contexte, parties,
+                         congesEntre(contexte, {absence.EV_PeriodeDebut, absence.EV_PeriodeFin}));
+    return std::ranges::all_of(parties,
+                               [&](const F_GHRSAL& partie) {
+                                   return createEvenementSaisi(contexte, partie, true);
+                               }) &&
+           finishSaisie(contexte, parties);
+}
+
+std::vector<F_GHRSAL> absencesSaisiesPour(ContexteEvaluation& contexte, const F_GHRSAL& absence)
+{
+    const Periode jours{absence.EV_PeriodeDebut, absence.EV_PeriodeFin};
+    std::vector<F_GHRSAL> siennes, autres;
+    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                   contexte.salarie->SA_No_Salarie, jours)) {
+        const F_GHRSAL entiere = evenementAMontrer(contexte, e);
+        const bool isWithin =
+            contient(jours, entiere.EV_PeriodeDebut) && contient(jours, entiere.EV_PeriodeFin);
+        auto& connues = isWithin ? siennes : autres;
+        if (entiere.NE_CodeNature == absence.NE_CodeNature && !isCancelled(e) &&
+            std::ranges::none_of(
+                connues, [&](const F_GHRSAL& connue) { return aLesMemesJours(connue, entiere); }))
+            connues.push_back(entiere);
+    }
+    const std::vector<F_GHRSAL> parties =
+        horsDe(contexte, congeHorsDesArrets(contexte, absence), autres);
+    std::erase_if(siennes, [&](const F_GHRSAL& sienne) {
+        return std::ranges::none_of(
+            parties, [&](const F_GHRSAL& partie) { return aLesMemesJours(partie, sienne); });
+    });
+    return siennes;
 }
 
 bool coupeLesConges(ContexteEvaluation& contexte, Periode arret)

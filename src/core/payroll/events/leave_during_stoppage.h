@@ -14,8 +14,17 @@ struct ContexteEvaluation;
 // The parts of a leave outside his stoppages: itself alone when it has no day of theirs.
 std::vector<F_GHRSAL> congeHorsDesArrets(ContexteEvaluation& contexte, const F_GHRSAL& conge);
 
+// From the first to the last day that these parts leave out of it; none usually.
+Periode joursEnArret(const F_GHRSAL& conge, const std::vector<F_GHRSAL>& parties);
+
 // His leave that has some of these days.
 std::vector<F_GHRSAL> congesEntre(ContexteEvaluation& contexte, Periode jours);
+
+// An absence that is told for several at once, as a closure is, has none of the days of his
+// stoppages and of the leave that he had already. Answers false when a write failed.
+[[nodiscard]] bool saisitCeQuIlNAPas(ContexteEvaluation& contexte, F_GHRSAL absence);
+// What that has entered of it.
+std::vector<F_GHRSAL> absencesSaisiesPour(ContexteEvaluation& contexte, const F_GHRSAL& absence);
 
 // Takes the days of a stoppage, which is stored, off his leave: the open payslip gives back those
 // that closed ones have counted. Says so, and answers false when a write failed.

@@ -58,7 +58,11 @@ Events deSesSejours(ContexteEvaluation& contexte, Events evenements)
     std::vector<TPresenceSociete> anciens;
     if (std::ranges::any_of(evenements, precede))
         anciens = presencesDe(fiche, {PremierJour, addDays(actuel.DateDEmbauche, -1)});
-    const JoursALHeure aLHeure(contexte, evenements);
+    if (evenements.empty())
+        return {};
+    const JoursALHeure aLHeure(
+        contexte, evenements,
+        {evenements.front().EV_PeriodeDebut, evenements.front().EV_PeriodeFin});
     const auto others = std::ranges::stable_partition(evenements, [&](const F_GHRSAL& e) {
         if (estCommePrevu(e) && countsAsWork(contexte, e) &&
             aLHeure.seulementDits(e.EV_PeriodeDebut))
@@ -230,7 +234,7 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
     if (std::ranges::none_of(
             travail, [](const F_GHRSAL& e) { return isGenerated(e) || estUneIntervention(e); }))
         return tous;
-    const JoursALHeure aLHeure(contexte, travail);
+    const JoursALHeure aLHeure(contexte, travail, periode);
     std::vector<DayNumber> manquants;
     const HeuresPrevues prevues(contexte, periode);
     for (const DayNumber jour : joursDe(periode)) {

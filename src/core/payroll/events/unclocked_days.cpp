@@ -135,7 +135,7 @@ std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode
     std::ranges::copy_if(dits, std::back_inserter(travail),
                          [&](const F_GHRSAL& e) { return countsAsWork(contexte, e); });
     JoursPrevus siens = joursPrevus(contexte, dits, jours);
-    const JoursALHeure aLHeure(contexte, travail);
+    const JoursALHeure aLHeure(contexte, travail, jours);
     std::erase_if(siens.manquants, [&](DayNumber jour) { return aLHeure.seulementDits(jour); });
     if (siens.manquants.empty() || siens.heures <= reposPris(contexte) + rounding)
         return {};

@@ -95,13 +95,19 @@ double partTravaillee(ContexteEvaluation& contexte)
         if (paye.absent)
             continue;
         const double heures = heuresDe(paye.jours);
-        attendues += heures;
         travaillees += paye.heures;
         constexpr double rounding = 0.01;
         const double duMois = heuresDe({premier, DonneFinDeMois(premier)});
         const double ecart = heures + paye.enPlus - paye.heures;
         const bool duContrat = std::abs((paye.heures - paye.enPlus) * duMois -
                                         paye.contrat * heures) < rounding * duMois;
+        // He may have left within a month that was paid whole, or for the hours that he had worked.
+        const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+        const double jusquAuDepart =
+            depart == 0 || depart >= paye.jours.fin ? heures : heuresDe({paye.jours.debut, depart});
+        const bool isWhole =
+            duContrat || std::abs(paye.heures - heures) <= std::abs(paye.heures - jusquAuDepart);
+        attendues += isWhole ? heures : jusquAuDepart;
         if (!duContrat) {
             ++tapes;
         } else if (std::abs(ecart) > rounding) {

@@ -22,6 +22,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/period_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/staff/sub_files.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -136,6 +137,7 @@ const Values centre{
 };
 
 const Values entree{
+    {"Presence", [](DossierSalarie& d) { return presenceEnMots(d.fiche()); }},
     {"DateEmbauche", FICHE(FP_Societe_.DateDEmbauche)},
     {"DateAnciennete", FICHE(FP_Societe_.DateAnciennete)},
     {"DateEntreeProfession", FICHE(FP_InfosDADSU_.DateEntreeProf)},
@@ -504,12 +506,6 @@ bool litLeBulletin(const QString& champ)
                                ? readConstante(champ.section('_', 1))
                                : std::nullopt;
     return constante && readsPayslip(*constante);
-}
-
-bool estParti(const F_RENSSAL& fiche)
-{
-    const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    return depart != 0 && isBefore(depart, DonneDateDuJour());
 }
 
 const std::vector<EntiteSalarie>& entitesSalarie()

@@ -23,7 +23,4 @@ bool litLeBulletin(const QString& champ);
 // All of them, on whoever the dossier holds when a record is written.
 void addEntitesSalarie(TDataCollection& collection, DossierSalarie& dossier);
 
-// Whether he has left the company: most letters say that he belongs to it.
-bool estParti(const F_RENSSAL& fiche);
-
 } // namespace ravo

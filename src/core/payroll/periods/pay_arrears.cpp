@@ -57,17 +57,14 @@ public:
         }
     }
 
-    // What it would have paid more with another salary from `premierJour` on; nothing when what is
-    // known doesn't give what it paid.
+    // What it would have paid more with another salary from `premierJour` on, or with the contracts
+    // that his histories have by now; nothing when what is known doesn't give what it paid.
     std::optional<double> ecart(const Augmente& augmente)
     {
-        if (!calcule({}))
-            return std::nullopt;
-        retrouveLesSaisies();
-        if (!calcule({}) || !(estCommePaye() || retrouveLeDixieme()))
+        if (!retrouveLaPaie(!augmente))
             return std::nullopt;
         const double brutDesConges = cumul(Cumul::BrutConges);
-        if (!calcule(augmente) || changeHorsDuBrut())
+        if (!calcule(augmente ? Contrat::Augmente : Contrat::Connu, augmente) || changeHorsDuBrut())
             return std::nullopt;
         enPlus_[depuis_.front().HA_Date] += cumul(Cumul::BrutConges) - brutDesConges;
         noteLesLignes();
@@ -87,7 +84,34 @@ public:
         return total;
     }
 
+    double rappelPaye() const { return payeSur(Rubrique::RappelDeSalaire); }
+    double salairePaye() const
+    {
+        return paye(aLHeure_ ? Cumul::SalaireHoraire : Cumul::SalaireMensuel);
+    }
+
 private:
+    enum class Contrat { Paye, Augmente, Connu };
+
+    // What was agreed for its days may have been corrected since: it had the mean that it kept.
+    bool retrouveLaPaie(bool evenCorrected)
+    {
+        for (const bool isCorrected : {false, true}) {
+            if (isCorrected && !evenCorrected)
+                return false;
+            corrige_ = isCorrected;
+            saisies_.clear();
+            if (!calcule(Contrat::Paye))
+                return false;
+            retrouveLesSaisies();
+            if (!calcule(Contrat::Paye))
+                return false;
+            if (estCommePaye() || retrouveLeDixieme())
+                return true;
+        }
+        return false;
+    }
+
     double paye(int cumul) const
     {
         const auto known = paye_.cumuls.find(cumul);
@@ -99,13 +123,15 @@ private:
         return cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0;
     }
 
-    bool calcule(const Augmente& augmente)
+    bool calcule(Contrat selon, const Augmente& augmente = {})
     {
         TBaseF& set = essai_.files();
         *set.add<F_SAL>() = salarie_;
         return LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) && computeEssai(essai_, [&] {
-                   return rouvre(augmente ? enPlus_ : BrutsParJour()) &&
-                          (!augmente || augmenteLesLignes()) && saisit(augmente);
+                   const bool paye = selon == Contrat::Paye;
+                   return rouvre(selon, paye ? BrutsParJour() : enPlus_) &&
+                          (paye || augmenteLesLignes()) &&
+                          (selon == Contrat::Connu ? saisitLeContratConnu() : saisit(augmente));
                });
     }
 
@@ -135,11 +161,11 @@ private:
     }
 
     // As he was before its closing.
-    bool rouvre(const BrutsParJour& enPlus)
+    bool rouvre(Contrat selon, const BrutsParJour& enPlus)
     {
         const auto donnees = donneesDePaie(essai_);
         SalarieEnPaie salarie(essai_, *donnees);
-        if (!retrouveLeContrat())
+        if (selon != Contrat::Connu && !retrouveLeContrat())
             return false;
         CongesRouverts conges(salarie);
         for (const F_HAFF& bulletin : depuis_ | std::views::reverse) {
@@ -202,8 +228,11 @@ private:
     {
         ContexteEvaluation contexte(essai_);
         donneLeType(contexte, aLHeure_);
-        const Periode jours{depuis_.front().HA_DebutPaiement, depuis_.front().HA_FinPaiement};
-        contrat_ = contratPaye(contexte, jours.fin);
+        const Periode jours = joursPayes();
+        contrat_ = corrige_
+                       ? ContratDuJour{jours, paye(Cumul::HoraireContrat),
+                                       paye(Cumul::SalaireMensuel), paye(Cumul::SalaireHoraire)}
+                       : contratPaye(contexte, jours.fin);
         const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
         const bool isMean = differ(contrat_.heures, paye(Cumul::HoraireContrat)) ||
                             differ(isByTheHour ? contrat_.tauxHoraire : contrat_.salaire,
@@ -247,6 +276,54 @@ private:
                 (differ(enPlus, 0) && !recompteLesHeuresSup(contexte)))
                 return false;
         }
+        const Periode jours = joursPayes();
+        return remetLesSaisies(
+            contexte, enPlus * (daysBetween(std::max(jours.debut, premierJour_), jours.fin) + 1) /
+                          (daysBetween(jours.debut, jours.fin) + 1.0));
+    }
+
+    // As the open payslip would have had it, had all been known by then.
+    bool saisitLeContratConnu()
+    {
+        ContexteEvaluation contexte(essai_);
+        F_RENSSAL& fiche = *contexte.fiche;
+        const Periode jours = joursPayes();
+        const auto connuLe = [&](DayNumber jour) {
+            F_RENSSAL alors = fiche;
+            ValeursDuContrat valeurs =
+                readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type);
+            HST_RestaureALaDate(essai_, alors, addDays(jour, -1),
+                                EnsembleHistoriques().set(TypeHistorique::Salaire),
+                                &valeurs.salaire);
+            return std::pair(valeurs.salaire, Byte(alors.FP_Salaire_.Type));
+        };
+        double heures = 0;
+        for (const DayNumber jour : joursDe(jours))
+            heures += CALCCST_CalculUneConstante(contexte, connuLe(jour).first.HoraireBase);
+        const double enPlus =
+            heures / (daysBetween(jours.debut, jours.fin) + 1) - paye(Cumul::HoraireContrat);
+        const auto [salaire, type] = connuLe(jours.fin);
+        fiche.FP_Salaire_.Type = type;
+        for (const int numero :
+             {int(Cumul::SalaireMensuel), int(Cumul::SalaireHoraire), int(Cumul::HoraireContrat)}) {
+            F_CUMSAL* cumul = cumulAModifier(contexte, numero);
+            if (!cumul)
+                return false;
+            ValeursDuContrat valeurs{.salaire = salaire};
+            cumul->VB_.ElementCum = *valeurs.operande(numero);
+        }
+        return (!differ(enPlus, 0) || recompteLesHeuresSup(contexte)) &&
+               remetLesSaisies(contexte, enPlus);
+    }
+
+    Periode joursPayes() const
+    {
+        const F_HAFF& bulletin = depuis_.front();
+        return {bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
+    }
+
+    bool remetLesSaisies(ContexteEvaluation& contexte, double enPlus) const
+    {
         const auto saisies = enPlus > 0 ? sansLesHeuresDuContrat(contexte, enPlus) : saisies_;
         return std::ranges::all_of(saisies, [&](const auto& saisie) {
             const auto& [place, valeur] = saisie;
@@ -273,10 +350,6 @@ private:
     std::map<PlaceDeValeur, double> sansLesHeuresDuContrat(ContexteEvaluation& contexte,
                                                            double enPlus) const
     {
-        const F_HAFF& bulletin = depuis_.front();
-        const DayNumber debut = bulletin.HA_DebutPaiement, fin = bulletin.HA_FinPaiement;
-        enPlus *= (daysBetween(std::max(debut, premierJour_), fin) + 1.0) /
-                  (daysBetween(debut, fin) + 1.0);
         auto saisies = saisies_;
         const auto retire = [&](const PlaceDeValeur& place) {
             const auto saisie = saisies.find(place);
@@ -412,7 +485,7 @@ private:
             dixieme_ =
                 dixiemeRetrouve(contexte, dixieme_,
                                 {payeSur(Rubrique::CongesPris), payeSur(Rubrique::CongesAuDepart)});
-            if (!dixieme_ || !calcule({}))
+            if (!dixieme_ || !calcule(Contrat::Paye))
                 return false;
             if (estCommePaye())
                 return true;
@@ -458,6 +531,7 @@ private:
     BulletinPaye paye_;
     ContratDuJour contrat_;
     std::map<PlaceDeValeur, double> saisies_;
+    bool corrige_ = false;
     bool chercheLeDixieme_ = false;
     std::optional<double> dixieme_; // of a day of leave of the year before
     FileOwner essai_;
@@ -473,6 +547,7 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
     const std::vector<F_HAFF> bulletins = bulletinsClotures(donnees, salarie.SA_No_Salarie);
     BrutsParJour enPlus;
     std::vector<F_HBNS> augmentees;
+    std::optional<double> salairePaye;
     for (std::size_t rang = 0; rang < bulletins.size(); ++rang) {
         const F_HAFF& bulletin = bulletins[rang];
         if (bulletin.HA_FinPaiement < depuis)
@@ -485,6 +560,10 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
             rappel.indemnites += refait.indemnites();
         } else
             rappel.inconnus.push_back({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
+        // The first one with another salary has paid what those before it lacked of that.
+        if (!augmente && salairePaye && differ(*salairePaye, refait.salairePaye()))
+            rappel.brut -= refait.rappelPaye();
+        salairePaye = refait.salairePaye();
     }
     rappel.brut = ArrondiDecimales(2, rappel.brut);
     return rappel;

@@ -6,7 +6,8 @@
 
 namespace ravo {
 
-// Of the payslips that paid a day from `depuis` on, by the hour or by the month.
+// Of the payslips that paid a day from `depuis` on, by the hour or by the month. Without `augmente`
+// they would have had the contracts that his histories have by now.
 RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLHeure,
                                 const Augmente& augmente);
 

@@ -197,36 +197,7 @@ struct Accord {
 
 // What closed months lack of his agreements, the first of them first, after the one that his last
 // payslip has still paid.
-struct AccordsIgnores {
-    std::vector<Accord> accords;
-    bool corriges = false; // that one was no agreement of these days, as is known by now
-};
-
-// The last change of his salary may have had another day when his last payslip was closed.
-std::vector<Accord> accordsCorriges(const BulletinCalcule& bulletin, const ContratDuJour& dernier,
-                                    double paye, const Accord& avant, const Accord& actuel)
-{
-    constexpr double rounding = 0.01;
-    const auto isPaid = [=](const Accord& accord) {
-        return std::abs(accord.salaire - paye) < rounding;
-    };
-    // One of an earlier month says nothing of a salary that was typed for this one.
-    if (avant.salaire <= 0 || actuel.salaire <= 0 || actuel.depuis < dernier.jours.debut)
-        return {};
-    const Accord ancien{dernier.jours.debut, paye, dernier.heures, actuel.aLHeure};
-    if (actuel.depuis == dernier.jours.debut) {
-        const auto [moins, plus] = std::minmax(avant.salaire, actuel.salaire);
-        const bool isBetween = moins + rounding <= paye && paye <= plus - rounding;
-        return isBetween ? std::vector{ancien, actuel} : std::vector<Accord>();
-    }
-    // It paid the new salary on all its days.
-    if (!isPaid(actuel) || isPaid(avant) ||
-        std::abs(salaireConvenu(bulletin.contexte, dernier.jours) - paye) < rounding)
-        return {};
-    return {ancien, {dernier.jours.debut, avant.salaire, avant.heures, avant.aLHeure}, actuel};
-}
-
-AccordsIgnores accordsIgnores(const BulletinCalcule& bulletin)
+std::vector<Accord> accordsIgnores(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
@@ -273,15 +244,6 @@ AccordsIgnores accordsIgnores(const BulletinCalcule& bulletin)
                                std::abs(accord.heures - dernier.heures) <= rounding;
         return hasItsSalary(accord) && sameHours;
     };
-    Accord actuel = agreedOn(addDays(date, 1));
-    actuel.depuis = depuis;
-    const Accord precedent = agreedOn(date);
-    const double paye = actuel.aLHeure ? dernier.tauxHoraire : dernier.salaire;
-    if (paye > 0 && actuel.aLHeure == precedent.aLHeure) {
-        if (auto corriges = accordsCorriges(bulletin, dernier, paye, precedent, actuel);
-            !corriges.empty())
-            return {std::move(corriges), true};
-    }
     std::vector<Accord> accords;
     for (; isAChange(date); std::tie(date, depuis) = lastBefore(date)) {
         Accord accord = agreedOn(addDays(date, 1));
@@ -293,7 +255,7 @@ AccordsIgnores accordsIgnores(const BulletinCalcule& bulletin)
         if (avant.salaire <= 0 || !hasItsSalary(avant))
             continue;
         accords.insert(accords.begin(), avant);
-        return {std::move(accords)};
+        return accords;
     }
     return {};
 }
@@ -359,6 +321,24 @@ RappelDeSalaire rappelDesAccords(const BulletinCalcule& bulletin,
     return rappel;
 }
 
+// Closed payslips have paid a change of contract that is corrected, moved or given up since.
+void remarkRevisedSalary(const BulletinCalcule& bulletin, const F_RUB& rubrique)
+{
+    const DayNumber depuis = bulletin.fiche().FP_SalaireRevuDepuis;
+    if (depuis == 0 || !calculDuRappel())
+        return;
+    const ContratDuJour paye = contratDuJour(bulletin.contexte, depuis);
+    const RappelDeSalaire rappel =
+        calculDuRappel()(*bulletin.contexte.salarie, depuis, paye.salaire == 0, {});
+    const int decimals = bulletin.contexte.decimales.montant;
+    const double owed = ArrondiDecimales(decimals, rappel.brut);
+    if (!rappel.inconnus.empty())
+        bulletin.say(u"CALSLI", FormateDate(depuis), rubrique.RU_Intitule.text());
+    else if (owed != 0)
+        bulletin.say(u"CALSLC", FormateDate(depuis), formatAmount(owed, decimals),
+                     rubrique.RU_Intitule.text());
+}
+
 } // namespace
 
 CalculDuRappel& calculDuRappel()
@@ -380,18 +360,15 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     if (ligne && ligne.operande(Element::MontantSalarial).isEntered())
         return;
-    const auto [accords, corriges] = accordsIgnores(bulletin);
+    const std::vector<Accord> accords = accordsIgnores(bulletin);
     if (accords.empty())
-        return;
+        return remarkRevisedSalary(bulletin, *rubrique);
     const RappelDeSalaire rappel = rappelDesAccords(bulletin, accords);
     const int decimals = contexte.decimales.montant;
     const double owed = ArrondiDecimales(
         decimals, rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus));
     const Accord &avant = accords.front(), &actuel = accords.back();
-    if (owed != 0 && corriges)
-        bulletin.say(u"CALSLC", formatAmount(avant.salaire), formatAmount(owed, decimals),
-                     rubrique->RU_Intitule.text());
-    else if (owed != 0 && avant.aLHeure != actuel.aLHeure)
+    if (owed != 0 && avant.aLHeure != actuel.aLHeure)
         bulletin.say(actuel.aLHeure ? u"CALSLO" : u"CALSLM", FormateDate(accords[1].depuis),
                      formatAmount(owed, decimals), rubrique->RU_Intitule.text());
     else if (owed != 0 && avant.salaire == actuel.salaire)

@@ -3,6 +3,7 @@
 #include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/calculation/former_rates.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/typed_numbers.h"
@@ -99,14 +100,6 @@ bool hasDaysToGiveBack(const BulletinCalcule& bulletin)
     return !joursARegler(bulletin.contexte, bulletin.periode.debut).enTrop.empty();
 }
 
-// A further payslip, of somebody who had left before: what is below 0 on it takes back what others
-// paid.
-bool followsHisDeparture(const BulletinCalcule& bulletin)
-{
-    return bulletin.fiche().FP_EtatPaieComplementaire != EtatComplementaire::Aucun &&
-           estSonDernierBulletin(bulletin.fiche(), addDays(bulletin.periode.debut, -1));
-}
-
 // He would be paid nothing, and nothing else would tell. Whoever left stays in the payroll until
 // that is taken back, and would have such a payslip each month.
 void remarkEmptyPayslip(const BulletinCalcule& bulletin)
@@ -115,7 +108,8 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
     const Class_BulletinSalarie& lignes = *contexte.bulletin;
     if (lignes.lignes<F_BNSSAL>().empty() && lignes.lignes<F_COTSAL>().empty())
         bulletin.remarques << programText(u"CAL95");
-    else if (followsHisDeparture(bulletin) && CALCCST_LitValeurCumul(contexte, Cumul::Brut) == 0 &&
+    else if (suitSonDepart(bulletin.contexte) &&
+             CALCCST_LitValeurCumul(contexte, Cumul::Brut) == 0 &&
              CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer) == 0 &&
              !hasDaysToGiveBack(bulletin))
         bulletin.remarques << programText(u"CALCPV");
@@ -129,7 +123,9 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
     const int decimals = contexte.decimales.montant;
     const F_CST* plafond = contexte.donnees->constanteDuCumul(Cumul::PlafondSalarie);
     const std::optional<double> mensuel = valueOf(contexte, "PLAF_MOIS");
-    if (plafond && mensuel && bulletin.fiche().FP_NbFichesMUL == 0) {
+    const F_CUMSAL* retenu = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::PlafondSalarie);
+    const bool isRepris = retenu && estRepris(retenu->VB_.ElementCum);
+    if (plafond && mensuel && bulletin.fiche().FP_NbFichesMUL == 0 && !isRepris) {
         double attendu = CALCCST_CalculUneConstante(
             contexte, defautDuCumul(*contexte.donnees, *plafond,
                                     bulletin.fiche().FP_Salaire_.BulletinModele));
@@ -158,122 +154,27 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
     }
 }
 
-// Whether his payslips of those months paid the hours that he had worked, which somebody typed: no
-// salary of the days that he wasn't there.
-bool onlyPaidHisHours(const BulletinCalcule& bulletin, const std::vector<Periode>& jours)
+// What a payslip paid for days that he wasn't there. An absence that is learnt late gives premiums
+// and meals back by itself; of days beside a contract nothing counts them any more.
+QString payeEnTropDe(ContexteEvaluation& contexte, const Periode& jours)
 {
-    constexpr double rounding = 0.01;
-    const ContexteEvaluation& contexte = bulletin.contexte;
-    if (bulletin.fiche().FP_Salaire_.Type != TypeSalaire::Horaire)
-        return false;
-    HistoriqueDePaie paie;
-    paie.read(*contexte.salarie,
-              {DonneDebutDeMois(jours.front().debut), DonneFinDeMois(jours.back().fin)});
-    return std::ranges::none_of(paie.bulletins(), [](const BulletinPaye& paye) {
-        const auto heures = paye.cumuls.find(Cumul::HeuresPeriode);
-        const auto contrat = paye.cumuls.find(Cumul::HoraireContrat);
-        return !paye.ouvert && heures != paye.cumuls.end() && contrat != paye.cumuls.end() &&
-               std::abs(heures->second - contrat->second) < rounding;
-    });
-}
-
-// His leave is on no payslip: a fund counts it.
-bool comptesParLaCaisse(const ContexteEvaluation& contexte)
-{
-    return contexte.fiche->FP_CodeCaisseDeCongesPayes != 0;
-}
-
-// What `compte` answers as if he had still been employed on these days.
-template <typename Compte>
-auto sansSonDepart(ContexteEvaluation& contexte, const Periode& jours, const Compte& compte)
-{
-    F_RENSSAL present = *contexte.fiche;
-    auto& presence = present.FP_Societe_;
-    presence.DateDEmbauche = std::min(presence.DateDEmbauche.get(), jours.debut);
-    presence.DateDepart = 0;
-    const QScopedValueRollback employed(contexte.fiche, &present);
-    return compte();
-}
-
-// What a payslip paid for days that he wasn't there: their part of the planned hours of their
-// month, or what his clock doesn't have. Absences may have withheld some of them.
-QString salaireEnTrop(ContexteEvaluation& contexte, const Periode& jours)
-{
-    const HeuresPrevues prevues(contexte, jours);
-    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
-        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
-    auto absences = sansSonDepart(contexte, jours,
-                                  [&] { return absencesParJour(contexte, evenements, jours); });
-    const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
-    double heures = 0, salaire = 0, duMois = 0;
-    ContratDuJour contrat;
-    for (const DayNumber jour : joursDe(jours)) {
-        if (jour == DonneDebutDeMois(jour) || !contient(contrat.jours, jour)) {
-            contrat = contratConvenu(contexte, jour);
-            duMois = heuresDuSalaire(contexte, jour);
-        }
-        const double payees =
-            prevues(jour, HeuresPrevues::CommeLesAutresJours) - absences[jour].heures;
-        const double part = duMois == 0 ? 0 : std::max(0.0, payees) / duMois;
-        heures += part * contrat.heures;
-        salaire += part * (isByTheHour ? contrat.heures * contrat.tauxHoraire : contrat.salaire);
-    }
-    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
-    if (const std::optional<double> pointees = heuresPayeesEnTrop(contexte, mois)) {
-        heures = *pointees;
-        salaire = heures * contrat.tauxHoraire;
-    }
+    const PayeEnTrop paye = payeEnTrop(contexte, {jours});
     const int decimals = contexte.decimales.montant;
-    const std::vector<Periode> repris(1, jours);
-    const QString remark =
-        programText(u"CAL19S").arg(formatAmount(ArrondiDecimales(decimals, salaire), decimals),
-                                   formatAmount(ArrondiDecimales(2, heures)));
-    return comptesParLaCaisse(contexte)
-               ? remark
-               : remark + programText(u"CAL19C").arg(formatAmount(ArrondiDecimales(
-                              2, moisDe(repris) * valueOrZero(contexte, "CONGE1"))));
-}
-
-// Premiums and meals that closed payslips gave for these days. An absence that is learnt late gives
-// them back by itself; after a departure nothing counts his days any more.
-QString nombresEnTrop(ContexteEvaluation& contexte, const Periode& jours)
-{
-    constexpr std::pair<int, int> majorations[] = {{306, 101}, {307, 102}, {308, 103}};
-    constexpr int panier = 8130;
-    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
-    HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, mois);
+    QString remark;
+    if (!paye.sesHeures)
+        remark += programText(u"CAL19S").arg(formatAmount(paye.salaire, decimals),
+                                             formatAmount(paye.heures));
+    if (!paye.sesHeures && !comptesParLaCaisse(contexte))
+        remark += programText(u"CAL19C").arg(formatAmount(ArrondiDecimales(2, paye.conges)));
     QStringList nombres;
-    const auto add = [&](int item, const auto& deCesJours) {
-        const F_RUB* rubrique = contexte.donnees->rubrique(item);
-        const double donnes = rubrique ? paie.rubrique(item, int(Element::Nombre), mois) : 0;
-        if (donnes <= 0)
-            return;
+    for (const auto& [rubrique, enTrop] : paye.nombres) {
+        // What is typed replaces what the line has of its own, as a night that is learnt late.
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        const bool isTakenBack = ligne.estActive() && ligne.valeur(Element::Nombre) < 0;
-        const double enTrop = ArrondiDecimales(2, std::min(donnes, deCesJours(donnes)));
-        if (enTrop > 0 && !isTakenBack)
-            nombres << formatAmount(enTrop) + " « " + rubrique->RU_Intitule.text() + " »";
-    };
-    for (const auto& [item, ponderation] : majorations) {
-        add(item, [&, ponderation = ponderation](double) {
-            return sansSonDepart(contexte, jours,
-                                 [&] { return heuresPeseesPrevues(contexte, ponderation, jours); });
-        });
+        const double sien = ligne.estActive() ? ligne.valeur(Element::Nombre).get() : 0;
+        if (sien >= 0 && !(ligne.estActive() && ligne.operande(Element::Nombre).isEntered()))
+            nombres << formatAmount(sien - enTrop) + " « " + rubrique->RU_Intitule.text() + " »";
     }
-    const HeuresPrevues prevues(contexte, jours);
-    int travail = 0;
-    for (const DayNumber jour : joursDe(jours))
-        travail += prevues(jour) > 0;
-    const auto repas = [&](double donnes) {
-        const double payes = sansSonDepart(contexte, mois, [&] {
-            return joursAvecRepas(contexte, mois, PostesConnus::QuandPayes);
-        });
-        return travail * std::max(1.0, payes == 0 ? 1 : std::round(donnes / payes)); // a day
-    };
-    for (const int item : {Rubrique::Repas, panier, Rubrique::TitresRestaurant})
-        add(item, repas);
-    return nombres.isEmpty() ? QString() : programText(u"CAL19R").arg(nombres.join(", "));
+    return nombres.isEmpty() ? remark : remark + programText(u"CAL19R").arg(nombres.join(", "));
 }
 
 // The leave of these days is typed, and replaces what an absence that is learnt with them takes.
@@ -327,26 +228,25 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     }
     if (jours.enTrop.empty() || reprendDuSalaire(bulletin.contexte, ValeurCumul::Mois))
         return;
-    const bool hisHours = onlyPaidHisHours(bulletin, jours.enTrop);
+    // Of those on which he was absent he had been paid nothing.
+    const std::vector<Periode> payes = sansSesAbsences(bulletin.contexte, jours.enTrop);
+    const bool hisHours = nAPayeQueSesHeures(bulletin.contexte, jours.enTrop);
     const F_CUMSAL* acquis = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesAcquis);
     const bool leaveIsTyped = acquis && acquis->VB_.ElementCum.isTyped();
     if (hisHours ? !leaveIsTyped
                  : !reprendDuSalaire(bulletin.contexte, ValeurCumul::Intermediaire)) {
-        for (const Periode& each : jours.enTrop) {
+        for (const Periode& each : payes) {
             const bool caisse = comptesParLaCaisse(contexte);
-            QString remark = programText(hisHours ? caisse ? u"CALHOF" : u"CALHOC"
-                                         : caisse ? u"CAL19F"
-                                                  : u"CAL19")
-                                 .arg(FormateDate(each.debut), FormateDate(each.fin));
-            if (!hisHours)
-                remark += salaireEnTrop(bulletin.contexte, each);
-            remark += nombresEnTrop(bulletin.contexte, each);
-            bulletin.remarques << remark;
+            const QString remark = programText(hisHours ? caisse ? u"CALHOF" : u"CALHOC"
+                                               : caisse ? u"CAL19F"
+                                                        : u"CAL19")
+                                       .arg(FormateDate(each.debut), FormateDate(each.fin));
+            bulletin.remarques << remark + payeEnTropDe(bulletin.contexte, each);
         }
     }
-    if (leaveIsTyped)
-        remarkLeaveTakenBack(bulletin, jours.enTrop, acquis->VB_.ElementCum.value());
-    remarkDaysTakenBack(bulletin, jours.enTrop);
+    if (leaveIsTyped && !estRepris(acquis->VB_.ElementCum))
+        remarkLeaveTakenBack(bulletin, payes, acquis->VB_.ElementCum.value());
+    remarkDaysTakenBack(bulletin, payes);
 }
 
 void remarkPeriod(const BulletinCalcule& bulletin)
@@ -402,7 +302,7 @@ void remarkTypedVariables(const BulletinCalcule& bulletin)
         else if (typed > 0)
             bulletin.say(u"CAL80", title, formatAmount(typed), formatAmount(dated));
         else if (typed + dated < 0 && !hasDaysToGiveBack(bulletin) &&
-                 !followsHisDeparture(bulletin))
+                 !suitSonDepart(bulletin.contexte))
             bulletin.say(u"CAL81", title, formatAmount(typed + dated));
     }
 }

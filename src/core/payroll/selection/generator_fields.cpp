@@ -24,6 +24,7 @@
 #include "core/payroll/employees/criteria.h"
 #include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/employees/period_value.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/selection/field_dictionary.h"
 #include "core/payroll/training/session_costs.h"
 #include "core/runtime/amounts.h"
@@ -308,7 +309,8 @@ ValeurGA GeneratorFields::computedValue(int numero)
         Memo,
         RattachementsAuxCaisses,
         RaisonSociale,
-        DateDuJour
+        DateDuJour,
+        PresenceEnMots
     };
     const F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
     if (numero == EstUneFemme)
@@ -325,6 +327,8 @@ ValeurGA GeneratorFields::computedValue(int numero)
         return {0, parametresSociete().PS_Raison.text()};
     if (numero == DateDuJour)
         return {double(DonneDateDuJour())};
+    if (numero == PresenceEnMots)
+        return {0, presenceEnMots(fiche)};
     if (numero == RetraiteDuBTP)
         return {0, namesOfBits(fiche.FP_BTPCaisseRetComplementaire, 1708)};
     if (numero == FraisPrisEnCharge)

@@ -62,12 +62,16 @@ bool wrongIbanKey(FileOwner& owner, F_RENSSAL& fiche, int rang)
     return !compte.CleIBANCorrecte();
 }
 
-// After a departure, he leaves the payroll as soon as no further payslip is to come.
+// After a departure, he leaves the payroll as soon as no further payslip is to come. One that is
+// put off into this month has its own.
 bool losesAPayslip(FileOwner& owner, const F_RENSSAL& fiche, const F_RENSSAL& lue)
 {
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool isPutOff = lue.FP_Societe_.DateDepart < mois && depart >= mois;
     if (lue.FP_EtatPaieComplementaire != EtatComplementaire::EnCours ||
-        fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun ||
-        fiche.FP_Societe_.DateDepart == 0 || !isCalculated(lue.FP_Salaire_.EtaPaie))
+        fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun || depart == 0 || isPutOff ||
+        !isCalculated(lue.FP_Salaire_.EtaPaie))
         return false;
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(owner);
     return std::ranges::any_of(std::array{Cumul::Brut, Cumul::NetAPayer}, [&](int numero) {

@@ -99,9 +99,12 @@ bool decritLaSociete(const QString& constante)
 
 bool estPropreALaSociete(const QString& constante)
 {
-    static const QStringList choix{"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE", "TIT_COMPTE",
-                                   "REP_PAR_JR", "HS_A_10",    "HC_SEMAINE", "PAN_PRIX",
-                                   "PAN_NUIT",   "DIM_PRIX",   "FER_PRIX"};
+    // With what its agreement gives above the law
+    static const QStringList choix{
+        "HORAISOC",   "CONGE1",     "TX_DIMANCH", "TX_FERIE",  "TX_NUIT",    "TX_PRECAR",
+        "PRIX_TITRE", "TS_TITRE",   "PRIX_KM",    "TP_PREVOY", "DIM_COMPTE", "FER_COMPTE",
+        "NUI_COMPTE", "TIT_COMPTE", "REP_PAR_JR", "HS_A_10",   "HC_SEMAINE", "PAN_PRIX",
+        "PAN_NUIT",   "DIM_PRIX",   "FER_PRIX"};
     return decritLaSociete(constante) || choix.contains(constante);
 }
 

@@ -140,7 +140,7 @@ bool estPropre(Copieur& copieur, const F_CST_RUBRIQUE& ligne)
 
 bool estPropre(Copieur& copieur, const F_CST_CUMUL& ligne)
 {
-    return copieur.constantePropre(ligne.CC_CodeConstanteCumulIndi);
+    return copieur.cumulPropre(ligne.CC_CodeConstanteCumulIndi);
 }
 
 bool estPropre(Copieur& copieur, const F_CSTBMOD& ligne)

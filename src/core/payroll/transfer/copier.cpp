@@ -233,9 +233,11 @@ bool Copieur::rubriquePropre(int code)
     return !found(SCHERCHER(rubriquesSource_, 2)) || !estLaMemeRubrique(rubriquesSource_, *sienne);
 }
 
-bool Copieur::constantePropre(const FixedText<10>& code)
+// One of the plan that the source lacks may have been replaced there.
+bool Copieur::cumulPropre(const FixedText<10>& code)
 {
-    if (!constanteExiste(code))
+    if (!constanteExiste(code) || constantesCible_->CT_TypeCst != ConstanteCumul ||
+        constantesCible_->CT_Operande1 < Cumul::PremierUtilisateur)
         return false;
     BSEL_D_PoseCleConstante(constantesSource_, code, 0);
     return !found(SCHERCHER(constantesSource_, 1));
@@ -243,11 +245,9 @@ bool Copieur::constantePropre(const FixedText<10>& code)
 
 bool Copieur::cumulPropre(int numero)
 {
-    if (numero < Cumul::PremierUtilisateur)
-        return false;
     BSEL_D_PoseCleTypeNumero(constantesCible_, ConstanteCumul, numero);
     return found(SCHERCHER(constantesCible_, 2)) &&
-           constantePropre(FixedText<10>(constantesCible_->CT_Code));
+           cumulPropre(FixedText<10>(constantesCible_->CT_Code));
 }
 
 bool Copieur::vientDArriver(int rubrique) const

@@ -283,7 +283,7 @@ public:
     // What the target has made itself, by its number or code there. A sum, a group or a nature that
     // names it goes on doing so: the source can't know of it.
     bool rubriquePropre(int code);
-    bool constantePropre(const FixedText<10>& code);
+    bool cumulPropre(const FixedText<10>& code);
     bool cumulPropre(int numero);
     bool modelePropre(int numero) const { return modeles_.estPropre(numero); }
     // The codes that copied items have and the target knows nothing of. Those of the tables come

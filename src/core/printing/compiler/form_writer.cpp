@@ -116,7 +116,7 @@ void FormWriter::writeBlocks(const Level& level, int roomAfter)
         // A block that overflows starts its record again, children included. So the children
         // leave room for the blocks that follow them, which then always fit.
         int following = roomAfter;
-        for (auto later = block + 1; later != level.blocks.end(); ++later)
+        for (auto later = block + 1; !block->alone && later != level.blocks.end(); ++later)
             following += leastRoom(*later);
         const int children = leastRoom(*block) - (block->at ? 0 : measure(*block));
         writeBand(item, *block, std::max(following + children, keptRoom(*block)));

@@ -246,6 +246,8 @@ private:
                 band.until = length();
             else if (key == "hidden" && block)
                 band.hidden = true;
+            else if (key == "alone" && block)
+                band.alone = true;
             else
                 statement.place.refuse(
                     QString("\"%1\" is not an option of %2").arg(word, keyword_));

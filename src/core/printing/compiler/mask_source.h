@@ -88,6 +88,7 @@ struct Band {
     int keep = 0;
     int number = 0;
     bool hidden = false;
+    bool alone = false;     // no other block of its record follows
     bool pageEnded = false; // what follows is on another page, and takes no room on the first
     std::unique_ptr<Level> child;
 

@@ -16,6 +16,7 @@
 #include "toolkit/screens/screen_audit.h"
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
+#include "toolkit/windows/screen_services.h"
 
 #include <QFile>
 
@@ -31,6 +32,7 @@ enum Message {
     DejaTransferee = 6830,
 };
 constexpr int commandeImprimer = 610;
+constexpr int familleDetail = 1;
 
 class ResultatDADSU : public ContexteStandard {
 public:
@@ -45,8 +47,14 @@ public:
         bind("libelle", montree_.libelle);
         bind("message", montree_.message);
         bind("donnee", donnee_);
-        MemoryRows::declare(*this, 1, controle_.anomalies,
-                            [this](const AnomalieDADSU& each) { montree_ = each; });
+        bind("detail", detail_);
+        MemoryRows& anomalies = MemoryRows::declare(
+            *this, 1, controle_.anomalies, [this](const AnomalieDADSU& each) { montree_ = each; });
+        anomalies.onSelection = [this, &anomalies] {
+            detail_ = anomalies.hasCurrent() ? controle_.anomalies[anomalies.current()].message
+                                             : QString();
+            ReappliqueModes(*this, {familleDetail});
+        };
         MemoryRows::declare(
             *this, 2, [this] { return int(controle_.nonDeclares.size()); },
             [this](int row) { donnee_ = controle_.nonDeclares[row]; });
@@ -62,13 +70,14 @@ private:
     bool aucuneAnomalie_;
     AnomalieDADSU montree_;
     QString donnee_;
+    QString detail_; // of the selected one, whose column may cut it
 };
 
 void show(int declaration, const QString& conclusion, ControleDADSU controle)
 {
     OuvreEcran(EcranDADSU::Controle,
                std::make_shared<ResultatDADSU>(declaration, conclusion, std::move(controle)),
-               {.alwaysModal = true});
+               {.modes = {0, familleDetail}, .alwaysModal = true});
 }
 
 bool isRead(const ControleDADSU& controle)

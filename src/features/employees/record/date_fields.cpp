@@ -109,8 +109,11 @@ void FicheSalarie::declareDates()
         onField(champ, [this, valide](FieldCall& call) {
             if (call.validating())
                 return valide(call);
-            // While a complementary payslip is due, his dates are those of its calculation.
-            const bool open = !attendSonComplementaire(lue_) && ruleOf(personnel_, call).ouverte();
+            // While a complementary payslip is due, his dates are those of its calculation. But the
+            // departure that it pays may have been mistyped.
+            const RegleDate regle = ruleOf(personnel_, call);
+            const bool isDepart = regle.date == &personnel_.FP_Societe_.DateDepart;
+            const bool open = (isDepart || !attendSonComplementaire(lue_)) && regle.ouverte();
             return open ? Answer::Yes : Answer::Disabled;
         });
     };

@@ -91,8 +91,7 @@ public:
         if (refuseNombre(source))
             return Answer::No;
         if (source.constante) {
-            const bool typed = emptied ? saisitNombre(Get_PCumulSalarie(fiche_), *source.constante,
-                                                      Operand::ofValue(0), 0.0)
+            const bool typed = emptied ? rendLeNombre(Get_PCumulSalarie(fiche_), *source.constante)
                                        : saisitNombre(Get_PCumulSalarie(fiche_), *source.constante,
                                                       *call.value.operand());
             if (!typed)

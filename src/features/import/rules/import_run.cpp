@@ -105,17 +105,18 @@ private:
         return failure.isEmpty();
     }
 
-    void noteRemarks()
+    void noteRemarks(LigneImportation::Genre genre)
     {
         if (!workbook_)
             return;
         for (const Classeur::Remarque& each : workbook_->remarques()) {
+            const bool ofThisKind = each.refus == (genre == LigneImportation::Refus);
+            if (!ofThisKind || !journal_.estEcrite(each.rang))
+                continue;
             journal_.ligne = each.rang;
             journal_.cle = each.fiche;
-            journal_.note(each.refus ? LigneImportation::Refus : LigneImportation::Avertissement,
-                          each.message, each.colonne);
+            journal_.note(genre, each.message, each.colonne);
         }
-        journal_.lues = int(journal_.refusees.size());
     }
 
     int rowOf(int line) const { return workbook_ ? workbook_->rang(line) : line; }
@@ -124,7 +125,8 @@ private:
     {
         journal_ = {};
         line_ = 0;
-        noteRemarks();
+        noteRemarks(LigneImportation::Refus);
+        journal_.lues = int(journal_.refusees.size());
         const ReadGuard reads;
         SocieteCourante->ChargeParametres();
         const HandlerScope scope;
@@ -376,6 +378,8 @@ private:
     {
         if (!parametres_.optionRapport || !parametres_.procRapport)
             return code;
+        // What became of a cell is told where its row was recorded.
+        noteRemarks(LigneImportation::Avertissement);
         const auto send = [this](const LigneImportation& line) {
             parametres_.procRapport(parametres_.valeurConfirmation, line);
         };

@@ -264,6 +264,7 @@ private:
             if (const auto modele = demandeModeleDeLaCategorie(apart, categorie))
                 demande_.modele = modele->BM_Code;
         }
+        retiensLesCodes();
         if (simulation_)
             return true;
         if (!EstModeTraitementLot() && !acceptDate(changeLaPaie()))
@@ -321,8 +322,63 @@ private:
         return changed;
     }
 
+    // What the code of an item means in the open company; nothing for one that needs none.
+    QString sensDuCode(int element)
+    {
+        if (codeLists.contains(element)) {
+            const auto [nature, type] = codeLists.at(element);
+            const QString code = demande_.valeur(element).text().trimmed();
+            const QString titre = code.isEmpty() ? code : libelleCode(nature, code, type).trimmed();
+            // Each has its own establishments.
+            return element == Etablissement && !titre.isEmpty() ? code
+                                                                : (code + ' ' + titre).trimmed();
+        }
+        if (element == BulletinModele) {
+            const auto modeles = openFile<F_BMOD>();
+            PrepareCleBulletinModele(*modeles, demande_.modele);
+            return demande_.modele != 0 && found(SCHERCHER(modeles, 1))
+                       ? modeles->BM_Intitule.text().trimmed()
+                       : QString();
+        }
+        if (isAttachment(element)) {
+            const auto rattachements = openFile<F_RATTACHEMENTCAISSE>();
+            RattachementCaisse_PoseCleIdentifiant(*rattachements,
+                                                  int(demande_.valeur(element).integer()));
+            return found(SCHERCHER(rattachements, 2)) ? designationDuRattachement(*rattachements)
+                                                      : QString();
+        }
+        return element == Prevoyance ? readContratPrevoyance(demande_.contrat.CP_Code)
+                                           .value_or(F_PREVOYANCE())
+                                           .CP_Intitule.text()
+                                     : QString();
+    }
+
+    // The codes were chosen in a plan, and each company of the run may have given them to something
+    // else.
+    void retiensLesCodes()
+    {
+        sens_.clear();
+        for (int element = 0; EstModeTraitementLot() && element < DecalculeCalcules; ++element) {
+            if (const QString sens = sensDuCode(element);
+                (demande_.choix.test(element) || element == BulletinModele) && !sens.isEmpty())
+                sens_[element] = sens;
+        }
+    }
+
+    QStringList codesDUnAutreSens()
+    {
+        QStringList autres;
+        for (const auto& [element, sens] : sens_) {
+            if (foldText(sensDuCode(element)) != foldText(sens))
+                autres << programText(textKey(u"MOD", element, 3)) + ' ' + sens;
+        }
+        return autres;
+    }
+
     void execute(CommandCall& call) override
     {
+        if (const QStringList autres = codesDUnAutreSens(); !autres.isEmpty())
+            return conclut({programText(u"MODAUT").arg(autres.join(", "))});
         bool done = false;
         int changed = 0;
         partis_.clear();
@@ -347,6 +403,7 @@ private:
     std::array<int, DernierRattachement - PremierRattachement + 1> rattachementsChoisis_{};
     QString titreDuContrat_;
     std::map<int, QString> libelles_;
+    std::map<int, QString> sens_; // of the codes that several companies are given
 
     SalarieModifie::Ligne ligne_{};
     QString marque_;

@@ -12,6 +12,7 @@
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/leave_during_stoppage.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
@@ -52,7 +53,7 @@ void createForAll(const EnsembleMarques& salaries, const F_GHRSAL& saisi)
             contexte.report(programText(u"TPSMAN"));
             return false;
         }
-        return createEvenementSaisi(contexte, saisi, true) && finishSaisie(contexte, {&saisi, 1});
+        return saisitCeQuIlNAPas(contexte, saisi);
     });
 }
 
@@ -367,24 +368,19 @@ private:
         handleMarques(autres, [lu](ContexteEvaluation& contexte) {
             F_GHRSAL cherchee = lu;
             confieLeConge(contexte, cherchee); // it may be paid by a fund for some of them
-            const std::vector<F_GHRSAL> siens = evenementsDeLaPeriode(
-                contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                {lu.EV_PeriodeDebut, lu.EV_PeriodeFin});
-            for (const F_GHRSAL& sien : siens) {
-                const F_GHRSAL absence = evenementAMontrer(contexte, sien);
-                const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
-                if (absence.NE_CodeNature != cherchee.NE_CodeNature || isCancelled(sien) ||
-                    absence.EV_PeriodeDebut != lu.EV_PeriodeDebut ||
-                    absence.EV_PeriodeFin != lu.EV_PeriodeFin)
-                    continue;
-                if (!refuseAnnulation(absence, nature, *contexte.fiche))
-                    return cancelEvenement(contexte, absence) &&
-                           recomputeHeures(contexte, {&absence, 1});
-                contexte.report(programText(u"TPSFIG"));
+            const std::vector<F_GHRSAL> siennes = absencesSaisiesPour(contexte, cherchee);
+            const auto isClosed = [&](const F_GHRSAL& absence) {
+                return refuseAnnulation(absence, contexte.donnees->nature(absence.NE_CodeNature),
+                                        *contexte.fiche);
+            };
+            if (siennes.empty() || std::ranges::any_of(siennes, isClosed)) {
+                contexte.report(programText(siennes.empty() ? u"TPSSAN" : u"TPSFIG"));
                 return false;
             }
-            contexte.report(programText(u"TPSSAN"));
-            return false;
+            return std::ranges::all_of(siennes, [&](const F_GHRSAL& absence) {
+                return cancelEvenement(contexte, absence) &&
+                       recomputeHeures(contexte, {&absence, 1});
+            });
         });
     }
 

@@ -280,6 +280,15 @@ void ValueEdit::keyPressEvent(QKeyEvent* event)
 }
 
 // A text longer than its field is best recognised by its beginning.
+void ValueEdit::focusInEvent(QFocusEvent* event)
+{
+    QLineEdit::focusInEvent(event);
+    const int length = int(text().size());
+    const bool isLong = fontMetrics().horizontalAdvance(text()) > contentsRect().width();
+    if (isLong && selectionLength() == length)
+        setSelection(length, -length);
+}
+
 void ValueEdit::focusOutEvent(QFocusEvent* event)
 {
     QLineEdit::focusOutEvent(event);

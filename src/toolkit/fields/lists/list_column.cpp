@@ -44,6 +44,7 @@ ListColumn::ListColumn(const ScreenItem& item) : ListColumn(item.champ, item.tex
         icons = item.attribute("Icones").split(';');
     total = item.flag("Total", true);
     stretches = item.flag("Etire");
+    staysWhole = item.flag("Entiere");
     blankZero = item.has("Vide");
 }
 

@@ -57,6 +57,7 @@ struct ListColumn {
     QStringList icons; // of an enumeration, by value
     bool total = true;
     bool stretches = false;
+    bool staysWhole = false; // where other texts are cut
     bool blankZero = false;
 
 private:

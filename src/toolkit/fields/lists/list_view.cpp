@@ -13,7 +13,6 @@
 #include <QStyledItemDelegate>
 #include <QToolTip>
 
-#include <array>
 #include <limits>
 #include <numeric>
 
@@ -29,7 +28,7 @@ constexpr int iconWidth = 20; // with the gap that follows
 constexpr int narrowestFitted = 61;
 constexpr int widestFitted = 420;
 constexpr int widestHint = 900;
-constexpr std::array shortestCuts{150, 110}; // a text is cut to no less
+constexpr int shortestCut = 100; // a text is cut to no less, nor to less than its column asks for
 constexpr int gaugeWidth = 120;
 constexpr int rowsMeasured = 200;
 constexpr int typingPause = 2000; // milliseconds after which a key starts a new search
@@ -403,8 +402,8 @@ ListView::ContentWidth ListView::contentWidth(int rank) const
 
 // The room left over shows long texts whole. Then the columns that ask for it grow up to twice what
 // they need, the others by half, and what remains goes to the first again. When some is lacking,
-// the titles give that of the arrows of a sort that nobody asked for; then long texts are cut, if
-// all columns fit by it.
+// the titles give that of the arrows of a sort that nobody asked for; then the longest texts are
+// cut, all to one width, if all columns fit by it.
 void ListView::shareWidth()
 {
     if (arrangedByUser_ || std::ssize(neededWidths_) != model_.columnCount())
@@ -421,18 +420,18 @@ void ListView::shareWidth()
         spare -= more;
     }
     narrow(widths, tightWidths_, lacking());
-    const auto cutTo = [&](int shortest) {
+    const auto cutTo = [&](int longest) {
         std::vector<int> cut = widths;
         for (int rank = 0; rank < model_.columnCount(); ++rank) {
-            if (!columns[rank].isNumeric())
-                cut[rank] = std::min(cut[rank], shortest);
+            if (!columns[rank].isNumeric() && !columns[rank].staysWhole)
+                cut[rank] = std::min(cut[rank], std::max(longest, columns[rank].givenWidth()));
         }
         return cut;
     };
-    const std::vector<int> least = cutTo(shortestCuts.back());
+    const std::vector<int> least = cutTo(shortestCut);
     if (std::reduce(least.begin(), least.end()) <= viewport()->width()) {
-        for (const int shortest : shortestCuts) // the longest first
-            narrow(widths, cutTo(shortest), lacking());
+        for (int longest = viewport()->width(); lacking() > 0; --longest)
+            widths = cutTo(longest);
     }
 
     // To each in proportion, and at most `most` times what it needs.

@@ -216,6 +216,54 @@ void drawWrapped(QPainter& painter, const FormObject& object, const Typeface& fa
         drawLeader(painter, face, object.leader, box.left(), box.right(), y + face.ascent());
 }
 
+// Where two lines of about the same width part, rather between words; nothing for a word alone.
+std::optional<qsizetype> middleBreak(const Typeface& face, const QString& text)
+{
+    std::optional<qsizetype> best;
+    double narrowest = face.layOut(text).width;
+    for (qsizetype at = 1; at < text.size(); ++at) {
+        if (text[at - 1] != u' ' && text[at - 1] != u'-')
+            continue;
+        constexpr double withinAWord = 1.3;
+        const double widest = std::max(face.layOut(text.left(at).trimmed()).width,
+                                       face.layOut(text.mid(at).trimmed()).width) *
+                              (text[at - 1] == u'-' ? withinAWord : 1);
+        if (widest < narrowest) {
+            narrowest = widest;
+            best = at;
+        }
+    }
+    return best;
+}
+
+// A long name in a row reads better in two lines of small letters than squeezed into one.
+bool drawInTwoLines(QPainter& painter, const FormObject& object, const Typeface& face,
+                    const QRectF& box, const QString& text)
+{
+    constexpr double pitch = 0.85; // of the height of a line, which leaves room for accents
+    const std::optional<qsizetype> middle = middleBreak(face, avecEspacesInsecables(text));
+    const double size = std::min(box.height() / ((1 + pitch) * face.height()), 1.0);
+    if (!middle || size < SmallestText)
+        return false;
+    const std::array lines{face.layOut(text.left(*middle).trimmed()),
+                           face.layOut(text.mid(*middle).trimmed())};
+    const double widest = std::max(lines[0].width, lines[1].width) * size;
+    if (widest * NarrowestText > box.width())
+        return false;
+    const double narrowing = std::min(box.width() / widest, 1.0);
+    double baseline = box.center().y() - face.height() * size * (1 + pitch) / 2;
+    baseline += face.ascent() * size;
+    for (const Typeface::Run& line : lines) {
+        const double spare = box.width() - line.width * narrowing * size;
+        const double indent = object.textFlags & form_text::Right    ? spare
+                              : object.textFlags & form_text::Centre ? spare / 2
+                                                                     : 0;
+        face.draw(painter, {box.left() + indent, baseline}, line, narrowing, size);
+        baseline += face.height() * size * pitch;
+    }
+    return true;
+}
+
 void drawSingleLine(QPainter& painter, const FormObject& object, const Typeface& face,
                     const QRectF& box, QString text)
 {
@@ -226,6 +274,9 @@ void drawSingleLine(QPainter& painter, const FormObject& object, const Typeface&
             text.remove(0, 1);
     }
     Typeface::Run run = face.layOut(text);
+    if (run.width * NarrowestText > box.width() && !(object.textFlags & OnFrame) &&
+        drawInTwoLines(painter, object, face, box, text))
+        return;
     const double narrowing =
         run.width > box.width() ? std::max(box.width() / run.width, NarrowestText) : 1;
     double size = std::clamp(box.width() / std::max(run.width * narrowing, 1.0), SmallestText, 1.0);

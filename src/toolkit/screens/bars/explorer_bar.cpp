@@ -9,6 +9,7 @@
 #include <QBoxLayout>
 #include <QLabel>
 #include <QMouseEvent>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QTimer>
 #include <QTreeWidget>
@@ -67,7 +68,13 @@ TQNExplorerBar::TQNExplorerBar(TMyMDIChild& ecran, const ScreenItem& item)
 
     auto* pane = new QFrame;
     pane->setFrameShape(QFrame::StyledPanel);
-    pane->setFixedWidth(fontMetrics().averageCharWidth() * widthInCharacters);
+    const int width = fontMetrics().averageCharWidth() * widthInCharacters;
+    pane->setFixedWidth(width);
+    // A scroll bar takes no room from the texts.
+    QScrollBar* bar = tree_->verticalScrollBar();
+    connect(bar, &QScrollBar::rangeChanged, pane, [=](int, int last) {
+        pane->setFixedWidth(width + (last > 0 ? bar->sizeHint().width() : 0));
+    });
     pane->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
     auto* layout = new QVBoxLayout(pane);
     layout->setContentsMargins({});

@@ -267,12 +267,19 @@ LayoutBuilder::Piece LayoutBuilder::table(const ScreenItem& item)
         int column = 0;
         for (const ScreenItem& cell : cells.children) {
             const Piece piece = build(cell);
-            if (auto* control = dynamic_cast<TEditChamps*>(piece.widget)) {
-                control->setLabel(nullptr);
-                if (item.has("Titres") || cell.text.isEmpty())
-                    control->setAccessibleName(cells.text + '/' + titles.value(column));
+            if (piece.label && !item.has("Titres") && cells.text.isEmpty()) {
+                const bool leads = column == 0;
+                grid->addWidget(piece.label, row, leads ? 0 : ++column);
+                if (leads)
+                    alignLabel(*grid, *piece.label);
+            } else {
+                if (auto* control = dynamic_cast<TEditChamps*>(piece.widget)) {
+                    control->setLabel(nullptr);
+                    if (item.has("Titres") || cell.text.isEmpty())
+                        control->setAccessibleName(cells.text + '/' + titles.value(column));
+                }
+                delete piece.label;
             }
-            delete piece.label;
             if (piece.widget)
                 grid->addWidget(piece.widget, row, ++column,
                                 piece.wide ? Qt::Alignment() : Qt::AlignLeft);

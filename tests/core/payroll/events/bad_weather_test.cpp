@@ -175,7 +175,6 @@ TEST_F(BadWeather, HoursThatNoLinePaysAreNamedAndSoIsAPublicHoliday)
 // A fund counts his leave, and the closed payslip has a meal for each day.
 TEST_F(BadWeather, DaysAfterADepartureHaveTheirMealsAndNoLeaveOfAFund)
 {
-    using ::testing::AllOf, ::testing::HasSubstr, ::testing::Not;
     constexpr auto him = "0001";
     hired(day(1, 1))(him);
     edited([](SaisieSalarie& saisie) { saisie.fiche.FP_CodeCaisseDeCongesPayes = 1; })(him);
@@ -183,9 +182,10 @@ TEST_F(BadWeather, DaysAfterADepartureHaveTheirMealsAndNoLeaveOfAFund)
     runMonths(1);
     leavesOn(day(28, 1))(him);
     furtherPayslip(true)(him);
-    EXPECT_THAT(remarksOfAll().toStdString(),
-                AllOf(HasSubstr("Payé du 29/01/2026 au 31/01/2026"),
-                      HasSubstr("2,00 « Indemnité de panier »"), Not(HasSubstr("congés"))));
+    remarksOfAll();
+    select(him);
+    EXPECT_EQ(value(8130, Element::Nombre), -2);
+    EXPECT_EQ(cumul(Cumul::CongesAcquis), 0);
 }
 
 } // namespace

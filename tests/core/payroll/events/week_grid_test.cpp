@@ -3,7 +3,9 @@
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/payroll/entry/absence_table.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/events/leave_requests.h"
 #include "core/payroll/events/overtime.h"
@@ -439,6 +441,27 @@ TEST_F(WeekGrid, ThePlanningIsChangedInAGridOfItsOwnWhichConfirmedDaysFollow)
     load(jan(5));
     EXPECT_THAT(line(Heures), ElementsAre(7, 7, 5, 7, 7, 0, 0));
     EXPECT_TRUE(grille.confirmes()[2]);
+}
+
+TEST_F(WeekGrid, ADayThatWasClockedFollowsNoPlanning)
+{
+    plan({jan(5), jan(9)});
+    work([](ContexteEvaluation& c) {
+        F_GHRSAL clocked =
+            evenementDuJour(c, *c.donnees->nature(parametresTemps().NatureHTrav), jan(7));
+        clocked.CT_Nombre = Operand::ofValue(8.5, Operand::Entered);
+        std::vector<F_GHRSAL> seen;
+        return enregistreLesPointages(c, {&clocked, 1}, seen);
+    });
+    GrilleHebdomadaire planning(GrilleHebdomadaire::Planning);
+    work([&](ContexteEvaluation& c) {
+        planning.load(c, jan(5));
+        planning.enter(c, 0, 2, 5);
+        return planning.save(c);
+    });
+    load(jan(5));
+    EXPECT_THAT(line(Heures), ElementsAre(7, 7, 8.5, 7, 7, 0, 0));
+    EXPECT_FALSE(grille.confirmes()[2]);
 }
 
 TEST_F(WeekGrid, ThePlanningShowsWhoIsAway)

@@ -1736,16 +1736,15 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
     const Horaire day{9, 16};
     const struct {
         const char* name;
-        int late, last;              // the days that are clocked a month later, in November
+        int late, last;              // the days of November that are clocked a month later
         std::array<double, 2> typed; // 0 for none
-        int lateNext = 62;           // and from there on those of December
-        int left = 0;
+        int lateNext = 62;           // from there on those of December
     } ways[] = {
         {"in time", 31, 30, {}},
         {"a week late", 23, 30, {}},
         {"a week late, the others typed", 23, 30, {16 * 7.0}},
         {"a week late, typed as planned", 23, 30, {21 * 7.0}},
-        {"its last days late, the others typed", 25, 30, {15 * 7.0}},
+        {"the end of a week late, the others typed", 26, 27, {15 * 7.0}},
         {"all late", 2, 30, {}},
         {"each month its last week", 23, 30, {}, 58},
         {"each month its last week, typed", 23, 30, {16 * 7.0, 22 * 7.0}, 58},
@@ -1757,7 +1756,7 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
             const JourSemaine weekday = JourDeLaSemaine(nov(jour));
             if (weekday != Samedi && weekday != Dimanche &&
                 std::ranges::count(std::array{10, 11, 17, 55, 62}, jour) == 0)
-                clocks(jour, jour == 26 ? Horaire{9, 19} : jour == 27 ? Horaire{9, 14} : day)(him);
+                clocks(jour, jour == 24 ? Horaire{9, 19} : jour == 25 ? Horaire{9, 14} : day)(him);
         }
     };
     for (const auto& way : ways) {
@@ -1766,6 +1765,7 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
         isAbsent(him, "0100", {nov(10), nov(10)}, {});
         isAbsent(him, "0200", {nov(17), nov(17)}, {});
         clocksDays(him, 2, way.late - 1);
+        clocksDays(him, way.last + 1, 30);
         if (way.typed[0] != 0)
             typed(Cumul::HeuresPeriode, way.typed[0])(him);
     }
@@ -1773,7 +1773,8 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
     numero = 60;
     for (const auto& way : ways) {
         const QString him = QString::number(++numero);
-        clocksDays(him, way.late, way.lateNext - 1);
+        clocksDays(him, way.late, way.last);
+        clocksDays(him, 31, way.lateNext - 1);
         if (way.typed[1] != 0)
             typed(Cumul::HeuresPeriode, way.typed[1])(him);
     }
@@ -1960,7 +1961,7 @@ TEST_F(Shifts, WhoAlternatesWeeksWithAndWithoutWorkIsPaidAsASeasonalWorker)
 
 // He stopped coming after the 13th, and was paid the hours of his contract. He is owed 9 days and
 // the holiday, of which 5 hours were paid as overtime.
-TEST_F(Shifts, HoursPaidToASeasonalWorkerWhoHadLeftAreAskedBack)
+TEST_F(Shifts, HoursPaidToASeasonalWorkerWhoHadLeftAreTakenBack)
 {
     hireForTheSeason(98, {9, 16});
     for (const int jour : {2, 3, 4, 5, 6, 9, 10, 12, 13})
@@ -1968,12 +1969,14 @@ TEST_F(Shifts, HoursPaidToASeasonalWorkerWhoHadLeftAreAskedBack)
     runMonths(1);
     leavesOn(nov(13))("98");
     furtherPayslip(true)("98");
-    const QString asked = remarksOfAll();
-    EXPECT_TRUE(asked.contains("Soit 1 009,71 de salaire pour 77,67 h")) << asked.toStdString();
+    EXPECT_FALSE(remarksOfAll().contains("en dehors de son contrat"));
+    select("98");
+    EXPECT_EQ(cumul(Cumul::HeuresPeriode), -77.67);
+    EXPECT_EQ(value(100), -1009.71);
 }
 
 // He left on the 28th, a Saturday, and was paid to the end.
-TEST_F(Shifts, PremiumsPaidBeyondADepartureAreAskedBackWithTheirNumber)
+TEST_F(Shifts, PremiumsPaidBeyondADepartureAreTakenBack)
 {
     constexpr auto him = "97";
     const Horaire off, late{15, 23};
@@ -1981,10 +1984,11 @@ TEST_F(Shifts, PremiumsPaidBeyondADepartureAreAskedBackWithTheirNumber)
     runMonths(1);
     leavesOn(nov(28))(him);
     furtherPayslip(true)(him);
-    const QString asked = remarksOfAll();
-    EXPECT_TRUE(asked.contains("8,00 « Majoration du dimanche », 4,00 « Majoration de nuit »"))
-        << asked.toStdString();
-    // Obeyed now, or once another month is closed.
+    remarksOfAll();
+    select(him);
+    EXPECT_EQ(value(306, Element::Nombre), -8);
+    EXPECT_EQ(value(308, Element::Nombre), -4);
+    // What is typed is kept, now or once another month is closed.
     for (int month = 0; month < 2; ++month) {
         typed(Cumul::HeuresPeriode, -14)(him);
         typed(Cumul::CongesAcquis, -0.17)(him);
@@ -2103,6 +2107,44 @@ TEST_F(Shifts, OvertimeThatIsGivenBackAsRestIsNamedUntilItsPayIsTyped)
     EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("lui rend 2,50 h en repos"));
     typed(200, Element::Nombre, 0)("90");
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3121-33")));
+}
+
+// The number of the line may be typed before the calculation has counted his hours, and before
+// these are told.
+TEST_F(Shifts, OvertimeTypedOnItsLineIsItsWholeNumberWheneverItIsTyped)
+{
+    const Horaire day{9, 16}, off;
+    const Geste clocksFiveMore = clocks(17, {9, 21});
+    for (const double paid : {0.0, 2.0}) {
+        const Geste types = typed(200, Element::Nombre, paid);
+        const std::vector<Geste> orders[] = {{clocksFiveMore, types}, {types, clocksFiveMore}};
+        for (int order = 0; order < 3; ++order) {
+            const int numero = 91 + order + (paid == 0 ? 0 : 3);
+            const QString him = QString::number(numero);
+            hire(numero, {day, day, day, day, day, off, off}, true);
+            if (order == 2) { // once it is calculated
+                clocksFiveMore(him);
+                calculateAll();
+                types(him);
+            } else {
+                for (const Geste& geste : orders[order])
+                    geste(him);
+            }
+        }
+    }
+    for (int run = 0; run < 2; ++run) {
+        EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("en a d'autres")));
+        for (int numero = 91; numero < 97; ++numero) {
+            select(QString::number(numero));
+            EXPECT_EQ(value(200, Element::Nombre), numero < 94 ? 0 : 2) << numero << " in " << run;
+        }
+    }
+    runMonths(1);
+    calculateAll();
+    for (int numero = 91; numero < 97; ++numero) {
+        select(QString::number(numero));
+        EXPECT_EQ(value(200), 0) << numero;
+    }
 }
 
 // Early posts have one hour of it. The last night of the month ends in the next one.
@@ -2771,6 +2813,50 @@ TEST_F(Shifts, TheWeekInWhichHisDaysChangeHasItsOvertime)
     EXPECT_EQ(remarksOfAll().toStdString(), "");
     select("53");
     EXPECT_EQ(value(200, Element::Nombre), 7 + 2);
+}
+
+// Their contracts have 35 hours, and two of them work 40 each month. What his week had without them
+// counts in its own overtime, and one month of them was an exception.
+TEST_F(Shifts, LeaveHasTheOvertimeOfEachMonth)
+{
+    constexpr int mondayOfJanuary = 72, leavePaid = 510;
+    const Horaire day{9, 17};
+    const std::array people{"61", "62", "63"};
+    const auto clocksTheWeekdays = [&](const char* matricule, int first, int last) {
+        for (int jour = first; jour <= last; ++jour) {
+            const int weekday = JourDeLaSemaine(nov(jour));
+            if (weekday != Samedi && weekday != Dimanche)
+                clocks(jour, day)(matricule);
+        }
+    };
+    for (const char* matricule : people) {
+        hire(QString(matricule).toInt(), {day, day, day, day, day}, false);
+        edited([](SaisieSalarie& saisie) {
+            auto& leave = saisie.fiche.FP_Conges_;
+            leave.ResteAPrendre = leave.AcquisPrecedent = 30;
+        })(matricule);
+        clocksTheWeekdays(matricule, 2, 27);
+    }
+    runMonths(1);
+    for (const char* matricule : {"61", "62"})
+        clocksTheWeekdays(matricule, 31, 61);
+    runMonths(1);
+    clocksTheWeekdays("62", mondayOfJanuary, mondayOfJanuary + 1);
+    for (const char* matricule : people)
+        isAbsent(
+            matricule, "0200",
+            {nov(mondayOfJanuary + (QString(matricule) == "62" ? 2 : 0)), nov(mondayOfJanuary + 4)},
+            std::nullopt);
+    calculateAll();
+    const auto priceOfADay = [this](const char* matricule) {
+        select(matricule);
+        return value(leavePaid) / value(leavePaid, Element::Nombre);
+    };
+    const double salary = 2400 / 26.0;
+    EXPECT_NEAR(priceOfADay("62"), salary, 0.01);
+    EXPECT_NEAR(value(200, Element::Nombre), 5, 0.005);
+    EXPECT_NEAR(priceOfADay("63"), salary, 0.01);
+    EXPECT_GT(priceOfADay("61"), salary * 1.1);
 }
 
 // He rests on a Friday, which is typed in hours: his clock has left that day out already.

@@ -186,18 +186,26 @@ TEST_F(MonthTest, AClockedDayOfAbsenceIsNamedUntilItIsGivenBack)
     EXPECT_EQ(textesDesDoutes(doubts()), QStringList());
 }
 
-// The company was closed that week, and he prepared its reopening, which the clock tells in February.
+// The company was closed that week, and they prepared its reopening, which February learns. Hours
+// that were typed before the leave was known are none.
 TEST_F(MonthTest, WorkOnAPaidDayOfLeaveIsNamedUntilItIsGivenBack)
 {
     const File<F_GHRCAL> calendriers = openFile<F_GHRCAL>();
     for (int each = 12; each <= 16; ++each)
         ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, jan(each), JourFerme));
-    hirePaid("1", 2100);
-    isAway(leave, 12, 16)("1");
+    for (const char* matricule : {"1", "2", "3"}) {
+        hirePaid(matricule, 2100);
+        if (*matricule == '3')
+            works(16, 7)(matricule);
+        isAway(leave, 12, 16)(matricule);
+    }
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
     runMonths(1);
     clocksADay(16)("1");
-    EXPECT_EQ(remarksOfAll().count("h pointées ou tapées"), 1);
-    isAbsent("1", leave, {jan(16), jan(16)}, -1);
+    works(16, 7)("2");
+    EXPECT_EQ(remarksOfAll().count("h pointées ou tapées"), 2);
+    for (const char* matricule : {"1", "2"})
+        isAbsent(matricule, leave, {jan(16), jan(16)}, -1);
     EXPECT_EQ(remarksOfAll().toStdString(), "");
 }
 

@@ -1,5 +1,7 @@
 // What letters say of an employee by the constants of the payroll.
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/letters/employee_entities.h"
+#include "core/runtime/calendar.h"
 #include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
@@ -30,6 +32,17 @@ TEST_F(ConstantsInLetters, ADateIsWrittenAsOneHoweverItIsWorkedOut)
                                      {"MOIS_ENTAM", "2"},
                                      {"VISITE_MED", ""}})
         EXPECT_EQ(value(code), text) << code;
+}
+
+TEST_F(ConstantsInLetters, WhoHasLeftIsNotSaidToWorkHere)
+{
+    F_RENSSAL fiche = all<F_RENSSAL>().at(0);
+    EXPECT_EQ(presenceEnMots(fiche), "fait partie de notre personnel depuis le 01/01/2026");
+    fiche.FP_Societe_.DateDepart = addDays(DonneDateDuJour(), 1);
+    EXPECT_TRUE(presenceEnMots(fiche).startsWith("fait partie"));
+    fiche.FP_Societe_.DateDepart = JourDepuisDate(31, 1, 2026);
+    EXPECT_EQ(presenceEnMots(fiche),
+              "a fait partie de notre personnel du 01/01/2026 au 31/01/2026");
 }
 
 TEST_F(ConstantsInLetters, APayslipThatIsClosedBeforeItsMonthStillCounts)

@@ -16,6 +16,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/payments_made.h"
+#include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/indicators/indicators.h"
 #include "core/payroll/instalments/loan_items.h"
 #include "core/payroll/loans/advances.h"
@@ -647,6 +648,20 @@ TEST_F(Months, WhoLeavesWithinTheMonthIsPaidWithTheOthersUnlessHeWasBefore)
         EXPECT_EQ(fiche().FP_Salaire_.FinPeriodePaie, february(10));
         return fiche().FP_Salaire_.DateDePaie.get();
     };
+    {
+        select("0002");
+        BulletinEnSaisie bulletin;
+        ASSERT_TRUE(bulletin.load(files().add<F_SAL>().recordNumber()));
+        EXPECT_EQ(bulletin.entete.dateDePaie, february(27));
+        EXPECT_FALSE(bulletin.isModified());
+        for (const DayNumber typed : {february(27), february(10)}) {
+            bulletin.entete.dateDePaie = typed;
+            ASSERT_TRUE(bulletin.compute());
+            EXPECT_EQ(bulletin.fiche().FP_Salaire_.DateDePaie, typed);
+        }
+        bulletin.entete.dateDePaie = february(27);
+        ASSERT_TRUE(bulletin.compute());
+    }
     EXPECT_EQ(paidOn({}), february(27));
     EXPECT_EQ(paidOn({.jourDePaie = february(26)}), february(26));
     for (const bool isPrinted : {false, true}) {

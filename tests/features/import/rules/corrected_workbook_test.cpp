@@ -1,12 +1,15 @@
 // A workbook of the month is corrected and imported again: whoever was taken out of it keeps what
 // its former version gave him, so he is named, and nobody else is.
 #include "core/payroll/events/time_generation.h"
+#include "core/payroll/periods/pay_arrears.h"
 #include "core/printing/import/format_source.h"
 #include "core/runtime/calendar.h"
 #include "features/import/rules/import_run.h"
 #include "support/import/workbooks.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
@@ -392,6 +395,18 @@ TEST_F(CorrectedWorkbook, SaysNothingOfWhatAFormerContractPaid)
     EXPECT_THAT(bonuses({"0001"}), Not(HasSubstr("s'y ajoute")));
 }
 
+TEST_F(CorrectedWorkbook, ADepartureOfAClosedMonthHasItsFurtherPayslip)
+{
+    runMonths(1);
+    EXPECT_THAT(importWorkbook("SALARIES",
+                               "Matricule;Date de départ;Motif de départ\n0001;15/01/2026;DEM\n")
+                    .toStdString(),
+                HasSubstr("un bulletin complémentaire lui paiera ce qui reste dû"));
+    runMonths(1);
+    select("0001");
+    EXPECT_DOUBLE_EQ(line(100).totaux(Element::MontantSalarial)->annee, 1250);
+}
+
 // The payslip to come tells what the closed ones lack. A first salary may be wrong from its first
 // day on.
 TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
@@ -420,20 +435,35 @@ TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
     }
 }
 
-TEST_F(CorrectedWorkbook, ARaiseThatWasPaidTooEarlyHasTheDayThatAListGivesItSince)
+TEST_F(CorrectedWorkbook, ARaiseThatWasPaidIsCorrectedByTheNextList)
 {
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
     runMonths(1);
-    const auto raisedOn = [](const char* day) {
+    const auto raised = [](const char* salary, const char* day) {
         return importWorkbook("SALARIES", QString("Matricule;Salaire;Entrée dans le poste\n"
-                                                  "0001;2700;%1\n")
-                                              .arg(day))
+                                                  "0001;%1;%2\n")
+                                              .arg(salary, day))
             .toStdString();
     };
-    raisedOn("01/02/2026");
+    const auto expectOwed = [&](const char* amount) {
+        EXPECT_THAT(remarksOfAll().toStdString(),
+                    HasSubstr("tapez " + std::string(amount) + " sur « Rappel de salaire »"));
+    };
+    raised("2700", "01/02/2026");
     runMonths(1);
-    EXPECT_THAT(raisedOn("15/02/2026"), HasSubstr("date du 15/02/2026"));
-    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("tapez -100,00 sur"));
-    raisedOn("01/02/2026"); // which was right
+    EXPECT_THAT(raised("2700", "15/02/2026"), HasSubstr("date du 15/02/2026"));
+    expectOwed("-100,00");
+    raised("2700", "01/02/2026"); // which was right
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Rappel de salaire")));
+    raised("2650", "01/02/2026");
+    expectOwed("-50,00");
+    raised("2500", "01/02/2026"); // he had none
+    expectOwed("-200,00");
+    raised("2700", "01/02/2026");
+    runMonths(1);
+    raised("2700", "01/03/2026");
+    expectOwed("-200,00");
+    runMonths(1);
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Rappel de salaire")));
 }
 

@@ -1444,6 +1444,9 @@ TEST_F(ImportDonnees, AWordingThatIsTooLongIsCutAndACodeRefuses)
     EXPECT_THAT(said(), HasSubstr("« Conducteur routier longue dist »"));
     ASSERT_EQ(all<F_RENSSAL>().size(), 1);
     EXPECT_EQ(all<F_RENSSAL>()[0].FP_Affectation_.EmploiOccupe, "Conducteur routier longue dist");
+    // Nothing was cut where nothing is recorded.
+    import("Emploi;BIC", "Conducteur routier longue distance;AGRIFRPPXXX99");
+    EXPECT_THAT(said(), AllOf(HasSubstr("11 caractères"), Not(HasSubstr("longue dist »"))));
 }
 
 // As on the screens, what a changed rule makes meaningless goes or is converted.

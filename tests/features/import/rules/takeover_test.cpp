@@ -762,8 +762,9 @@ TEST_F(Takeover, TheOvertimeOfAContractMayHaveLinesOfItsOwn)
     const double together = leaveWith({"100;;;;2950"});
     EXPECT_NEAR(together, 6 * (2950 + 306.36) / 26, 0.02);
     EXPECT_NEAR(leaveWith({"100;;;;2581,31", "200;17,33;;;368,69"}), together, 0.02);
-    // three hours more in each month
-    EXPECT_NEAR(leaveWith({"100;;;;2581,31", "200;20,33;;;432,52"}), together, 0.02);
+    // Three hours more in each month are what he would have worked, too.
+    EXPECT_NEAR(leaveWith({"100;;;;2581,31", "200;20,33;;;432,52"}),
+                together + 6 * (432.52 - 368.69) / 26, 0.02);
 }
 
 TEST_F(Takeover, APastBeforeTheHiringIsNamedAsItComes)

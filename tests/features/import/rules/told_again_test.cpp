@@ -428,6 +428,24 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
     }
 }
 
+// Nobody generated a planning, so that nothing is kept of the Friday.
+TEST_F(ToldAgain, ADaySwappedWithASaturdayIsNoOvertimeOnceItIsPaid)
+{
+    const QStringList never = after([] {});
+    const auto saturday = [] { clocked("24/01/2026", "7"); };
+    const auto friday = [] { clocked("23/01/2026", "0"); };
+    const auto told = [&](const std::vector<Story>& files) {
+        return after([&, this] {
+            runMonths(1);
+            for (const Story& file : files)
+                file();
+        });
+    };
+    EXPECT_EQ(told({friday, saturday}), never);
+    EXPECT_EQ(told({saturday, friday, friday}), never);
+    EXPECT_NE(told({saturday}), never);
+}
+
 // The sheet of whoever is on call has his call-outs alone; his time clock has another file.
 TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
 {

@@ -222,6 +222,8 @@ TObjetSouhaits::Ligne TObjetSouhaits::ligneDe(const F_SOUHAIT& souhait, const F_
                 .typeAction = intituleGRH(TypeAction, souhait.SO_TypeDAction),
                 .classification = intituleGRH(ActionFormation, souhait.SO_ClassificationAF),
                 .nombre = 1};
+    if ((ligne.stage + ligne.domaine + ligne.theme).isEmpty())
+        ligne.stage = objetDuSouhait(souhait);
     const DayNumber aujourdhui = DonneDateDuJour();
     for (const F_SOUHAITHISTOSTATUTS& statut : statutsDe(souhait)) {
         if (statut.SHS_DateAffectation <= aujourdhui)

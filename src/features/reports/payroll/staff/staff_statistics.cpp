@@ -206,6 +206,8 @@ private:
                                                                : key.second;
             rows.push_back({LigneStatistique::Effectif, label, sums});
         }
+        if (rows.back().genre == LigneStatistique::Titre) // nobody has left
+            rows.pop_back();
     }
 
     ParCategorie everybody() const

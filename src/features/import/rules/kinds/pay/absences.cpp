@@ -144,13 +144,7 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
 // The days of a leave that these parts leave out.
 void AbsencesLues::nameJoursEnArret(const F_GHRSAL& conge, const std::vector<F_GHRSAL>& parties)
 {
-    Periode enArret;
-    for (const DayNumber jour : joursDe({conge.EV_PeriodeDebut, conge.EV_PeriodeFin})) {
-        if (std::ranges::none_of(parties, [=](const F_GHRSAL& partie) {
-                return contient({partie.EV_PeriodeDebut, partie.EV_PeriodeFin}, jour);
-            }))
-            enArret = {enArret.debut != 0 ? enArret.debut : jour, jour};
-    }
+    const Periode enArret = joursEnArret(conge, parties);
     if (enArret.debut != 0)
         lu_.journal.avertit(
             programText(u"CALCAR").arg(FormateDate(enArret.debut), FormateDate(enArret.fin)));

@@ -209,7 +209,8 @@ void ImportSalaries::declareDates()
             return refuseChamp(OrdreDesDates);
         const bool change = date != saisie_.fiche.FP_Societe_.DateDepart;
         saisie_.changeDepart(date);
-        if (change && departDejaPaye(saisie_.fiche))
+        // A first one brings his complementary payslip.
+        if (change && saisie_.lue.FP_Societe_.DateDepart != 0 && departDejaPaye(saisie_.fiche))
             IMPORTE_FixeErreur(DepartDejaPaye);
         return true;
     });

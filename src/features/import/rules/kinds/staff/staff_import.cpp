@@ -287,6 +287,7 @@ bool ImportSalaries::write()
     if (saisie_.brutCongesFige())
         journal_.note(LigneImportation::Avertissement,
                       numberedMessage(Boite::Information, messageBrutConges).text().simplified());
+    ouvreSonComplementaire();
     if (const auto refusal = saisie_.prepare()) {
         journal_.refuse(refusal->texte());
         return false;
@@ -368,6 +369,16 @@ void ImportSalaries::completeIdentite()
                   programText(u"IMDZER").arg(adresse.CodePostal.text()));
 }
 
+// His record's screen proposes it for a departure whose month is closed.
+void ImportSalaries::ouvreSonComplementaire()
+{
+    F_RENSSAL& fiche = saisie_.fiche;
+    if (saisie_.creation() || saisie_.lue.FP_Societe_.DateDepart != 0 || !departDejaPaye(fiche))
+        return;
+    fiche.FP_EtatPaieComplementaire = etatComplementairePour(fiche);
+    journal_.note(LigneImportation::Avertissement, programText(u"MODCOM"));
+}
+
 // What his record's screen asks or says. With nobody to ask, an item that was taken off stays off.
 void ImportSalaries::noteBulletin()
 {
@@ -393,20 +404,23 @@ DayNumber ImportSalaries::debutDuPoste() const
                : DayNumber(0);
 }
 
-// His wage was wrong from the start, and he saw it on his first payslips. Who has been here for
-// longer still has the post of his first day in each list, whatever he earns now.
-bool ImportSalaries::corrigeSonPremierSalaire(const SuiviSituation& situation)
+// The first day of a salary that was paid wrong, and that the line corrects: he saw it on his
+// payslips. Who has had it for longer still has that day in each list, whatever he earns now.
+DayNumber ImportSalaries::debutDuSalaireCorrige(const SuiviSituation& situation)
 {
     constexpr int firstMonths = 3;
     const F_RENSSAL &lue = saisie_.lue, &fiche = saisie_.fiche;
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
-    return posteDate_ && !revient_ && situation.detectes[TypeHistorique::Salaire] &&
-           !situation.changeDeType() && lue.FP_Salaire_.DateDeCloture >= embauche &&
-           embauche == lue.FP_Societe_.DateDEmbauche &&
-           embauche == fiche.FP_Affectation_.DateEntree &&
-           AjouteMois(embauche, firstMonths) >
-               SocieteCourante->DonnePAI().DonneMoisDePaie().debut &&
-           HST_ChercheALaDate(owner_, TypeHistorique::Salaire, lue, DateSansFin - 1) <= embauche;
+    const DayNumber poste = fiche.FP_Affectation_.DateEntree;
+    if (!posteDate_ || revient_ || !situation.detectes[TypeHistorique::Salaire] ||
+        situation.changeDeType() || poste != lue.FP_Affectation_.DateEntree ||
+        lue.FP_Salaire_.DateDeCloture < poste || embauche != lue.FP_Societe_.DateDEmbauche ||
+        AjouteMois(poste, firstMonths) <= SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+        return 0;
+    const DayNumber change =
+        HST_ChercheALaDate(owner_, TypeHistorique::Salaire, lue, DateSansFin - 1);
+    const bool isHis = poste == embauche ? change <= embauche : change == addDays(poste, -1);
+    return isHis || lue.FP_SalaireRevuDepuis == poste ? poste : DayNumber(0);
 }
 
 void ImportSalaries::noteSansDate()
@@ -452,8 +466,8 @@ void ImportSalaries::dateSaSituation(SuiviSituation& situation)
     const bool undated = situation.isUndated() && !embauches_.contains(lue.SA_Matricule);
     if (const DayNumber poste = debutDuPoste(); undated && poste != 0)
         return situation.setDateChangement(poste);
-    if (corrigeSonPremierSalaire(situation))
-        situation.setDateChangement(embauche);
+    if (const DayNumber corrige = debutDuSalaireCorrige(situation))
+        situation.setDateChangement(corrige);
     else if (undated) {
         noteSansDate();
         if (const DayNumber depuis = depuisPourLui(); depuis > embauche)

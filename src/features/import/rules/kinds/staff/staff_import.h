@@ -60,9 +60,10 @@ private:
     void followItsEtablissement();
     void accordeLesComptes();
     void completeIdentite();
+    void ouvreSonComplementaire();
     void noteBulletin();
     DayNumber debutDuPoste() const;
-    bool corrigeSonPremierSalaire(const SuiviSituation& situation);
+    DayNumber debutDuSalaireCorrige(const SuiviSituation& situation);
     void noteSansDate();
     DayNumber debutDuPlanning();
     DayNumber depuisPourLui();

@@ -1,0 +1,505 @@
+#include "core/payroll/calculation/days_taken_back.h"
+
+#include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/memo_codes.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/days_to_settle.h"
+#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/late_extra_hours.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/weighted_hours.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
+
+#include <QScopedValueRollback>
+
+#include <algorithm>
+#include <cmath>
+
+namespace ravo {
+
+namespace {
+
+double heuresDe(const BulletinPaye& paye, int cumul)
+{
+    const auto known = paye.cumuls.find(cumul);
+    return known == paye.cumuls.end() ? 0 : known->second;
+}
+
+// Nobody typed them.
+bool sontDuContrat(const BulletinPaye& paye)
+{
+    constexpr double rounding = 0.01;
+    return std::abs(heuresDe(paye, Cumul::HeuresPeriode) - heuresDe(paye, Cumul::HoraireContrat)) <
+           rounding;
+}
+
+Periode joursDe(const BulletinPaye& paye)
+{
+    return {paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement};
+}
+
+} // namespace
+
+bool suitSonDepart(const ContexteEvaluation& contexte)
+{
+    return contexte.fiche->FP_EtatPaieComplementaire != EtatComplementaire::Aucun &&
+           estSonDernierBulletin(*contexte.fiche, addDays(contexte.debutPeriode, -1));
+}
+
+bool comptesParLaCaisse(const ContexteEvaluation& contexte)
+{
+    return contexte.fiche->FP_CodeCaisseDeCongesPayes != 0;
+}
+
+namespace {
+
+// What `compte` answers as if he had still been employed on these days.
+template <typename Compte>
+auto sansSonDepart(ContexteEvaluation& contexte, const Periode& jours, const Compte& compte)
+{
+    F_RENSSAL present = *contexte.fiche;
+    auto& presence = present.FP_Societe_;
+    presence.DateDEmbauche = std::min(presence.DateDEmbauche.get(), jours.debut);
+    presence.DateDepart = 0;
+    const QScopedValueRollback employed(contexte.fiche, &present);
+    return compte();
+}
+
+std::map<DayNumber, AbsenceDuJour> absencesDe(ContexteEvaluation& contexte, const Periode& jours,
+                                              PostesConnus connus)
+{
+    return sansSonDepart(contexte, jours, [&] {
+        return absencesParJour(contexte, evenementsConnus(contexte, jours, connus), jours, connus);
+    });
+}
+
+// What absences had withheld when these days were paid, and that nobody gives back now.
+std::map<DayNumber, AbsenceDuJour> absencesGardees(ContexteEvaluation& contexte,
+                                                   const Periode& jours)
+{
+    auto absences = absencesDe(contexte, jours, PostesConnus::QuandPayes);
+    if (absences.empty())
+        return absences;
+    const auto now = absencesDe(contexte, jours, PostesConnus::Aujourdhui);
+    for (auto& [jour, absence] : absences) {
+        const auto known = now.find(jour);
+        absence.heures = known == now.end() ? 0 : std::min(absence.heures, known->second.heures);
+    }
+    return absences;
+}
+
+} // namespace
+
+bool nAPayeQueSesHeures(ContexteEvaluation& contexte, const std::vector<Periode>& jours)
+{
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || jours.empty())
+        return false;
+    const Periode mois{DonneDebutDeMois(jours.front().debut), DonneFinDeMois(jours.back().fin)};
+    const HeuresPrevues prevues(contexte, mois);
+    const auto absences = absencesDe(contexte, mois, PostesConnus::QuandPayes);
+    const auto heuresSansAbsence = [&](const Periode& siens) {
+        double heures = 0;
+        for (DayNumber jour = siens.debut; jour <= siens.fin; jour = addDays(jour, 1)) {
+            const auto known = absences.find(jour);
+            const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
+            heures += (prevues(jour, HeuresPrevues::CommeLesAutresJours) - absence.heures) *
+                      (1 - absence.conge);
+        }
+        return heures;
+    };
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, mois);
+    return std::ranges::none_of(paie.bulletins(), [&](const BulletinPaye& paye) {
+        const double heures = heuresDe(paye, Cumul::HeuresPeriode);
+        const Periode payes = joursDe(paye);
+        const double toutes = heuresSansAbsence(payes);
+        double enTrop = 0;
+        for (const Periode& each : jours)
+            enTrop += heuresSansAbsence(
+                {std::max(payes.debut, each.debut), std::min(payes.fin, each.fin)});
+        return sontDuContrat(paye) ||
+               std::abs(heures - toutes) < std::abs(heures - (toutes - enTrop));
+    });
+}
+
+namespace {
+
+enum class Conges { Non, Aussi };
+
+// Those that no absence took whole, when they were paid. The days off between two days of it are
+// part of it.
+std::vector<Periode> joursSans(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
+                               Conges conges)
+{
+    std::vector<Periode> restants;
+    for (const Periode& each : jours) {
+        const HeuresPrevues prevues(contexte, each);
+        const auto absences = conges == Conges::Aussi
+                                  ? absencesDe(contexte, each, PostesConnus::QuandPayes)
+                                  : absencesGardees(contexte, each);
+        bool isAway = false;
+        for (const DayNumber jour : joursDe(each)) {
+            const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+            const auto known = absences.find(jour);
+            const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
+            if (heures > 0)
+                isAway = absence.heures > heures - NegligibleAbsence ||
+                         (conges == Conges::Aussi && absence.conge >= 1);
+            if (isAway)
+                continue;
+            if (restants.empty() || addDays(restants.back().fin, 1) != jour)
+                restants.push_back({jour, jour});
+            restants.back().fin = jour;
+        }
+    }
+    return restants;
+}
+
+// Their part of the planned hours of their month, or what his clock doesn't have.
+void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& jours)
+{
+    const HeuresPrevues prevues(contexte, jours);
+    const auto absences = absencesGardees(contexte, jours);
+    const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    HistoriqueDePaie paie;
+    if (isByTheHour)
+        paie.readEarlier(*contexte.salarie, mois);
+    const bool areTyped = isByTheHour && std::ranges::none_of(paie.bulletins(), sontDuContrat);
+    double heures = 0, salaire = 0, duMois = 0;
+    ContratDuJour contrat;
+    for (const DayNumber jour : joursDe(jours)) {
+        if (jour == DonneDebutDeMois(jour) || !contient(contrat.jours, jour)) {
+            contrat = contratConvenu(contexte, jour);
+            duMois = heuresDuSalaire(contexte, jour);
+        }
+        const auto known = absences.find(jour);
+        const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
+        // Hours that were typed left his leave out.
+        const double siennes =
+            (prevues(jour, HeuresPrevues::CommeLesAutresJours) - absence.heures) *
+            (areTyped ? 1 - absence.conge : 1);
+        const double part = duMois == 0 ? 0 : std::max(0.0, siennes) / duMois;
+        const double payees = areTyped ? std::max(0.0, siennes) : part * contrat.heures;
+        heures += payees;
+        salaire += isByTheHour ? payees * contrat.tauxHoraire : part * contrat.salaire;
+    }
+    if (const std::optional<double> pointees = heuresPayeesEnTrop(contexte, mois)) {
+        heures = *pointees;
+        salaire = heures * contrat.tauxHoraire;
+    }
+    paye.heures += heures;
+    paye.salaire += salaire;
+}
+
+void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& jours)
+{
+    constexpr std::pair<int, int> majorations[] = {{306, 101}, {307, 102}, {308, 103}};
+    constexpr int panier = 8130;
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, mois);
+    const auto add = [&](int item, const auto& deCesJours) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(item);
+        const double donnes = rubrique ? paie.rubrique(item, int(Element::Nombre), mois) : 0;
+        if (donnes <= 0)
+            return;
+        const double enTrop = ArrondiDecimales(2, std::min(donnes, deCesJours(donnes)));
+        if (enTrop <= 0)
+            return;
+        const auto known =
+            std::ranges::find(paye.nombres, rubrique, &std::pair<const F_RUB*, double>::first);
+        if (known == paye.nombres.end())
+            paye.nombres.emplace_back(rubrique, enTrop);
+        else
+            known->second += enTrop;
+    };
+    const std::vector<Periode> travailles = joursSans(contexte, {jours}, Conges::Aussi);
+    for (const auto& [item, ponderation] : majorations) {
+        add(item, [&, ponderation = ponderation](double) {
+            return sansSonDepart(contexte, jours, [&] {
+                double heures = 0;
+                for (const Periode& each : travailles)
+                    heures += heuresPeseesPrevues(contexte, ponderation, each);
+                return heures;
+            });
+        });
+    }
+    const HeuresPrevues prevues(contexte, jours);
+    int travail = 0;
+    for (const Periode& each : travailles) {
+        for (const DayNumber jour : joursDe(each))
+            travail += prevues(jour) > 0;
+    }
+    const auto repas = [&](double donnes) {
+        const double payes = sansSonDepart(contexte, mois, [&] {
+            return joursAvecRepas(contexte, mois, PostesConnus::QuandPayes);
+        });
+        return travail * std::max(1.0, payes == 0 ? 1 : std::round(donnes / payes)); // a day
+    };
+    for (const int item : {Rubrique::Repas, panier, Rubrique::TitresRestaurant})
+        add(item, repas);
+}
+
+} // namespace
+
+std::vector<Periode> sansSesAbsences(ContexteEvaluation& contexte,
+                                     const std::vector<Periode>& jours)
+{
+    return joursSans(contexte, jours, Conges::Non);
+}
+
+PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& jours)
+{
+    PayeEnTrop paye{.sesHeures = nAPayeQueSesHeures(contexte, jours)};
+    for (const Periode& each : jours) {
+        if (!paye.sesHeures)
+            addSalaire(paye, contexte, each);
+        addNombres(paye, contexte, each);
+    }
+    paye.salaire = ArrondiDecimales(contexte.decimales.montant, paye.salaire);
+    paye.heures = ArrondiDecimales(2, paye.heures);
+    if (!comptesParLaCaisse(contexte))
+        paye.conges = moisDe(jours) * valueOrZero(contexte, "CONGE1");
+    return paye;
+}
+
+bool estRepris(const Operand& operande)
+{
+    return operande.isEntered() && operande.flags & IndicateurElement::Repris;
+}
+
+namespace {
+
+constexpr Element repris[] = {Element::Nombre, Element::MontantSalarial, Element::MontantPatronal};
+
+// What a variable starts with.
+Operand sansSaisie(ContexteEvaluation& contexte, int numero)
+{
+    const F_CST* constante = contexte.donnees->constanteDuCumul(numero);
+    return constante ? defautDuCumul(*contexte.donnees, *constante,
+                                     contexte.fiche->FP_Salaire_.BulletinModele)
+                     : Operand();
+}
+
+void oublieLesJoursRepris(ContexteEvaluation& contexte)
+{
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne)
+            continue;
+        bool changed = false;
+        for (const Element element : repris) {
+            if (!ligne.has(element) || !estRepris(ligne.operande(element)))
+                continue;
+            ligne.operande(element) = {};
+            changed = true;
+        }
+        if (changed)
+            ligne.store();
+    }
+    for (F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
+        if (!estRepris(cumul->VB_.ElementCum))
+            continue;
+        cumul->VB_.ElementCum = sansSaisie(contexte, cumul->VB_Numero);
+        CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
+    }
+}
+
+Operand operandeRepris(double valeur)
+{
+    return Operand::ofValue(valeur, Operand::Entered | IndicateurElement::ApresContrat |
+                                        IndicateurElement::Repris);
+}
+
+void gives(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element, double valeur)
+{
+    const LigneBulletin ligne(*contexte.bulletin, rubrique);
+    if (valeur == 0 || !ligne.estActive() || !ligne.has(element) ||
+        ligne.operande(element).isEntered())
+        return;
+    ligne.operande(element) = operandeRepris(valeur);
+    ligne.store();
+}
+
+// Less than what his payslip has by itself, as an absence that is learnt with his departure.
+void takes(ContexteEvaluation& contexte, int numero, double enTrop)
+{
+    F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+    const Operand usuel = sansSaisie(contexte, numero);
+    if (enTrop == 0 || !cumul || cumul->VB_.ElementCum != usuel)
+        return;
+    cumul->VB_.ElementCum =
+        operandeRepris(ArrondiDecimales(2, CALCCST_CalculUneConstante(contexte, usuel) - enTrop));
+    CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
+}
+
+// What closed payslips gave for these days, of a line that counts the calendar days of a month.
+double montantDeCesJours(std::span<const BulletinPaye> bulletins, int rubrique, Element element,
+                         const std::vector<Periode>& jours)
+{
+    double montant = 0;
+    for (const BulletinPaye& paye : bulletins) {
+        const LignePayee* ligne = paye.ligne(rubrique);
+        const Periode payes = joursDe(paye);
+        if (!ligne || payes.debut == 0)
+            continue;
+        const double tous = daysBetween(payes.debut, payes.fin) + 1;
+        for (const Periode& each : jours)
+            montant += ligne->colonne(int(element)) / tous *
+                       std::max(0, daysBetween(std::max(each.debut, payes.debut),
+                                               std::min(each.fin, payes.fin)) +
+                                       1);
+    }
+    return montant;
+}
+
+// The health cover, a car, and the bonus that follows the salary. What comes whole each month, as a
+// pass, stays his.
+void reprendCeQuiSuitLeMois(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
+                            double salaire)
+{
+    HistoriqueDePaie paie;
+    const Periode mois{DonneDebutDeMois(jours.front().debut), DonneFinDeMois(jours.back().fin)};
+    paie.readEarlier(*contexte.salarie, mois);
+    const int decimals = contexte.decimales.montant;
+    const double paye = paie.cumul(Cumul::SalairePeriode, mois);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const auto taux = operandeDeRubrique(*rubrique, Element::TauxSalarial);
+        const auto takesBack = [&](Element element) {
+            gives(contexte, *rubrique, element,
+                  -ArrondiDecimales(
+                      decimals,
+                      montantDeCesJours(paie.bulletins(), rubrique->RU_Rubrique, element, jours)));
+        };
+        if (rubrique->RU_CodeMemo.text() == memoSante && rubrique->RU_type == RubriqueCotisation) {
+            takesBack(Element::MontantSalarial);
+            takesBack(Element::MontantPatronal);
+        } else if (taux.isCode() && taux.code().trimmedBytes() == "AVN_VOITUR") {
+            takesBack(Element::MontantSalarial);
+        } else if (taux.isCode() && taux.code().trimmedBytes() == "PRIME_TAUX" && paye > 0 &&
+                   paie.rubrique(rubrique->RU_Rubrique, int(Element::Base), mois) != 0) {
+            const double prime =
+                paie.rubrique(rubrique->RU_Rubrique, int(Element::MontantSalarial), mois);
+            gives(contexte, *rubrique, Element::MontantSalarial,
+                  -ArrondiDecimales(decimals, prime * salaire / paye));
+        }
+    }
+}
+
+const F_RUB* rubriqueDuSalaire(ContexteEvaluation& contexte)
+{
+    const F_CST* salaire = contexte.donnees->constanteDuCumul(Cumul::SalairePeriode);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const Operand& usuel = operandeDeRubrique(*rubrique, Element::MontantSalarial);
+        if (salaire && rubrique->RU_type == RubriqueBrut && rubrique->RU_gain && usuel.isCode() &&
+            usuel.code() == salaire->CT_Code &&
+            LigneBulletin(*contexte.bulletin, *rubrique).estActive())
+            return rubrique;
+    }
+    return nullptr;
+}
+
+// The days of leave that he had earned on these: a work accident earns as many as work does, and an
+// illness four fifths (articles L3141-5 and L3141-5-1).
+double congesAcquis(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
+                    const std::vector<Periode>& payes)
+{
+    constexpr double malade = 0.8;
+    if (comptesParLaCaisse(contexte))
+        return 0;
+    const int perdus = numeroDuCumul(contexte, "MOIS_SS_CP");
+    const int maladie = numeroDuCumul(contexte, "H_MAL_ORD");
+    const std::vector<F_GHRSAL> evenements = evenementsConnus(
+        contexte, {jours.front().debut, jours.back().fin}, PostesConnus::QuandPayes);
+    double mois = moisDe(payes);
+    const auto isPaid = [&](DayNumber jour) {
+        return std::ranges::any_of(payes,
+                                   [=](const Periode& each) { return contient(each, jour); });
+    };
+    for (const Periode& each : jours) {
+        for (const DayNumber jour : joursDe(each)) {
+            const auto absence = std::ranges::find_if(evenements, [&](const F_GHRSAL& e) {
+                return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
+                       estUneAbsence(*contexte.donnees, e);
+            });
+            if (isPaid(jour) || absence == evenements.end())
+                continue;
+            if (!alimente(*contexte.donnees, *absence, perdus))
+                mois += moisDe({{jour, jour}});
+            else if (alimente(*contexte.donnees, *absence, maladie))
+                mois += malade * moisDe({{jour, jour}});
+        }
+    }
+    return mois * valueOrZero(contexte, "CONGE1");
+}
+
+// Also days off alone, as the weekend that ends a month: he had his cover on them.
+std::vector<Periode> joursEnTrop(ContexteEvaluation& contexte)
+{
+    return joursARegler(contexte.donnees->file<F_HAFF>(), *contexte.fiche, contexte.debutPeriode,
+                        [](const Periode&) { return true; })
+        .enTrop;
+}
+
+} // namespace
+
+bool aDesJoursAReprendre(ContexteEvaluation& contexte)
+{
+    oublieLesJoursRepris(contexte);
+    return suitSonDepart(contexte) && !joursEnTrop(contexte).empty();
+}
+
+void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
+{
+    const std::vector<Periode> enTrop = joursEnTrop(contexte);
+    if (enTrop.empty() || reprendDuSalaire(contexte, ValeurCumul::Mois) ||
+        reprendDuSalaire(contexte, ValeurCumul::Intermediaire))
+        return;
+    const std::vector<Periode> payes = sansSesAbsences(contexte, enTrop);
+    const PayeEnTrop paye = payeEnTrop(contexte, payes);
+    const F_RUB* salaire = rubriqueDuSalaire(contexte);
+    if (salaire && contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
+        gives(contexte, *salaire, Element::MontantSalarial, -paye.salaire);
+    for (const auto& [rubrique, nombre] : paye.nombres) {
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        double sien = ligne.estActive() ? ligne.valeur(Element::Nombre).get() : 0;
+        // Vouchers of an absence that is learnt late wait for others to come: now none will.
+        if (rubrique->RU_Rubrique == Rubrique::TitresRestaurant && sien == 0 &&
+            valueOrZero(contexte, "TIT_COMPTE") != 0)
+            sien = std::min(0.0, valueOrZero(contexte, "TIT_DUS"));
+        gives(contexte, *rubrique, Element::Nombre, sien - nombre);
+    }
+    reprendCeQuiSuitLeMois(contexte, enTrop, paye.salaire);
+    if (contexte.fiche->FP_NbFichesMUL == 0)
+        takes(contexte, Cumul::PlafondSalarie, moisDe(payes) * valueOrZero(contexte, "PLAF_MOIS"));
+    takes(contexte, Cumul::CongesAcquis, congesAcquis(contexte, enTrop, payes));
+    takes(contexte, Cumul::HeuresPeriode, paye.heures);
+}
+
+void rendSonImpot(ContexteEvaluation& contexte)
+{
+    const double net = valueOrZero(contexte, "PAS_NET");
+    const double taux = valueOrZero(contexte, "PAS_TAUX");
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        if (net < 0 && rubrique->RU_CodeMemo.text() == memoImpot)
+            gives(contexte, *rubrique, Element::MontantSalarial,
+                  ArrondiDecimales(contexte.decimales.montant, net * taux / 100));
+    }
+}
+
+} // namespace ravo

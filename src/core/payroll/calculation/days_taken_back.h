@@ -1,0 +1,48 @@
+// What closed payslips paid for days that are beside his contract. A departure is often learnt once
+// its month is closed: his further payslip then takes all that back by itself.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+#include <utility>
+#include <vector>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+struct F_RUB;
+
+// A further payslip, of somebody who had left before: what is below 0 on it takes back what others
+// paid.
+bool suitSonDepart(const ContexteEvaluation& contexte);
+// His leave is on no payslip: a fund counts it.
+bool comptesParLaCaisse(const ContexteEvaluation& contexte);
+// Whether his payslips of those months paid the hours that he had worked, which somebody typed: no
+// salary of the days that he wasn't there.
+bool nAPayeQueSesHeures(ContexteEvaluation& contexte, const std::vector<Periode>& jours);
+// Those that were paid: an absence of whole days had already withheld theirs.
+std::vector<Periode> sansSesAbsences(ContexteEvaluation& contexte,
+                                     const std::vector<Periode>& jours);
+
+struct PayeEnTrop {
+    bool sesHeures = false; // he was paid those that he worked, and has none too many
+    double salaire = 0;
+    double heures = 0;
+    double conges = 0; // days earned
+    // Of the lines of premiums and meals.
+    std::vector<std::pair<const F_RUB*, double>> nombres = {};
+};
+PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& jours);
+
+// Whether his payslip has such days to take back, which nobody typed there. It forgets what an
+// earlier calculation took back: his departure may have been corrected since.
+// What this gave a line or a variable.
+bool estRepris(const Operand& operande);
+bool aDesJoursAReprendre(ContexteEvaluation& contexte);
+// Once his payslip is calculated without them: gives its lines and variables what takes them back,
+// where nothing is typed.
+void reprendLesJoursEnTrop(ContexteEvaluation& contexte);
+// And then with them: the income tax that they had paid, at a rate of his own.
+void rendSonImpot(ContexteEvaluation& contexte);
+
+} // namespace ravo
