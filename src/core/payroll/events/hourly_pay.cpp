@@ -23,6 +23,7 @@
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/stopped_holidays.h"
 #include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -33,6 +34,7 @@
 #include <QScopedValueRollback>
 
 #include <map>
+#include <ranges>
 #include <set>
 
 namespace ravo {
@@ -380,30 +382,41 @@ bool aDAutresAbsences(ContexteEvaluation& contexte, Periode mois)
     return absences(PostesConnus::Aujourdhui) != absences(PostesConnus::QuandPayes);
 }
 
-// What a closed month paid of hours that he turns out not to have worked.
-double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois)
+// What a closed month paid of hours that he turns out not to have worked, less those that he had
+// worked without being paid for them.
+double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois,
+                        bool tapees)
 {
     constexpr double rounding = 0.01;
     const double connues = heuresDe(contexte, mois, PostesConnus::QuandPayes);
     const double dues = heuresDe(contexte, mois);
     if (std::abs(connues - dues) < rounding)
         return 0;
+    // The mean of a contract has absences withheld by themselves, and its payslip gives them back.
+    const bool parAbsence = aDAutresAbsences(contexte, mois);
     const double periode = paie.cumul(Cumul::HeuresPeriode, mois);
-    // Those of his contract had his absences taken off them.
     if (std::abs(periode - paie.cumul(Cumul::HoraireContrat, mois)) < rounding)
-        return aDAutresAbsences(contexte, mois) ? connues - dues : 0;
+        return tapees && parAbsence ? connues - dues : 0;
+    if (!tapees && parAbsence)
+        return 0;
     // The total leaves out the hours that have a premium. Whoever typed it may have known more than
-    // was told by then.
+    // was told by then, or have left an absence out.
     const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
-    const double payees = periode + paie.cumul(Cumul::HeuresSupplementaires, mois) +
-                          paie.rubrique(Rubrique::HeuresSupDuContrat, int(Element::Nombre), mois) +
-                          (complementaires ? paie.cumul(complementaires->VB_Numero, mois) : 0);
-    const double justes = std::min(payees, heuresConnuesAlors(contexte, mois));
-    return std::max(0.0, justes - dues) - std::max(0.0, justes - connues);
+    const double payees =
+        periode + paie.cumul(Cumul::HeuresSupplementaires, mois) +
+        paie.rubrique(Rubrique::HeuresSupDuContrat, int(Element::Nombre), mois) +
+        (complementaires ? paie.cumul(complementaires->VB_Numero, mois) : 0);
+    const double alors = heuresConnuesAlors(contexte, mois);
+    const auto reprises = [=](double siennes) {
+        return std::max(0.0, std::min(payees, alors) - siennes) -
+               std::max(0.0, siennes - std::max(payees, alors));
+    };
+    return reprises(dues) - reprises(connues);
 }
 
-// Overtime of closed weeks that the open payslip takes back, or gives, with its premium.
-double heuresSupReglees(ContexteEvaluation& contexte, DayNumber ouvert)
+// Overtime and extra hours of closed weeks that the open payslip takes back, or gives, with their
+// premium.
+double heuresMajoreesReglees(ContexteEvaluation& contexte, DayNumber ouvert)
 {
     double heures = 0;
     for (const F_GHRSAL& e :
@@ -412,6 +425,8 @@ double heuresSupReglees(ContexteEvaluation& contexte, DayNumber ouvert)
         if (hasAny(e, {EtatEvenement::Impose}) && !isCancelled(e) && e.EV_PeriodeFin < ouvert)
             heures += e.EV_Valeur;
     }
+    for (const double semaine : std::views::values(semainesEnPlus(contexte, Jours::DejaPayes)))
+        heures += semaine;
     return heures;
 }
 
@@ -427,6 +442,7 @@ double absencesPayees(ContexteEvaluation& contexte)
         return auPointage && (sontPointes(contexte, mois, PostesConnus::QuandPayes) ||
                               sontPointes(contexte, mois, PostesConnus::Aujourdhui));
     };
+    const bool tapees = heuresTapees(contexte);
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, passes);
     double heures = 0;
@@ -434,10 +450,10 @@ double absencesPayees(ContexteEvaluation& contexte)
         const Periode mois{debut, std::min(DonneFinDeMois(debut), passes.fin)};
         debut = addDays(mois.fin, 1);
         if (!sontRegles(mois))
-            heures += heuresAReprendre(contexte, paie, mois);
+            heures += heuresAReprendre(contexte, paie, mois, tapees);
     }
     if (heures != 0) {
-        const double reglees = heuresSupReglees(contexte, addDays(passes.fin, 1));
+        const double reglees = heuresMajoreesReglees(contexte, addDays(passes.fin, 1));
         heures = heures > 0 ? std::max(0.0, heures + std::min(0.0, reglees))
                             : std::min(0.0, heures + std::max(0.0, reglees));
     }

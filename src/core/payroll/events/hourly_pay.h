@@ -38,9 +38,9 @@ double heuresPointeesAPayer(ContexteEvaluation& contexte);
 // isn't paid by his clock.
 std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode mois);
 
-// His hours are typed: those that closed payslips paid, and that he turns out not to have worked,
-// as he was away, on leave, or clocked fewer. Below 0 when that is taken back. None if the typed
-// hours leave them out.
+// Those that closed payslips paid by the hour, and that he turns out not to have worked: he was away,
+// on leave, or clocked fewer. Below 0 when they owe him some. None if the typed hours of the open
+// payslip have settled it; without such, its lines of absences and leave have.
 double absencesPayees(ContexteEvaluation& contexte);
 
 } // namespace ravo
