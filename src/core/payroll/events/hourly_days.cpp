@@ -27,6 +27,30 @@ bool estUnPointage(const F_GHRSAL& e)
     return e.EV_FlagsControl.test(EtatEvenement::Importe) && isGenerated(e) && !isCancelled(e);
 }
 
+bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois)
+{
+    constexpr double rounding = 0.01;
+    const double heures = paie.cumul(Cumul::HeuresPeriode, mois);
+    const double contrat = paie.cumul(Cumul::HoraireContrat, mois);
+    if (std::abs(heures - contrat) < rounding)
+        return true;
+    const HeuresPrevues prevues(contexte, {DonneDebutDeMois(mois.debut), DonneFinDeMois(mois.fin)});
+    double toutes = 0, siennes = 0;
+    for (const DayNumber jour : joursDe({DonneDebutDeMois(mois.debut), DonneFinDeMois(mois.fin)})) {
+        const double duJour = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+        toutes += duJour;
+        siennes += std::ranges::any_of(
+                       paie.bulletins(),
+                       [=](const BulletinPaye& bulletin) {
+                           const F_HAFF& paye = bulletin.affectation;
+                           return contient({paye.HA_DebutPaiement, paye.HA_FinPaiement}, jour);
+                       })
+                       ? duJour
+                       : 0;
+    }
+    return std::abs(heures * toutes - contrat * siennes) < rounding * toutes;
+}
+
 namespace {
 
 // Of the month of that day the clock knows most hours of his contract, and not some exceptions. Who
@@ -94,7 +118,6 @@ bool neVientQuAuPointage(ContexteEvaluation& contexte, DayNumber pointe)
 // those of the contract had a total too.
 std::optional<double> totalTape(ContexteEvaluation& contexte, DayNumber jour)
 {
-    constexpr double rounding = 0.01;
     const Periode ouverts = joursDuBulletin(contexte);
     if (contient(ouverts, jour)) {
         const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
@@ -107,11 +130,9 @@ std::optional<double> totalTape(ContexteEvaluation& contexte, DayNumber jour)
     const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, mois);
-    const double payees = paie.cumul(Cumul::HeuresPeriode, mois);
-    return paie.bulletins().empty() ||
-                   std::abs(payees - paie.cumul(Cumul::HoraireContrat, mois)) < rounding
+    return paie.bulletins().empty() || ontSonHoraire(contexte, paie, mois)
                ? std::nullopt
-               : std::optional(payees);
+               : std::optional(paie.cumul(Cumul::HeuresPeriode, mois));
 }
 
 // The total is nearer to the days that are told than to these and all the planned ones. Whoever

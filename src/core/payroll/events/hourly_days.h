@@ -13,10 +13,15 @@
 
 namespace ravo {
 
+class HistoriqueDePaie;
 struct ContexteEvaluation;
 
 // What a time clock told, hours or none.
 bool estUnPointage(const F_GHRSAL& evenement);
+
+// Whether the closed payslips of that month paid the hours of his contract, or their part of a
+// month that he was here for in part: nobody typed others.
+bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois);
 
 class JoursALHeure {
 public:

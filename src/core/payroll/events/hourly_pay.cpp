@@ -336,6 +336,11 @@ double heuresPointeesAPayer(ContexteEvaluation& contexte)
                                       : *compute();
 }
 
+double heuresDuBulletin(ContexteEvaluation& contexte)
+{
+    return toutesSesHeures(contexte, joursDuBulletin(contexte), PostesConnus::Aujourdhui);
+}
+
 std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode mois)
 {
     if (!estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche) ||
@@ -394,18 +399,17 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
         return 0;
     // The mean of a contract has absences withheld by themselves, and its payslip gives them back.
     const bool parAbsence = aDAutresAbsences(contexte, mois);
-    const double periode = paie.cumul(Cumul::HeuresPeriode, mois);
-    if (std::abs(periode - paie.cumul(Cumul::HoraireContrat, mois)) < rounding)
+    if (ontSonHoraire(contexte, paie, mois))
         return tapees && parAbsence ? connues - dues : 0;
     if (!tapees && parAbsence)
         return 0;
     // The total leaves out the hours that have a premium. Whoever typed it may have known more than
     // was told by then, or have left an absence out.
     const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
-    const double payees =
-        periode + paie.cumul(Cumul::HeuresSupplementaires, mois) +
-        paie.rubrique(Rubrique::HeuresSupDuContrat, int(Element::Nombre), mois) +
-        (complementaires ? paie.cumul(complementaires->VB_Numero, mois) : 0);
+    const double payees = paie.cumul(Cumul::HeuresPeriode, mois) +
+                          paie.cumul(Cumul::HeuresSupplementaires, mois) +
+                          paie.rubrique(Rubrique::HeuresSupDuContrat, int(Element::Nombre), mois) +
+                          (complementaires ? paie.cumul(complementaires->VB_Numero, mois) : 0);
     const double alors = heuresConnuesAlors(contexte, mois);
     const auto reprises = [=](double siennes) {
         return std::max(0.0, std::min(payees, alors) - siennes) -
@@ -442,7 +446,11 @@ double absencesPayees(ContexteEvaluation& contexte)
         return auPointage && (sontPointes(contexte, mois, PostesConnus::QuandPayes) ||
                               sontPointes(contexte, mois, PostesConnus::Aujourdhui));
     };
-    const bool tapees = heuresTapees(contexte);
+    // The lines of absences have what was withheld of closed months, typed or not.
+    const F_CUMSAL* total = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const bool tapees = valueOrZero(contexte, "H_PASSEES") != 0
+                            ? heuresTapees(contexte)
+                            : auPointage || (total && total->VB_.ElementCum.isTyped());
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, passes);
     double heures = 0;

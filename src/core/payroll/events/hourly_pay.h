@@ -33,14 +33,17 @@ bool prendSesPointages(ContexteEvaluation& contexte);
 // are among them.
 double heuresPointeesAPayer(ContexteEvaluation& contexte);
 
+// Those that he worked on the days of the payslip, by what is known, with his public holidays.
+double heuresDuBulletin(ContexteEvaluation& contexte);
+
 // What closed payslips of these months paid beyond the hours that his clock gives for them, where
 // they proposed those of his contract: for a departure that was learnt late. Nothing for whoever
 // isn't paid by his clock.
 std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode mois);
 
-// Those that closed payslips paid by the hour, and that he turns out not to have worked: he was away,
-// on leave, or clocked fewer. Below 0 when they owe him some. None if the typed hours of the open
-// payslip have settled it; without such, its lines of absences and leave have.
+// Those that closed payslips paid by the hour, and that he turns out not to have worked: he was
+// away, on leave, or clocked fewer. Below 0 when they owe him some. None if the typed hours of the
+// open payslip have settled it; without such, its lines of absences and leave have.
 double absencesPayees(ContexteEvaluation& contexte);
 
 } // namespace ravo
