@@ -415,7 +415,10 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
         return std::max(0.0, std::min(payees, alors) - siennes) -
                std::max(0.0, siennes - std::max(payees, alors));
     };
-    return reprises(dues) - reprises(connues);
+    const double heures = reprises(dues) - reprises(connues);
+    // Leave that is given back since he had left is no work.
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    return heures < 0 && parAbsence && depart != 0 && depart <= mois.fin ? 0 : heures;
 }
 
 // Overtime and extra hours of closed weeks that the open payslip takes back, or gives, with their
