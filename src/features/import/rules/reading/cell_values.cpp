@@ -96,6 +96,12 @@ QString timeOf(const QString& cell)
         .arg(minutes % minutesPerHour, 2, 10, QChar('0'));
 }
 
+QString endTimeOf(const QString& cell)
+{
+    static const QRegularExpression midnight("^(24([:hH.]?00(:00)?|[hH])?|1\\.0+)$");
+    return cell.trimmed().contains(midnight) ? QString("0:00") : timeOf(cell);
+}
+
 QString amountOf(const QString& cell, int room)
 {
     constexpr int fewestDecimals = 4;
