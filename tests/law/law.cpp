@@ -633,13 +633,19 @@ public:
         // He is paid the days that are left (L3141-28), and gives back what he had for days that he
         // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16), but
         // four weeks are one (L3141-4).
-        const bool isShort = *endOf(contract) + days(1) < aMonthAfter(hired_) &&
-                             years_[leaveYearOf(of)].weeks < 4 - 1e-6;
-        const bool brief = isShort && leaveYearOf(monthOf(hired_)) == leaveYearOf(of);
+        const Day after = *endOf(contract) + days(1);
+        const bool isShort =
+            after < aMonthAfter(hired_) && years_[leaveYearOf(of)].weeks < 4 - 1e-6;
+        double weeks = 0;
+        for (const LeaveYear& year : years_)
+            weeks += year.weeks;
+        const bool brief = isShort && (leaveYearOf(monthOf(hired_)) == leaveYearOf(of) ||
+                                       (after < hired_ + days(28) && weeks < 4 - 1e-6));
+        const std::vector<LeaveYear> years = yearsOf(brief);
         // Whoever came for some hours has no other day of work to compare with.
         const double atWork = isShort && contract.byTheHour ? 0 : atWork_;
         double untaken = 0;
-        for (LeaveYear year : years_) {
+        for (LeaveYear year : years) {
             // The tenth of all that a fixed-term contract paid (L1242-16).
             if (contract.nature != Nature::Permanent)
                 year.pay += year.once;
@@ -657,6 +663,28 @@ public:
     }
 
 private:
+    // A stay of some days earns no whole day, on whichever side of 1 June they are.
+    std::vector<LeaveYear> yearsOf(bool brief) const
+    {
+        if (!brief)
+            return {years_.begin(), years_.end()};
+        LeaveYear all;
+        for (const LeaveYear& year : years_) {
+            all.months += year.months;
+            all.weeks += year.weeks;
+            all.illness += year.illness;
+            all.illWeeks += year.illWeeks;
+            all.pay += year.pay;
+            all.premiums += year.premiums;
+            all.cars += year.cars;
+            all.once += year.once;
+            all.more += year.more;
+            all.taken += year.taken;
+            all.paid += year.paid;
+        }
+        return {all};
+    }
+
     // Of the hours of his contract, in the months of the last year without leave or absence: what a
     // day would have brought whoever is paid by the hour (L3141-24). About all of them are all.
     double partWorked(Month month) const

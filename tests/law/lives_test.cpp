@@ -31,6 +31,8 @@ constexpr const char* kept[] = {
     "permanent hourly 2026-01-01, pays 17.5 for 60.67, accident 2026-11-27 2027-01-05, "
     "car 2026-09-01 2027-02-28 100, fund",
     "fixed hourly 2026-05-31 2026-06-01, pays 13 for 69.33 week 8 0 0 0 0 0 8",
+    "fixed 2026-05-29 2026-06-02, pays 2000 for 151.67, bonus 7 100, bonus 8 200",
+    "fixed 2026-05-29 2026-06-02, pays 2000 for 151.67, prolonged 2026-08-10",
     "permanent 2026-01-01, pays 2750 for 151.67, yearly 1 470",
     "fixed 2026-02-01 2026-09-30, pays 2000 for 151.67, yearly 3 1500, yearly 8 500, yearly 10 300",
     "permanent 2026-01-01, pays 2000 for 151.67, leave 2026-10-26 2026-11-13 told 11, fund",

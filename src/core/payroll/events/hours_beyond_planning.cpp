@@ -54,9 +54,16 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte,
         return {};
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
     const std::vector<Periode> corrigees = periodesCorrigees(contexte, groupe);
+    const bool isFurther = jours.fin < jours.debut; // another payslip has paid its days
+    Periode semaines =
+        periodeDesHeuresSup(*contexte.fiche, groupe, isFurther ? contexte.finPeriode : jours.fin);
+    // Overtime may have been settled up to a later day, or wait since an earlier one.
+    if (const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
+        !isFurther && estParSemaine(*contexte.fiche, groupe, lundi))
+        semaines.debut = lundi;
     if (corrigees.empty() &&
         !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                        DonneLundiDeLaSemaine(jours.debut)))
+                        std::min(semaines.debut, DonneLundiDeLaSemaine(jours.debut))))
         return {};
     const QScopedValueRollback known(contexte.evaluees, {});
     const auto count = [&](HeuresParJour& heures, Periode semaines, PostesConnus connus, int sens) {
@@ -65,13 +72,6 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte,
              (isByTheHour ? toutes.sansMajoration : toutes.*lesquelles).semaines)
             heures[dernierJourTravaille(contexte, semaine)] += sens * siennes;
     };
-    const bool isFurther = jours.fin < jours.debut; // another payslip has paid its days
-    Periode semaines =
-        periodeDesHeuresSup(*contexte.fiche, groupe, isFurther ? contexte.finPeriode : jours.fin);
-    // Overtime may have been settled up to a later day, or wait since an earlier one.
-    if (const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
-        !isFurther && estParSemaine(*contexte.fiche, groupe, lundi))
-        semaines.debut = lundi;
     AuDelaDuPlanning heures;
     count(heures.siennes, semaines, PostesConnus::Aujourdhui, 1);
     if (isFurther)

@@ -48,6 +48,13 @@ double heuresDesDeuxContrats(ContexteEvaluation& contexte, Periode jours, int se
     return somme <= 0 ? 0 : std::max(somme, semaines * parSemaine / somme);
 }
 
+// Planned on the last day, whose only work was the end of a night.
+bool estApresSaNuit(ContexteEvaluation& contexte, const F_GHRSAL& e)
+{
+    const DayNumber jour = e.EV_PeriodeDebut;
+    return estCommePrevu(e) && HeuresPrevues(contexte, {jour, jour}).finitSaNuit(jour);
+}
+
 } // namespace
 
 Events deSesSejours(ContexteEvaluation& contexte, Events evenements)
@@ -68,7 +75,8 @@ Events deSesSejours(ContexteEvaluation& contexte, Events evenements)
             aLHeure.seulementDits(e.EV_PeriodeDebut))
             return false;
         if (!precede(e))
-            return actuel.DateDepart == 0 || e.EV_PeriodeDebut <= actuel.DateDepart;
+            return actuel.DateDepart == 0 || e.EV_PeriodeDebut < actuel.DateDepart ||
+                   (e.EV_PeriodeDebut == actuel.DateDepart && !estApresSaNuit(contexte, e));
         return std::ranges::any_of(anciens, [&](const TPresenceSociete& sejour) {
             return estPresent(sejour, {e.EV_PeriodeDebut, e.EV_PeriodeFin});
         });

@@ -12,6 +12,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/stored_weeks.h"
 #include "core/runtime/amounts.h"
@@ -42,6 +43,27 @@ std::vector<F_GHRSAL> planningDe(ContexteEvaluation& contexte, Periode jours)
             prevus.push_back(avecSesMinutes(prevu));
     }
     return prevus;
+}
+
+// 0 usually.
+DayNumber finDeSaDerniereNuit(ContexteEvaluation& contexte, Periode jours)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (depart == 0 || !contient(jours, depart))
+        return 0;
+    bool hasNight = false;
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
+                               {addDays(depart, -1), depart})) {
+        if (isCancelled(e) || estCommePrevu(e) || e.EV_Valeur <= 0 ||
+            e.NE_CodeNature != parametresTemps().NatureHTrav)
+            continue;
+        if (e.EV_PeriodeDebut == depart)
+            return 0;
+        hasNight |=
+            e.EV_FlagsControl.test(EtatEvenement::Importe) && finEnMinutes(e) > MinutesInADay;
+    }
+    return hasNight ? depart : DayNumber(0);
 }
 
 double agreed(ContexteEvaluation& contexte, int numero)
@@ -108,7 +130,7 @@ HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours)
           contexte.donnees->file<F_GHRCAL>(),
           {jours.debut, std::max(jours.fin, addDays(jours.debut, DaysInAWeek - 1))},
           contexte.fiche->SA_No_Salarie)),
-      planning_(planningDe(contexte, jours)),
+      planning_(planningDe(contexte, jours)), finDeSaNuit_(finDeSaDerniereNuit(contexte, jours)),
       sesSemaines_(semainesSaisies(contexte, TypeCalendrier::PlanningSalarie,
                                    contexte.fiche->SA_No_Salarie, jours))
 {
@@ -215,6 +237,11 @@ bool HeuresPrevues::estFerieChome(DayNumber jour) const
 
 double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const
 {
+    return finitSaNuit(jour) ? 0 : selonLePlanning(jour, fetes);
+}
+
+double HeuresPrevues::selonLePlanning(DayNumber jour, Fetes fetes) const
+{
     const Semaine& prevue = semaine(planDu(jour).modele);
     const JourCalendrier calendrier = jours_[jour];
     const int etat = calendrier.ferie ? JourFerie : calendrier.etat.value_or(JourOuvre);
@@ -260,7 +287,9 @@ double HeuresPrevues::somme(Periode jours, Fetes fetes) const
 
 double HeuresPrevues::part(Periode jours, Periode tous) const
 {
-    const double heures = somme(tous, CommeLesAutresJours);
+    double heures = 0;
+    for (const DayNumber jour : joursDe(tous))
+        heures += selonLePlanning(jour, CommeLesAutresJours);
     return heures == 0 ? 0 : somme(jours, CommeLesAutresJours) / heures;
 }
 
@@ -378,7 +407,7 @@ double heuresSelonLeContratDu(ContexteEvaluation& contexte, DayNumber jour, Peri
         if (isOther && !same)
             rapport = rapportDesContrats(prevues, jours, contrat, autre);
         if (same && !prevues.changeDePlanningEntre(contrat.jours, jour, day))
-            sum += heuresDuPrix(prevues(day, HeuresPrevues::CommeLesAutresJours));
+            sum += heuresDuPrix(prevues.selonLePlanning(day, HeuresPrevues::CommeLesAutresJours));
         else if (!same && prevues.selonLeContrat(day))
             sum += prevues(day, HeuresPrevues::CommeLesAutresJours) * contrat.heures / autre.heures;
         else // the days of another contract of this month keep the planning that they had

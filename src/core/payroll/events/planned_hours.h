@@ -42,6 +42,11 @@ public:
     // former stay.
     double employe(DayNumber jour, Fetes fetes = SansHeures) const;
     bool dansUnAncienSejour(DayNumber jour) const;
+    // The last day of his contract, on which his clock has the end of a night and nothing else: he
+    // had no work on it, whatever planning he has.
+    bool finitSaNuit(DayNumber jour) const { return jour == finDeSaNuit_; }
+    // With that day, as his month would have had it.
+    double selonLePlanning(DayNumber jour, Fetes fetes = SansHeures) const;
     double somme(Periode jours, Fetes fetes = SansHeures) const;
     // What these days have of the hours of all, holidays as other days; 0 when there are none.
     double part(Periode jours, Periode tous) const;
@@ -99,6 +104,7 @@ private:
     ContexteEvaluation& contexte_;
     TableJours jours_;
     std::vector<F_GHRSAL> planning_;
+    DayNumber finDeSaNuit_ = 0;
     std::vector<TPresenceSociete> anciensSejours_;
     std::vector<F_GHRCAL> sesSemaines_;
     std::vector<F_GHRCAL> semainesDuModele_;

@@ -307,7 +307,7 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
             continue;
         }
         feries += whole - open;
-        horsContrat += prevues(jour, HeuresPrevues::CommeLesAutresJours) - whole;
+        horsContrat += prevues.selonLePlanning(jour, HeuresPrevues::CommeLesAutresJours) - whole;
         prevuesHorsContrat += prevues(jour) - prevues.employe(jour);
     }
     // A week of a yearly planning may have fewer hours than the contract by itself.

@@ -131,7 +131,7 @@ public:
             std::ranges::any_of(anciensSejours_, [=](const TPresenceSociete& presence) {
                 return estPresent(presence, jour);
             });
-        if (!employe && !revenu)
+        if ((!employe && !revenu) || prevues_.finitSaNuit(jour))
             return;
         for (const F_GHRSAL& e : enPlus_) {
             if (e.EV_PeriodeDebut == jour)
@@ -146,11 +146,14 @@ public:
             if (!contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
                 continue;
             connu = true;
-            if (enConge &&
-                (estCommePrevu(e) || (!hasTimes(e) && partsCorrigees(travail_, e).empty())))
+            if (enConge && estCommePrevu(e))
+                continue;
+            // But a 0 that corrects his clock takes back what it had.
+            const bool corrige = corrigeLesPointages(siens, e, jour);
+            if (enConge && !corrige && !hasTimes(e) && partsCorrigees(travail_, e).empty())
                 continue;
             commePrevu &= estCommePrevu(e);
-            if (!corrigeLesPointages(siens, e, jour))
+            if (!corrige)
                 siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
         }
         if (!connu && !enConge && !seulementDits(jour) && !semainePointee(travail_, prevues_, jour))
