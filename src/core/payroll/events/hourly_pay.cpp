@@ -387,16 +387,30 @@ bool aDAutresAbsences(ContexteEvaluation& contexte, Periode mois)
     return absences(PostesConnus::Aujourdhui) != absences(PostesConnus::QuandPayes);
 }
 
+// Overtime and extra hours of that closed month that the open payslip gives, or takes back, with
+// their premium: the total that it paid has no others in their place.
+double heuresMajoreesReglees(ContexteEvaluation& contexte, Periode mois)
+{
+    double heures = 0;
+    for (const F_GHRSAL& e :
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           premierJourAPayer(*contexte.fiche))) {
+        if (hasAny(e, {EtatEvenement::Impose}) && !isCancelled(e) &&
+            contient(mois, e.EV_PeriodeFin))
+            heures += e.EV_Valeur;
+    }
+    for (const auto& [jour, semaine] : semainesEnPlus(contexte, Jours::DejaPayes))
+        heures += contient(mois, jour) ? semaine : 0;
+    return heures;
+}
+
 // What a closed month paid of hours that he turns out not to have worked, less those that he had
 // worked without being paid for them.
 double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois,
                         bool tapees)
 {
-    constexpr double rounding = 0.01;
     const double connues = heuresDe(contexte, mois, PostesConnus::QuandPayes);
     const double dues = heuresDe(contexte, mois);
-    if (std::abs(connues - dues) < rounding)
-        return 0;
     // The mean of a contract has absences withheld by themselves, and its payslip gives them back.
     const bool parAbsence = aDAutresAbsences(contexte, mois);
     if (ontSonHoraire(contexte, paie, mois))
@@ -415,26 +429,11 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
         return std::max(0.0, std::min(payees, alors) - siennes) -
                std::max(0.0, siennes - std::max(payees, alors));
     };
-    const double heures = reprises(dues) - reprises(connues);
+    const double heures =
+        reprises(dues) - reprises(connues) + heuresMajoreesReglees(contexte, mois);
     // Leave that is given back since he had left is no work.
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     return heures < 0 && parAbsence && depart != 0 && depart <= mois.fin ? 0 : heures;
-}
-
-// Overtime and extra hours of closed weeks that the open payslip takes back, or gives, with their
-// premium.
-double heuresMajoreesReglees(ContexteEvaluation& contexte, DayNumber ouvert)
-{
-    double heures = 0;
-    for (const F_GHRSAL& e :
-         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                           premierJourAPayer(*contexte.fiche))) {
-        if (hasAny(e, {EtatEvenement::Impose}) && !isCancelled(e) && e.EV_PeriodeFin < ouvert)
-            heures += e.EV_Valeur;
-    }
-    for (const double semaine : std::views::values(semainesEnPlus(contexte, Jours::DejaPayes)))
-        heures += semaine;
-    return heures;
 }
 
 } // namespace
@@ -462,11 +461,6 @@ double absencesPayees(ContexteEvaluation& contexte)
         debut = addDays(mois.fin, 1);
         if (!sontRegles(mois))
             heures += heuresAReprendre(contexte, paie, mois, tapees);
-    }
-    if (heures != 0) {
-        const double reglees = heuresMajoreesReglees(contexte, addDays(passes.fin, 1));
-        heures = heures > 0 ? std::max(0.0, heures + std::min(0.0, reglees))
-                            : std::min(0.0, heures + std::max(0.0, reglees));
     }
     heures = ArrondiDecimales(2, heures);
     return heures == 0 || sontDejaOtees(contexte, heures) ? 0 : heures;
