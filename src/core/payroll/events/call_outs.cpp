@@ -393,6 +393,31 @@ bool lesOteDesPointages(ContexteEvaluation& contexte, const F_GHR& nature, DayNu
 
 } // namespace
 
+bool estSaJournee(const HeuresPrevues& prevues, const F_GHRSAL& intervention)
+{
+    const F_GHRSAL prevue = journeePrevue(prevues, intervention);
+    const double heures = prevue.CT_Nombre.value(), siennes = valeurEvenement(intervention);
+    constexpr double minutes = 60;
+    return heures > 0 && hasTimes(prevue) && siennes > mostOfADay * heures &&
+           minutesCommunes(intervention, prevue) > mostOfADay * siennes * minutes;
+}
+
+bool rendsALaJournee(ContexteEvaluation& contexte, const HeuresPrevues& prevues, DayNumber jour)
+{
+    const F_GHR* nature = contexte.donnees->nature(parametresTemps().NatureHTrav);
+    if (!nature)
+        return true;
+    std::vector<F_GHRSAL> autres = connues(contexte, nature->NE_Code, jour, estUneIntervention);
+    const auto apart = std::ranges::stable_partition(autres, [&](const F_GHRSAL& e) {
+        return isFrozen(e, nature, *contexte.fiche) || !estSaJournee(prevues, e);
+    });
+    const std::vector<F_GHRSAL> siennes(apart.begin(), apart.end());
+    autres.erase(apart.begin(), apart.end());
+    std::vector<F_GHRSAL> saisis; // the caller works the week out again
+    return siennes.empty() || (enregistreLesInterventions(contexte, *nature, jour, autres) &&
+                               enregistreLesPointages(contexte, siennes, saisis));
+}
+
 std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
                                            std::span<const F_GHRSAL> duJour)
 {

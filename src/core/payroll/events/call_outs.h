@@ -12,6 +12,7 @@
 
 namespace ravo {
 
+class HeuresPrevues;
 struct ContexteEvaluation;
 struct F_GHR;
 
@@ -40,8 +41,15 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
 std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
                                            std::span<const F_GHRSAL> duJour);
 
-// On a day off, or before or after the times of his planning. A day on which the company is closed has
-// those that it would have had: his leave takes them.
+// Most of the work of its day, since his planning was put right: nobody was called.
+bool estSaJournee(const HeuresPrevues& prevues, const F_GHRSAL& intervention);
+// Makes those of an open day its own hours. The caller holds the transaction. False when a write
+// failed.
+[[nodiscard]] bool rendsALaJournee(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                                   DayNumber jour);
+
+// On a day off, or before or after the times of his planning. A day on which the company is closed
+// has those that it would have had: his leave takes them.
 bool estHorsDeSesHoraires(ContexteEvaluation& contexte, const F_GHRSAL& pointage);
 
 } // namespace ravo

@@ -3,6 +3,7 @@
 #include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
@@ -59,7 +60,12 @@ std::vector<DayNumber> semainesAAccorder(ContexteEvaluation& contexte, Periode j
             return (isKept ? estCommePrevu(*sienne) : isClocked) &&
                    std::abs(gardees - prevues->employe(jour)) > negligible;
         };
-        if (std::ranges::any_of(joursDe(Periode{std::max(lundi, ouvert), semaine.fin}), isOutdated))
+        const bool isOwnWork = has([&](const F_GHRSAL& e) {
+            return estUneIntervention(e) && e.EV_PeriodeDebut >= ouvert &&
+                   estSaJournee(*prevues, e);
+        });
+        if (isOwnWork ||
+            std::ranges::any_of(joursDe(Periode{std::max(lundi, ouvert), semaine.fin}), isOutdated))
             lundis.push_back(lundi);
     }
     return lundis;
@@ -68,6 +74,12 @@ std::vector<DayNumber> semainesAAccorder(ContexteEvaluation& contexte, Periode j
 bool accordeLesSemaines(ContexteEvaluation& contexte, const std::vector<DayNumber>& lundis)
 {
     return std::ranges::all_of(lundis, [&](DayNumber lundi) {
+        const Periode jours{lundi, DonneDimancheDeLaSemaine(lundi)};
+        const HeuresPrevues prevues(contexte, jours);
+        if (!std::ranges::all_of(joursDe(jours), [&](DayNumber jour) {
+                return rendsALaJournee(contexte, prevues, jour);
+            }))
+            return false;
         GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
         semaine.load(contexte, lundi);
         return semaine.save(contexte);

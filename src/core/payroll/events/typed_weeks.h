@@ -11,7 +11,7 @@ namespace ravo {
 struct ContexteEvaluation;
 
 // The Mondays of the weeks with a day of `jours` that is open and has other hours than planned,
-// though nobody typed them; none usually.
+// though nobody typed them, or a call-out that is its work by now; none usually.
 std::vector<DayNumber> semainesAAccorder(ContexteEvaluation& contexte, Periode jours);
 // The caller holds the transaction. False when a write failed.
 bool accordeLesSemaines(ContexteEvaluation& contexte, const std::vector<DayNumber>& lundis);

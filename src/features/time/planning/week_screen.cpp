@@ -199,7 +199,8 @@ private:
 
     // In the week that was typed last, unless his is recorded already: then in the first that is
     // not, or else that of the pay month; in that of his hiring, when it comes later. A month that
-    // begins on his weekend opens on the week after.
+    // begins on his weekend opens on the week after, unless that one has no hours either: they are
+    // all to be typed.
     DayNumber firstDay()
     {
         const DayNumber recorded = montre_.fiche->FP_GHR_DateDerEnreg;
@@ -207,8 +208,8 @@ private:
                                              : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
         const DayNumber first =
             std::max({open, montre_.fiche->FP_Societe_.DateDEmbauche.get(), typedLast()});
-        return worksInTheWeekFrom(first) ? first
-                                         : addDays(DonneLundiDeLaSemaine(first), DaysInAWeek);
+        const DayNumber next = addDays(DonneLundiDeLaSemaine(first), DaysInAWeek);
+        return worksInTheWeekFrom(first) || !worksInTheWeekFrom(next) ? first : next;
     }
 
     bool worksInTheWeekFrom(DayNumber first)

@@ -865,6 +865,79 @@ TEST_F(Shifts, AClockedNightPutRightLateHasThePremiumsOfItsOwnHours)
     EXPECT_NEAR(nuits[inTime], nuits[late], 0.02);
 }
 
+// The clock had these nights, and his leave is told in December: with a 0 for each of them he is
+// paid as if he had been away in time.
+TEST_F(Shifts, NightsOnLeaveThatTheClockGaveAreTakenBack)
+{
+    const Horaire off, night{20, 8};
+    const QString inTime = "61", late = "62", zeroFirst = "63";
+    for (const QString& him : {inTime, late, zeroFirst})
+        hire(him.toInt(), {night, night, night, off, off, off, night}, true);
+    const auto onLeave = [](const QString& him) {
+        isAbsent(him, "0200", {nov(9), nov(15)}, std::nullopt);
+    };
+    const auto wasAway = [](const QString& him) {
+        for (const int jour : {9, 10, 11, 15})
+            works(jour, 0)(him);
+    };
+    for (const QString& him : {late, zeroFirst}) {
+        for (const int jour : {9, 10, 11, 15})
+            clocks(jour, night)(him);
+    }
+    onLeave(inTime);
+    std::map<QString, std::array<double, 4>> premiums;
+    for (const bool isFirst : {true, false}) {
+        calculateAll();
+        for (const QString& him : {inTime, late, zeroFirst}) {
+            select(him);
+            for (int rank = 0; const int item : {306, 307, 308, meals})
+                premiums[him][rank++] += value(item, Element::Nombre);
+        }
+        if (!isFirst)
+            break;
+        runMonths(1);
+        onLeave(late);
+        wasAway(late);
+        wasAway(zeroFirst);
+        onLeave(zeroFirst);
+    }
+    EXPECT_EQ(premiums[late], premiums[inTime]);
+    EXPECT_EQ(premiums[zeroFirst], premiums[inTime]);
+}
+
+// His contract names the evening of his last night, or the morning on which it ends.
+TEST_F(Shifts, ALastNightIsPaidOnceWhicheverOfItsDaysIsTheLast)
+{
+    const Horaire day{9, 17}, night{19, 7};
+    constexpr int byTheMonth = 61, byTheHour = 63; // the evening, then the morning
+    for (const int first : {byTheMonth, byTheHour}) {
+        for (const int later : {0, 1}) {
+            const QString him = QString::number(first + later);
+            hire(first + later, {day, day, day, day, day}, true);
+            hireDateIs(nov(30))(him);
+            if (first == byTheHour)
+                isAnExtra(him);
+            clocks(30, night)(him);
+            leavesOn(nov(30 + later), "FIN")(him);
+        }
+    }
+    std::map<int, double> gross, mealsOf;
+    for (int month = 0; month < 2; ++month) {
+        calculateAll();
+        for (const int him : {61, 62, 63, 64}) {
+            select(QString::number(him));
+            gross[him] += cumul(Cumul::Brut);
+            mealsOf[him] += value(meals, Element::Nombre);
+        }
+        runMonths(1);
+    }
+    for (const int first : {byTheMonth, byTheHour}) {
+        EXPECT_GT(gross[first], 100) << first;
+        EXPECT_NEAR(gross[first + 1], gross[first], 0.02) << first;
+        EXPECT_EQ(mealsOf[first + 1], mealsOf[first]) << first;
+    }
+}
+
 // The 11th is a public holiday, and he works an hour more on each of the other days: below 35 hours
 // they are no overtime (article L3133-2).
 // Nobody works on the 11th, and the night of its eve stops at midnight: neither its hours nor their
@@ -2897,6 +2970,32 @@ TEST_F(Shifts, AWeekThatWasClockedFollowsThePlanningThatHeHasByNow)
         select(matricule);
         EXPECT_EQ(value(306, Element::Nombre), 4 * 7) << matricule;
     }
+}
+
+// His clock has nights, which look like call-outs until payroll hears that he works at night.
+TEST_F(Shifts, NightsClockedBeforeTheirPlanningIsKnownAreNoCallOuts)
+{
+    const Horaire off, day{9, 16}, night{21, 2};
+    hire(52, {night, off, night, off, night, off, night}, true);
+    hire(50, {day, day, day, day, day, off, off}, true);
+    hire(51, {day, day, day, day, day, off, off}, true);
+    followsThePlanning(52)("50");
+    for (const char* matricule : {"50", "51"}) {
+        for (const int jour : {16, 25})
+            clocked({{nov(jour), 60 * night.debut, 60 * night.fin}}, true)(matricule);
+    }
+    select("51");
+    EXPECT_TRUE(std::ranges::any_of(evenementsDuJour(openFile<F_GHRSAL>(), fiche().SA_No_Salarie,
+                                                     ShortString<4>("1000"), nov(16)),
+                                    estUneIntervention));
+    followsThePlanning(52)("51");
+    calculateAll();
+    std::array<double, 2> gross{};
+    for (const int rank : {0, 1}) {
+        select(QString::number(50 + rank));
+        gross[rank] = cumul(Cumul::Brut);
+    }
+    EXPECT_EQ(gross[1], gross[0]);
 }
 
 // 20 hours a week until the 8th, then 28. Three hours more on the 6th, and four on the 16th.
