@@ -26,8 +26,9 @@ QString BoxMessage::text() const
 {
     QString shown;
     for (const QString& line : lines) {
+        const bool goesOn = !line.isEmpty() && line[0].isLower() && !shown.endsWith(':');
         if (!shown.isEmpty() && !line.isEmpty())
-            shown += line[0].isLower() ? ' ' : '\n';
+            shown += goesOn ? ' ' : '\n';
         shown += line;
     }
     return shown;

@@ -529,6 +529,9 @@ const Remark remarks[] = {
     {"6,00 heures au-delà de son contrat",
      {hoursAre(104, 1300), works(6), typed(complementaryHours, 0)},
      {typed(complementaryHours, 6)}},
+    {"comprend 6,00 heures complémentaires",
+     {isPaidByTheHour(104, 13), works(6), typed(Cumul::HeuresPeriode, 111.6)},
+     {typed(Cumul::HeuresPeriode, 105.6), typed(complementaryHours, 6)}},
     // The month has 10.4 hours at 10 %, a week 2.4.
     {"3,60 dépassent le dixième de son contrat",
      {hasAnOlderPlan, hoursAre(104, 1300), works(6)},

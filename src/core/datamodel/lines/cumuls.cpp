@@ -32,14 +32,6 @@ const TableDescription& tableOfPart(int part)
 
 } // namespace
 
-void donneLesEvenements(F_CUMSAL& cumul, double valeur)
-{
-    Operand& saisi = cumul.VB_.ElementCum;
-    if (saisi.isTyped() && saisi.flags & NombreEntier)
-        saisi.setValue(saisi.value() + cumul.VB_.ValeurEvt - valeur);
-    cumul.VB_.ValeurEvt = valeur;
-}
-
 const TableDescription& cumulTable(int numero)
 {
     return tableOfPart(partOfCumul(numero));

@@ -25,12 +25,6 @@ constexpr int DernierPlan = 550;
 // The file that holds a cumul.
 const TableDescription& cumulTable(int numero);
 
-// In the flags of ElementCum: the whole number of a payslip line, which dated events are a part of
-// and don't change. The value that is stored is the rest of it.
-constexpr Byte NombreEntier = 0x10;
-// What these events give, as the payslip counts them.
-void donneLesEvenements(F_CUMSAL& cumul, double valeur);
-
 class Class_CumulSalarie : public Class_BulletinRubrique {
 public:
     static constexpr int objectNumber = ObjectNumber::Cumuls;

@@ -188,8 +188,9 @@ double hoursWithoutAbsences(ContexteCalcul& contexte, std::array<TDefinitionHeur
                                       : leave * valueOf(contexte, Cumul::HoraireContrat) *
                                             partDeSonHoraire(contexte) / workableDaysInAMonth;
     const F_CUMSAL* late = typed ? cumulNomme(contexte, "H_PASSEES") : nullptr;
-    const double paidBefore =
-        late && late->VB_.ValeurEvt != 0 ? valueOrZero(contexte, "ABS_H_PAYE") : 0;
+    const double paidBefore = late && late->VB_.ValeurEvt != 0
+                                  ? valueOrZero(contexte, "ABS_H_PAYE")
+                                  : valueOrZero(contexte, "ABS_H_REPR");
     const double hours = CALCUL_SommeCumulsEnsemble(contexte, definition) + ofLeave - paidBefore;
     // A month may have more or fewer hours than the average that its contract pays: who was away
     // for all of it has worked none. On a payslip without hours, an absence takes back those of

@@ -35,7 +35,7 @@ void CALCUL_RazCumuls(ContexteCalcul& contexte)
             (numero < Cumul::PremierBis || !contexte.donnees->constanteDuCumul(numero)))
             continue;
         cumul->VB_.ValeurCum_.Intermediaire = 0;
-        donneLesEvenements(*cumul, 0);
+        cumul->VB_.ValeurEvt = 0;
         CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
     }
 }

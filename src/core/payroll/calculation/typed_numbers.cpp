@@ -119,8 +119,6 @@ bool saisitNombre(Class_CumulSalarie& cumuls, const F_CST& variable, Operand nom
         !nombre.isCode() && std::ranges::any_of(cumulsDHeuresSup, [&](auto code) {
             return variable.CT_Code.text().trimmed() == QLatin1StringView(code);
         });
-    if (staysWhole)
-        evenements = cumul->VB_.ValeurEvt;
     if (!nombre.isCode())
         nombre.setValue(nombre.value() - evenements.value_or(cumul->VB_.ValeurEvt));
     nombre.flags = (cumul->VB_.ElementCum.flags & ~NombreEntier) | Operand::Entered;

@@ -16,6 +16,10 @@ class DonneesDePaie;
 struct F_CST;
 struct F_RUB;
 
+// In the flags of a variable: it was typed on a payslip line, as its whole number. What the
+// calculation counts later is a part of it.
+constexpr Byte NombreEntier = 0x10;
+
 struct VariableDuNombre {
     const F_CST* constante = nullptr; // none when the number is the line's own
     // The item calculates with it, or another line takes it too: only the variable itself is typed.

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/lines/cumuls.h"
+#include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -16,6 +17,7 @@
 #include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/typed_weeks.h"
 #include "core/payroll/events/unpaid_hours.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/time_units.h"
@@ -36,6 +38,48 @@ bool hasOvertimeTyped(ContexteEvaluation& contexte, DesLignes lignes)
         return typed->flags & NombreEntier ? lignes == DesLignes::Comprises : typed->value() != 0;
     });
 }
+
+// The overtime that the calculation counts is a part of the numbers that were typed before.
+class NombresEntiers {
+public:
+    explicit NombresEntiers(ContexteEvaluation& contexte) : contexte_(contexte)
+    {
+        for (const char* code : cumulsDHeuresSup) {
+            const F_CUMSAL* cumul = cumulNomme(contexte, code);
+            if (cumul && cumul->VB_.ElementCum.isTyped() &&
+                cumul->VB_.ElementCum.flags & NombreEntier)
+                avant_[cumul->VB_Numero] = comptees(cumul->VB_Numero);
+        }
+    }
+
+    void accorde()
+    {
+        for (const auto& [numero, avant] : avant_) {
+            F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte_.cumuls, numero);
+            Operand& saisi = cumul->VB_.ElementCum;
+            saisi.setValue(ArrondiDecimales(2, saisi.value() - (comptees(numero) - avant)));
+            CSAL_X_Ecr_Cum_Sal(*contexte_.cumuls, *cumul);
+        }
+    }
+
+private:
+    double comptees(int numero)
+    {
+        double heures = 0;
+        for (const F_GHRSAL& e : evenementsValides(contexte_.donnees->file<F_GHRSAL>(),
+                                                   contexte_.salarie->SA_No_Salarie,
+                                                   premierJourAPayer(*contexte_.fiche))) {
+            if (isCancelled(e) || !e.EV_FlagsControl.test(EtatEvenement::Impose))
+                continue;
+            for (const F_VALEURSGHRSAL& ligne : valorisationsDe(*contexte_.donnees, e))
+                heures += ligne.VG_Constante == numero ? ligne.VG_Valeur.get() : 0;
+        }
+        return heures;
+    }
+
+    ContexteEvaluation& contexte_;
+    std::map<int, double> avant_;
+};
 
 // A planning may have more hours than the contract by mistake, or because rest makes up for them:
 // it takes hours that were typed, or an earlier run.
@@ -132,8 +176,11 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
         Transaction transaction;
         if (!passees.empty() && reglePassees)
             regleLesHeuresSupPassees(contexte, groupe);
-        if (!aPayer.empty())
+        if (!aPayer.empty()) {
+            NombresEntiers tapes(contexte);
             GHR_TraiteHSSalarie(contexte, groupe, range, aPayer);
+            tapes.accorde();
+        }
         isDone = !contexte.ecritureRefusee && transaction.commit();
     }
     QStringList remarques;

@@ -208,6 +208,16 @@ F_RENSSAL sejourQuitte(const F_RENSSAL& fiche)
     return stays.size() < 2 ? fiche : inStay(fiche, *std::prev(stays.end(), 2));
 }
 
+std::optional<Periode> sejourEntier(const F_RENSSAL& fiche, Periode jours)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const Periode sejour{fiche.FP_Societe_.DateDEmbauche,
+                         depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
+    return sejour.fin != 0 && sejour.debut >= jours.debut && sejour.fin <= jours.fin
+               ? std::optional(sejour)
+               : std::nullopt;
+}
+
 bool estPresent(const TPresenceSociete& presence, DayNumber jour)
 {
     return estPresent(presence, {jour, jour});

@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/runtime/dates.h"
 
+#include <optional>
 #include <vector>
 
 namespace ravo {
@@ -30,6 +31,9 @@ F_RENSSAL sejourQuitte(const F_RENSSAL& fiche);
 // Their dates alone: of all his stays, or of those that have a day of the period.
 std::vector<TPresenceSociete> presencesDe(const F_RENSSAL& fiche,
                                           Periode jours = {PremierJour, DernierJour});
+// The last one, when these days have it whole: up to his departure, or to the end that his contract
+// has.
+std::optional<Periode> sejourEntier(const F_RENSSAL& fiche, Periode jours);
 // Whether he is there that day. His first and his last one count.
 bool estPresent(const TPresenceSociete& presence, DayNumber jour);
 bool estPresent(const TPresenceSociete& presence, Periode jours); // on one of these

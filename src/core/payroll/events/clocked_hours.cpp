@@ -8,6 +8,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
@@ -64,10 +65,23 @@ public:
     {
         if (commePrevu_)
             return true;
-        return jour_ < premierJourOuvert(&nature_, *contexte_.fiche) ? correct() : replace();
+        if (jour_ >= premierJourOuvert(&nature_, *contexte_.fiche))
+            return replace();
+        if (std::ranges::any_of(stockees_, estCommePrevu) && netaitPasTravaille())
+            std::erase_if(stockees_, estCommePrevu);
+        return correct();
     }
 
 private:
+    // The payslip of whoever is paid by the hour may have left a planned day out.
+    bool netaitPasTravaille() const
+    {
+        const Periode mois{DonneDebutDeMois(jour_), DonneFinDeMois(jour_)};
+        const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+            contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie, mois);
+        return JoursALHeure(contexte_, evenements, mois).seulementDits(jour_);
+    }
+
     bool replace()
     {
         for (const F_GHRSAL& pointage : pointages_) {

@@ -1,10 +1,12 @@
 #include "core/payroll/events/hourly_pay.h"
 
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -14,11 +16,16 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/seniority.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/dated_extra_hours.h"
+#include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/stopped_holidays.h"
+#include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
@@ -27,6 +34,7 @@
 #include <QScopedValueRollback>
 
 #include <map>
+#include <ranges>
 #include <set>
 
 namespace ravo {
@@ -125,69 +133,6 @@ bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 
 namespace {
 
-// An absence may be imported too.
-bool estUnPointage(const F_GHRSAL& e)
-{
-    return e.EV_FlagsControl.test(EtatEvenement::Importe) && isGenerated(e) && !isCancelled(e);
-}
-
-// Of the month of that day the clock knows most hours of his contract, and not some exceptions. Who
-// stays the whole year may have the days that it proposes, unless his own are others.
-bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occasionnel)
-{
-    constexpr double half = 0.5, muchLonger = 1.5;
-    const auto& presence = contexte.fiche->FP_Societe_;
-    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const Periode sienne{std::max(mois.debut, presence.DateDEmbauche.get()),
-                         presence.DateDepart == 0 ? mois.fin
-                                                  : std::min(mois.fin, presence.DateDepart.get())};
-    std::map<DayNumber, double> pointees;
-    double total = 0;
-    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                   contexte.fiche->SA_No_Salarie, mois)) {
-        if (!estUnPointage(e))
-            continue;
-        pointees[e.EV_PeriodeDebut] += e.EV_Valeur;
-        total += e.EV_Valeur;
-    }
-    const double part =
-        (daysBetween(sienne.debut, sienne.fin) + 1.0) / (daysBetween(mois.debut, mois.fin) + 1);
-    if (total < half * part * contratDuJour(contexte, jour).heures)
-        return false;
-    if (occasionnel)
-        return true;
-    const HeuresPrevues prevues(contexte, mois);
-    const auto autres = std::ranges::count_if(pointees, [&](const auto& pointee) {
-        const double proposees = prevues(pointee.first, HeuresPrevues::CommeLesAutresJours);
-        return pointee.second > muchLonger * proposees;
-    });
-    return 2 * std::size_t(autres) > pointees.size();
-}
-
-} // namespace
-
-bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements,
-                         Periode jours)
-{
-    const F_RENSSAL& fiche = *contexte.fiche;
-    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !fiche.FP_GHR_CodePAM.isBlank())
-        return false;
-    const auto premierPointage = [](std::span<const F_GHRSAL> connus) {
-        const auto pointage = std::ranges::find_if(connus, estUnPointage);
-        return pointage == connus.end() ? DayNumber(0) : pointage->EV_PeriodeDebut.get();
-    };
-    DayNumber pointe = premierPointage(evenements);
-    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
-    if (pointe == 0 && (jours.debut != mois.debut || jours.fin != mois.fin)) // a week of illness
-        pointe = premierPointage(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                       contexte.fiche->SA_No_Salarie, mois));
-    return pointe != 0 && (estUnExtra(*contexte.donnees, fiche) ||
-                           aSesJoursAuPointage(contexte, pointe,
-                                               estPayeDeSesSeulesHeures(*contexte.donnees, fiche)));
-}
-
-namespace {
-
 bool luiPaieSesFeries(const F_RENSSAL& fiche, DayNumber jour)
 {
     constexpr int mai = 5, threeMonths = 3;
@@ -217,11 +162,23 @@ double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& pr
     return manquantes <= 0 ? 0 : std::min(manquantes, heuresPrevuesApresMinuit(contexte, jour));
 }
 
+namespace {
+
+// Whoever came and left within one payslip has no month that would have the mean of his contract.
+bool estPayeSansMoyenne(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    return estPayeDeSesSeulesHeures(*contexte.donnees, fiche) ||
+           (fiche.FP_Salaire_.Type == TypeSalaire::Horaire && fiche.FP_Societe_.DateDepart != 0 &&
+            sejourEntier(fiche, {contexte.debutPeriode, contexte.finPeriode}));
+}
+
+} // namespace
+
 bool estPayeAuPointage(ContexteEvaluation& contexte)
 {
     const F_CST* constante = contexte.donnees->constanteDuCumul(Cumul::HeuresPeriode);
-    if (!constante || !proposeSelonLaPeriode(*constante) ||
-        !estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche))
+    if (!constante || !proposeSelonLaPeriode(*constante) || !estPayeSansMoyenne(contexte))
         return false;
     const auto compute = [&] {
         Periode jours = joursDuBulletin(contexte);
@@ -240,6 +197,17 @@ bool prendSesPointages(ContexteEvaluation& contexte)
 }
 
 namespace {
+
+// His record as it was when the payslip before that day was closed.
+void reviensAvant(F_RENSSAL& fiche, DayNumber jour)
+{
+    const DayNumber dernier = addDays(jour, -1);
+    auto& salaire = fiche.FP_Salaire_;
+    salaire.EtaPaie = EtatPaie::ACalculer;
+    salaire.DebutPeriodePaie = jour;
+    salaire.FinPeriodePaie = salaire.DateDeCloture = dernier;
+    fiche.FP_GHR_DateDerEnreg = std::min(fiche.FP_GHR_DateDerEnreg.get(), dernier);
+}
 
 double toutesSesHeures(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
@@ -327,11 +295,7 @@ private:
     void revientAvant(DayNumber jour)
     {
         dernier_ = moisDe(addDays(jour, -1));
-        auto& salaire = alors_.FP_Salaire_;
-        salaire.EtaPaie = EtatPaie::ACalculer;
-        salaire.DebutPeriodePaie = jour;
-        salaire.FinPeriodePaie = salaire.DateDeCloture = dernier_.fin;
-        alors_.FP_GHR_DateDerEnreg = std::min(alors_.FP_GHR_DateDerEnreg.get(), dernier_.fin);
+        reviensAvant(alors_, jour);
     }
 
     // The last payslip that was paid by his clock has settled these with what was known then.
@@ -372,6 +336,11 @@ double heuresPointeesAPayer(ContexteEvaluation& contexte)
                                       : *compute();
 }
 
+double heuresDuBulletin(ContexteEvaluation& contexte)
+{
+    return toutesSesHeures(contexte, joursDuBulletin(contexte), PostesConnus::Aujourdhui);
+}
+
 std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode mois)
 {
     if (!estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche) ||
@@ -397,11 +366,80 @@ bool sontDejaOtees(ContexteEvaluation& contexte, double heures)
     return heures > 0 ? ecart > heures / 2 : ecart < heures / 2;
 }
 
+// By the payslip of that month itself.
+double heuresConnuesAlors(ContexteEvaluation& contexte, Periode mois)
+{
+    F_RENSSAL fiche = *contexte.fiche;
+    reviensAvant(fiche, addDays(mois.fin, 1));
+    const QScopedValueRollback known(contexte.fiche, &fiche);
+    const QScopedValueRollback learnt(contexte.donnees->cache.joursApprisTard, {});
+    return heuresDe(contexte, mois, PostesConnus::QuandPayes);
+}
+
+// The mean of a contract stays what it is when his clock is corrected: an absence alone lowers it.
+bool aDAutresAbsences(ContexteEvaluation& contexte, Periode mois)
+{
+    const auto absences = [&](PostesConnus connus) {
+        return std::ranges::count_if(
+            evenementsConnus(contexte, mois, connus),
+            [&](const F_GHRSAL& e) { return estUneAbsence(*contexte.donnees, e); });
+    };
+    return absences(PostesConnus::Aujourdhui) != absences(PostesConnus::QuandPayes);
+}
+
+// Overtime and extra hours of that closed month that the open payslip gives, or takes back, with
+// their premium: the total that it paid has no others in their place.
+double heuresMajoreesReglees(ContexteEvaluation& contexte, Periode mois)
+{
+    double heures = 0;
+    for (const F_GHRSAL& e :
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           premierJourAPayer(*contexte.fiche))) {
+        if (hasAny(e, {EtatEvenement::Impose}) && !isCancelled(e) &&
+            contient(mois, e.EV_PeriodeFin))
+            heures += e.EV_Valeur;
+    }
+    for (const auto& [jour, semaine] : semainesEnPlus(contexte, Jours::DejaPayes))
+        heures += contient(mois, jour) ? semaine : 0;
+    return heures;
+}
+
+// What a closed month paid of hours that he turns out not to have worked, less those that he had
+// worked without being paid for them.
+double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois,
+                        bool tapees)
+{
+    const double connues = heuresDe(contexte, mois, PostesConnus::QuandPayes);
+    const double dues = heuresDe(contexte, mois);
+    // The mean of a contract has absences withheld by themselves, and its payslip gives them back.
+    const bool parAbsence = aDAutresAbsences(contexte, mois);
+    if (ontSonHoraire(contexte, paie, mois))
+        return tapees && parAbsence ? connues - dues : 0;
+    if (!tapees && parAbsence)
+        return 0;
+    // The total leaves out the hours that have a premium. Whoever typed it may have known more than
+    // was told by then, or have left an absence out.
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    const double payees = paie.cumul(Cumul::HeuresPeriode, mois) +
+                          paie.cumul(Cumul::HeuresSupplementaires, mois) +
+                          paie.rubrique(Rubrique::HeuresSupDuContrat, int(Element::Nombre), mois) +
+                          (complementaires ? paie.cumul(complementaires->VB_Numero, mois) : 0);
+    const double alors = heuresConnuesAlors(contexte, mois);
+    const auto reprises = [=](double siennes) {
+        return std::max(0.0, std::min(payees, alors) - siennes) -
+               std::max(0.0, siennes - std::max(payees, alors));
+    };
+    const double heures =
+        reprises(dues) - reprises(connues) + heuresMajoreesReglees(contexte, mois);
+    // Leave that is given back since he had left is no work.
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    return heures < 0 && parAbsence && depart != 0 && depart <= mois.fin ? 0 : heures;
+}
+
 } // namespace
 
 double absencesPayees(ContexteEvaluation& contexte)
 {
-    constexpr double rounding = 0.01;
     const Periode passes = joursDejaPayes(contexte);
     if (passes.debut == 0 || contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return 0;
@@ -410,22 +448,19 @@ double absencesPayees(ContexteEvaluation& contexte)
         return auPointage && (sontPointes(contexte, mois, PostesConnus::QuandPayes) ||
                               sontPointes(contexte, mois, PostesConnus::Aujourdhui));
     };
+    // The lines of absences have what was withheld of closed months, typed or not.
+    const F_CUMSAL* total = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const bool tapees = valueOrZero(contexte, "H_PASSEES") != 0
+                            ? heuresTapees(contexte)
+                            : auPointage || (total && total->VB_.ElementCum.isTyped());
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, passes);
     double heures = 0;
     for (DayNumber debut = passes.debut; debut <= passes.fin;) {
         const Periode mois{debut, std::min(DonneFinDeMois(debut), passes.fin)};
         debut = addDays(mois.fin, 1);
-        if (sontRegles(mois))
-            continue;
-        const double connues = heuresDe(contexte, mois, PostesConnus::QuandPayes);
-        const double dues = heuresDe(contexte, mois);
-        const double payees = paie.cumul(Cumul::HeuresPeriode, mois);
-        // Those of his contract had his absences taken off them.
-        const bool duContrat =
-            std::abs(payees - paie.cumul(Cumul::HoraireContrat, mois)) < rounding;
-        heures += duContrat ? connues - dues
-                            : std::max(0.0, payees - dues) - std::max(0.0, payees - connues);
+        if (!sontRegles(mois))
+            heures += heuresAReprendre(contexte, paie, mois, tapees);
     }
     heures = ArrondiDecimales(2, heures);
     return heures == 0 || sontDejaOtees(contexte, heures) ? 0 : heures;

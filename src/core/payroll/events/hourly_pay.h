@@ -6,8 +6,6 @@
 
 #include "core/payroll/events/planned_hours.h"
 
-#include <span>
-
 namespace ravo {
 
 class DonneesDePaie;
@@ -18,12 +16,6 @@ bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche);
 bool estPayeDeSesSeulesHeures(DonneesDePaie& donnees, const F_RENSSAL& fiche);
 // Of these, who is called for some hours or days.
 bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche);
-// An extra without a planning comes when he is asked, and so may a seasonal worker or a student.
-// Once his time clock knows some of these days, or others of their month, he has worked no other
-// ones, whatever his contract proposes for them.
-bool neVientQuAuPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> evenements,
-                         Periode jours);
-
 // Of a public holiday that he has off, those that he is paid all the same: on the 1st of May, and
 // on the others after three months (articles L3133-3 and L3133-5).
 double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour);
@@ -41,13 +33,17 @@ bool prendSesPointages(ContexteEvaluation& contexte);
 // are among them.
 double heuresPointeesAPayer(ContexteEvaluation& contexte);
 
+// Those that he worked on the days of the payslip, by what is known, with his public holidays.
+double heuresDuBulletin(ContexteEvaluation& contexte);
+
 // What closed payslips of these months paid beyond the hours that his clock gives for them, where
 // they proposed those of his contract: for a departure that was learnt late. Nothing for whoever
 // isn't paid by his clock.
 std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode mois);
 
-// His hours are typed: what closed payslips paid of the absences that are learnt now. Below 0 when
-// such an absence is taken back. None if the typed hours leave them out.
+// Those that closed payslips paid by the hour, and that he turns out not to have worked: he was
+// away, on leave, or clocked fewer. Below 0 when they owe him some. None if the typed hours of the
+// open payslip have settled it; without such, its lines of absences and leave have.
 double absencesPayees(ContexteEvaluation& contexte);
 
 } // namespace ravo

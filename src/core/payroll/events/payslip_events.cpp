@@ -122,8 +122,7 @@ int CALCUL_AjouteTempsALigne(ContexteEvaluation& contexte, const F_VALEURSGHRSAL
 int addToCumul(ContexteEvaluation& contexte, const F_VALEURSGHRSAL& valorisation)
 {
     if (F_CUMSAL* cumul = cumulAModifier(contexte, valorisation.VG_Constante))
-        donneLesEvenements(*cumul, cumul->VB_.ValeurEvt +
-                                       signedValue(contexte, valorisation, AjouteAuCumul));
+        cumul->VB_.ValeurEvt += signedValue(contexte, valorisation, AjouteAuCumul);
     // A plan without the leave of a fund withholds its days, and needs no item that pays them.
     const bool paidByAFund = valorisation.VG_Constante == Cumul::CongesPris &&
                              contexte.fiche->FP_CodeCaisseDeCongesPayes != 0;

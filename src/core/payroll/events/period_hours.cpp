@@ -12,7 +12,7 @@
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/event_run.h"
-#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/period_rules.h"
@@ -67,11 +67,12 @@ Events deSesSejours(ContexteEvaluation& contexte, Events evenements)
         anciens = presencesDe(fiche, {PremierJour, addDays(actuel.DateDEmbauche, -1)});
     if (evenements.empty())
         return {};
-    const bool seulsPointages =
-        neVientQuAuPointage(contexte, evenements,
-                            {evenements.front().EV_PeriodeDebut, evenements.front().EV_PeriodeFin});
+    const JoursALHeure aLHeure(
+        contexte, evenements,
+        {evenements.front().EV_PeriodeDebut, evenements.front().EV_PeriodeFin});
     const auto others = std::ranges::stable_partition(evenements, [&](const F_GHRSAL& e) {
-        if (seulsPointages && estCommePrevu(e) && countsAsWork(contexte, e))
+        if (estCommePrevu(e) && countsAsWork(contexte, e) &&
+            aLHeure.seulementDits(e.EV_PeriodeDebut))
             return false;
         if (!precede(e))
             return actuel.DateDepart == 0 || e.EV_PeriodeDebut < actuel.DateDepart ||
@@ -239,9 +240,9 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
 {
     std::vector<F_GHRSAL> tous(travail.begin(), travail.end());
     if (std::ranges::none_of(
-            travail, [](const F_GHRSAL& e) { return isGenerated(e) || estUneIntervention(e); }) ||
-        neVientQuAuPointage(contexte, travail, periode))
+            travail, [](const F_GHRSAL& e) { return isGenerated(e) || estUneIntervention(e); }))
         return tous;
+    const JoursALHeure aLHeure(contexte, travail, periode);
     std::vector<DayNumber> manquants;
     const HeuresPrevues prevues(contexte, periode);
     for (const DayNumber jour : joursDe(periode)) {
@@ -249,7 +250,8 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
             return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour) &&
                    countsAsWork(contexte, e) && !estUneIntervention(e);
         });
-        if (!connu && prevues.employe(jour) != 0 && !semainePointee(travail, prevues, jour))
+        if (!connu && prevues.employe(jour) != 0 && !semainePointee(travail, prevues, jour) &&
+            !aLHeure.seulementDits(jour))
             manquants.push_back(jour);
     }
     const ShortString<4>& nature = parametresTemps().NatureHTrav;

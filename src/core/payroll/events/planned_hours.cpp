@@ -187,26 +187,23 @@ double HeuresPrevues::heuresDuModele(DayNumber jour, DayNumber planifie) const
                                       HourDecimals, heures * parSemaine_ / prevue.heures));
 }
 
-// Whoever is engaged for some days may have their hours in his record, and no month's: he has then
-// done more than a part-timer may (article L3123-20), as his ceiling says too.
+// Whoever is engaged for some days may have their hours in his record, and no month's: of the two,
+// the total that is typed is nearer to those.
 double HeuresPrevues::heuresDuContrat(const Semaine& prevue) const
 {
     const double parSemaine = heuresParSemaine(contrat_.heures);
     const F_RENSSAL& fiche = *contexte_.fiche;
-    const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const Periode sejour{fiche.FP_Societe_.DateDEmbauche,
-                         depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
-    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || sejour.fin == 0 ||
-        sejour.debut < contexte_.debutPeriode || sejour.fin > contexte_.finPeriode)
-        return parSemaine;
     const F_CUMSAL* faites = CSAL_X_Lire_Cum_sal(*contexte_.cumuls, Cumul::HeuresPeriode);
-    if (!faites || !faites->VB_.ElementCum.isTyped())
+    const auto sejour = sejourEntier(fiche, {contexte_.debutPeriode, contexte_.finPeriode});
+    if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !sejour || !faites ||
+        !faites->VB_.ElementCum.isTyped())
         return parSemaine;
     double heures = 0;
-    for (const DayNumber jour : joursDe(sejour))
+    for (const DayNumber jour : joursDe(*sejour))
         heures += prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav;
     const double duMois = heures * parSemaine / prevue.heures;
-    return heures > 0 && faites->VB_.ElementCum.value() > duMois * 4 / 3
+    const double tapees = faites->VB_.ElementCum.value();
+    return heures > 0 && std::abs(tapees - contrat_.heures) < std::abs(tapees - duMois)
                ? contrat_.heures * prevue.heures / heures
                : parSemaine;
 }

@@ -3,7 +3,7 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
-#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -134,10 +134,9 @@ std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode
     std::vector<F_GHRSAL> travail;
     std::ranges::copy_if(dits, std::back_inserter(travail),
                          [&](const F_GHRSAL& e) { return countsAsWork(contexte, e); });
-    if (neVientQuAuPointage(contexte, travail, jours))
-        return {};
-
-    const JoursPrevus siens = joursPrevus(contexte, dits, jours);
+    JoursPrevus siens = joursPrevus(contexte, dits, jours);
+    const JoursALHeure aLHeure(contexte, travail, jours);
+    std::erase_if(siens.manquants, [&](DayNumber jour) { return aLHeure.seulementDits(jour); });
     if (siens.manquants.empty() || siens.heures <= reposPris(contexte) + rounding)
         return {};
     const std::size_t pointes =

@@ -5,6 +5,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/kept_values.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
@@ -12,6 +13,7 @@
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
@@ -109,11 +111,13 @@ public:
             const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
             return !nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
         });
-        seulsPointages_ = neVientQuAuPointage(contexte, travail_, jours);
+        if (connus != PostesConnus::CommePrevu)
+            aLHeure_.emplace(contexte, travail_, jours);
         std::ranges::copy_if(travail_, std::back_inserter(enPlus_), estUneIntervention);
         std::erase_if(travail_, estUneIntervention);
-        if (seulsPointages_)
-            std::erase_if(travail_, estCommePrevu);
+        std::erase_if(travail_, [&](const F_GHRSAL& e) {
+            return estCommePrevu(e) && seulementDits(e.EV_PeriodeDebut);
+        });
     }
 
     void addTo(std::vector<Poste>& postes, DayNumber jour) const
@@ -133,7 +137,8 @@ public:
             if (e.EV_PeriodeDebut == jour)
                 postes.push_back(posteDe(e, jour));
         }
-        // Nobody knows when hours without times were: a whole day of leave has them.
+        // Nobody knows when hours without times were: a whole day of leave has them. But they may
+        // correct those of a clock.
         const bool enConge = absent.conge >= 1;
         std::vector<Poste> siens;
         bool connu = false, commePrevu = true;
@@ -145,13 +150,13 @@ public:
                 continue;
             // But a 0 that corrects his clock takes back what it had.
             const bool corrige = corrigeLesPointages(siens, e, jour);
-            if (enConge && !corrige && !hasTimes(e))
+            if (enConge && !corrige && !hasTimes(e) && partsCorrigees(travail_, e).empty())
                 continue;
             commePrevu &= estCommePrevu(e);
             if (!corrige)
                 siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
         }
-        if (!connu && !enConge && !seulsPointages_ && !semainePointee(travail_, prevues_, jour))
+        if (!connu && !enConge && !seulementDits(jour) && !semainePointee(travail_, prevues_, jour))
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
         // What was typed or clocked leaves hours of absence out by itself, but not a whole day of
         // it.
@@ -190,6 +195,7 @@ public:
 
 private:
     static bool hasTimes(const F_GHRSAL& e) { return e.EV_HeureDebut != e.EV_HeureFin; }
+    bool seulementDits(DayNumber jour) const { return aLHeure_ && aLHeure_->seulementDits(jour); }
 
     // Who works half of his time may do so by whole shifts, every second one. His clock tells
     // which, from the week of the first to that of the last.
@@ -308,7 +314,7 @@ private:
     std::vector<F_GHRSAL> enPlus_; // beside it
     std::map<DayNumber, AbsenceDuJour> absences_;
     std::vector<Periode> semainesAMiTemps_;
-    bool seulsPointages_ = false;
+    std::optional<JoursALHeure> aLHeure_;
 };
 
 } // namespace
@@ -446,14 +452,17 @@ std::vector<double> joursDeLaSemaine(const HeuresPrevues& prevues, DayNumber jou
     return heures;
 }
 
-// On a day off, his working days in that week tell.
+// On a day off, his working days in that week tell. A contract of some days may propose more hours
+// than any day has.
 double heuresDuJour(const HeuresPrevues& prevues, DayNumber jour)
 {
-    const double siennes = prevues(jour, HeuresPrevues::CommeLesAutresJours);
-    if (siennes != 0)
-        return siennes;
-    const std::vector<double> autres = joursDeLaSemaine(prevues, jour);
-    return autres.empty() ? 0 : std::reduce(autres.begin(), autres.end()) / double(autres.size());
+    double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+    if (heures == 0) {
+        const std::vector<double> autres = joursDeLaSemaine(prevues, jour);
+        if (!autres.empty())
+            heures = std::reduce(autres.begin(), autres.end()) / double(autres.size());
+    }
+    return prevues.selonLeContrat(jour) ? std::min(heures, Loi::heuresDUnJourAuPlus) : heures;
 }
 
 // Who works whole days has no meal on a morning or an afternoon of work (article R3262-7).

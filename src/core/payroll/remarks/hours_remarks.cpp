@@ -17,6 +17,7 @@
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/period_hours.h"
@@ -28,6 +29,8 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+
+#include <ranges>
 
 namespace ravo {
 
@@ -253,15 +256,29 @@ bool isPlannedByTheWeek(ContexteEvaluation& contexte, Periode semaine, double co
     return prevues == 0 || std::abs(prevues - contrat) <= rounding;
 }
 
+// Of his extra hours of this month, those that a total holds which somebody typed: it is more than
+// the others.
+double heuresDansLeTotal(ContexteEvaluation& contexte, double enPlus)
+{
+    for (const double enRetard : std::views::values(semainesEnPlus(contexte, Jours::DejaPayes)))
+        enPlus -= enRetard;
+    const F_CUMSAL* total = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    if (enPlus <= 0 || contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || !total ||
+        !total->VB_.ElementCum.isTyped())
+        return 0;
+    const double autres = heuresDuBulletin(contexte) - enPlus;
+    return std::clamp(total->VB_.ElementCum.value() - autres, 0.0, enPlus);
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
-// are typed as such.
-void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
+// are typed as such. Answers whether it names some that have no premium in a total.
+bool remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
 {
     constexpr double negligible = 0.005;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     if (estIntermittent(fiche))
-        return;
+        return false;
     const F_CUMSAL* typed = cumulNomme(contexte, "H_COMPL");
     const TValeursPeriodes payees = typed ? typed->VB_.ValeurCum_ : TValeursPeriodes();
     const F_CUMSAL* passees = cumulNomme(contexte, "HC_PASSEES");
@@ -285,16 +302,23 @@ void remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
              isPlannedByTheWeek(contexte, jours, contratDesJours))
         bulletin.say(u"CALHCX", FormateDate(jours.debut), FormateDate(jours.fin),
                      formatAmount(heuresDesJours), formatAmount(contratDesJours));
+    const double comprises = ArrondiDecimales(2, heuresDansLeTotal(contexte, dues.heures));
+    if (comprises > negligible) {
+        bulletin.say(u"CALHCI", formatAmount(comprises), FormateDate(dues.jours.debut),
+                     FormateDate(dues.jours.fin));
+        return true;
+    }
     const double reste = dues.heures - payees.Intermediaire;
     if (reste > negligible)
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(dues.jours.debut),
                      FormateDate(dues.jours.fin));
     else
         remarkSharesOfExtraHours(bulletin, payees.Intermediaire);
+    return false;
 }
 
 // Who is paid by the hour may have them among those of the period, without their premium.
-void remarkHoursOfHourlyWage(const BulletinCalcule& bulletin)
+void remarkHoursOfHourlyWage(const BulletinCalcule& bulletin, bool areNamed)
 {
     constexpr double negligible = 0.005;
     ContexteEvaluation& contexte = bulletin.contexte;
@@ -328,9 +352,11 @@ void remarkHoursOfHourlyWage(const BulletinCalcule& bulletin)
                                       : std::max(contrat, valueOrZero(contexte, "H_LEGALES"));
     const double possibles = anyDay ? semaine * weeks : sansMajoration;
     const double trop = tapees - std::max(possibles, heuresPrevuesDuMois(bulletin));
-    if (trop > negligible && anyDay)
+    if (trop <= negligible || areNamed)
+        return;
+    if (anyDay)
         bulletin.say(u"CALHCJ", formatAmount(tapees - contrat), formatAmount(trop));
-    else if (trop > negligible)
+    else
         bulletin.say(u"CALHCP", formatAmount(trop));
 }
 
@@ -517,8 +543,8 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
         manquantes.heures += tard.heures;
         manquantes.jours.insert(manquantes.jours.begin(), tard.jours.begin(), tard.jours.end());
     }
-    remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
-    remarkHoursOfHourlyWage(bulletin);
+    const bool areNamed = remarkHoursBeyondContract(bulletin, semaines.auDelaDuContrat);
+    remarkHoursOfHourlyWage(bulletin, areNamed);
     remarkExtraHoursOfAnAmendment(bulletin);
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
     remarkFewerHours(bulletin, semaines.manquantes);

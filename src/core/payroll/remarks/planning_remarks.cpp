@@ -30,15 +30,20 @@ namespace ravo {
 
 std::optional<Periode> wholeStay(const BulletinCalcule& bulletin)
 {
-    const F_RENSSAL& fiche = bulletin.fiche();
-    const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const Periode stay{fiche.FP_Societe_.DateDEmbauche,
-                       depart != 0 ? depart : fiche.FP_Contrat_.DateFint.get()};
-    if (stay.fin == 0 || isBefore(stay.debut, bulletin.periode.debut) ||
-        isBefore(bulletin.periode.fin, stay.fin))
-        return std::nullopt;
-    return stay;
+    return sejourEntier(bulletin.fiche(), bulletin.periode);
 }
+
+namespace {
+
+// What his clock gives of such days has a line of its own.
+bool isPaidBeyondPlanning(const ContexteEvaluation& contexte)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::AuDelaDuPlanning);
+    return rubrique &&
+           LigneBulletin(*contexte.bulletin, *rubrique).valeur(Element::MontantSalarial) != 0;
+}
+
+} // namespace
 
 // A salary is paid by the hours that were planned. Whoever came for a weekend, and has the usual
 // week, would have none.
@@ -49,7 +54,7 @@ void remarkUnplannedStay(const BulletinCalcule& bulletin)
     const bool isHourly = type == TypeSalaire::Horaire;
     const std::optional<Periode> stay = wholeStay(bulletin);
     if ((isHourly && heuresTapees(contexte)) || type == TypeSalaire::Aucun || !stay ||
-        isSalaryPaid(contexte))
+        isSalaryPaid(contexte) || isPaidBeyondPlanning(contexte))
         return;
     const auto isPaidAlready = [&] {
         const JoursPayes payes(contexte.donnees->file<F_HAFF>(), contexte.salarie->SA_No_Salarie,

@@ -68,13 +68,9 @@ TQNExplorerBar::TQNExplorerBar(TMyMDIChild& ecran, const ScreenItem& item)
 
     auto* pane = new QFrame;
     pane->setFrameShape(QFrame::StyledPanel);
-    const int width = fontMetrics().averageCharWidth() * widthInCharacters;
-    pane->setFixedWidth(width);
-    // A scroll bar takes no room from the texts.
-    QScrollBar* bar = tree_->verticalScrollBar();
-    connect(bar, &QScrollBar::rangeChanged, pane, [=](int, int last) {
-        pane->setFixedWidth(width + (last > 0 ? bar->sizeHint().width() : 0));
-    });
+    // A scroll bar takes no room from the texts, nor moves the page beside them as it comes.
+    pane->setFixedWidth(fontMetrics().averageCharWidth() * widthInCharacters +
+                        tree_->verticalScrollBar()->sizeHint().width());
     pane->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
     auto* layout = new QVBoxLayout(pane);
     layout->setContentsMargins({});

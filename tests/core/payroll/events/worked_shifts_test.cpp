@@ -1802,6 +1802,128 @@ TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)
     EXPECT_EQ(paid(), std::pair(22 * 8 + 7 + 1 - 15.0, 15.0));
 }
 
+void isPaidByTheHour(const QString& matricule)
+{
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeEmbauche(JourDepuisDate(3, 8, 2026));
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    })(matricule);
+}
+
+// The total of the month says whether he worked on other days than those that are clocked. The 7th
+// is a Saturday.
+TEST_F(Shifts, ATotalOfHoursLeavesRoomForPlannedDaysOrForNone)
+{
+    const Horaire off, day{9, 16}, evening{14, 24};
+    const Semaine office{day, day, day, day, day}, saturdays{off, off, off, off, off, evening};
+    const struct {
+        const char* name;
+        Semaine semaine;
+        std::vector<int> clocked;
+        double typed;
+        int meals;
+    } ways[] = {
+        {"no hour", office, {}, 0, 0},
+        {"no hour of his Saturdays", saturdays, {}, 0, 0},
+        {"some of his Saturdays", saturdays, {7, 28}, 20, 2},
+        {"other days than his", saturdays, {8, 15, 22}, 30, 3},
+        {"two Saturdays beside his week", office, {7, 28}, 147 + 20, 22},
+        {"two Saturdays and no other day", office, {7, 28}, 20, 2},
+    };
+    int numero = 50;
+    for (const auto& way : ways) {
+        hire(++numero, way.semaine, false);
+        const QString him = QString::number(numero);
+        isPaidByTheHour(him);
+        for (const int jour : way.clocked)
+            clocks(jour, evening)(him);
+        typed(Cumul::HeuresPeriode, way.typed)(him);
+        select(him);
+        EXPECT_EQ(counted().repas, way.meals) << way.name;
+        ASSERT_TRUE(calculate()) << way.name;
+        EXPECT_EQ(value(100), 13 * way.typed) << way.name;
+    }
+}
+
+// Whoever types his hours knew it at once, or a month later.
+TEST_F(Shifts, HoursLearntLateCostTheSameWhoeverTypesTheirTotal)
+{
+    const Horaire day{9, 16}, shorter{9, 13};
+    const struct {
+        const char* name;
+        double before, after; // the totals of November, as they are known then and by December
+        Geste known, learnt;
+        double rounding = 0.05;
+    } events[] = {
+        {"leave", 147, 112, [](const QString&) {},
+         [](const QString& him) {
+             isAbsent(him, "0200", {nov(16), nov(21)}, {});
+         },
+         5}, // a day of leave has the price of its payslip
+        {"an unpaid day", 147, 140, [](const QString&) {},
+         [](const QString& him) {
+             isAbsent(him, "0100", {nov(17), nov(17)}, {});
+         }},
+        {"a shorter day", 147, 144, clocks(17, day), clocks(17, shorter)},
+        {"a longer day", 144, 147, clocks(17, shorter), clocks(17, day)},
+        {"a day that he missed", 147, 140, clocks(17, day), works(17, 0)},
+    };
+    int numero = 60;
+    std::vector<std::pair<QString, QString>> twins;
+    for (const auto& event : events) {
+        const QString inTime = QString::number(++numero), late = QString::number(++numero);
+        for (const QString& him : {inTime, late}) {
+            hire(him.toInt(), {day, day, day, day, day}, false);
+            isPaidByTheHour(him);
+            event.known(him);
+        }
+        event.learnt(inTime);
+        typed(Cumul::HeuresPeriode, event.after)(inTime);
+        typed(Cumul::HeuresPeriode, event.before)(late);
+        twins.emplace_back(inTime, late);
+    }
+    runMonths(1);
+    for (std::size_t rang = 0; rang < twins.size(); ++rang) {
+        events[rang].learnt(twins[rang].second);
+        for (const QString& him : {twins[rang].first, twins[rang].second})
+            typed(Cumul::HeuresPeriode, 161)(him);
+    }
+    runMonths(1);
+    const auto paid = [this](const QString& him) {
+        select(him);
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), {nov(1), nov(61)});
+        return paie.cumul(Cumul::Brut, {nov(1), nov(61)});
+    };
+    for (std::size_t rang = 0; rang < twins.size(); ++rang)
+        EXPECT_NEAR(paid(twins[rang].first), paid(twins[rang].second), events[rang].rounding)
+            << events[rang].name;
+}
+
+// On a fixed term from Thursday to Sunday, he has no month of a mean.
+TEST_F(Shifts, WhoCameForSomeDaysIsPaidThoseOfHisClock)
+{
+    const Horaire day{10, 20};
+    constexpr auto him = "70";
+    hired(nov(12))(him);
+    isPaidByTheHour(him);
+    hireDateIs(nov(12))(him);
+    for (const int jour : {12, 13, 14, 15})
+        clocks(jour, day)(him);
+    leavesOn(nov(15), "FIN")(him);
+    const auto check = [&](const char* name) {
+        EXPECT_EQ(remarksOfAll().toStdString(), "") << name;
+        select(him);
+        EXPECT_EQ(value(100), 35 * 13) << name;
+        EXPECT_EQ(value(200, Element::Nombre), 5) << name;
+        EXPECT_EQ(counted().repas, 4) << name;
+    };
+    check("clocked");
+    typed(Cumul::HeuresPeriode, 35)(him);
+    check("typed");
+}
+
 // The payroll is made before the month's last days, whose clock comes with the next, or once he has
 // left. Meanwhile he has the hours of his contract, or those that somebody typed.
 TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)

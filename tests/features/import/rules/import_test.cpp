@@ -2496,6 +2496,20 @@ TEST_F(ImportDonnees, AWorkbookFillsItsColumnsWhateverTheyHold)
     EXPECT_EQ(monday.FinTrav, 12 * 60 + 30);
 }
 
+TEST_F(ImportDonnees, TheMidnightThatEndsADayMayBeItsLastHour)
+{
+    hirePaid("0001", 2500);
+    writeFile("feuille.csv", "Matricule,Du,De,À\n0001,12/01/2026,19:00,24:00\n"
+                             "0001,13/01/2026,20:00,24:00:00\n");
+    ASSERT_EQ(runWorkbook("PT", QDir::current().filePath("feuille.csv")), 0);
+    std::vector<double> hours;
+    for (const F_GHRSAL& e : all<F_GHRSAL>()) {
+        if (e.EV_FlagsControl.test(EtatEvenement::Importe))
+            hours.push_back(e.EV_Valeur);
+    }
+    EXPECT_THAT(hours, testing::UnorderedElementsAre(5, 4)) << said();
+}
+
 // As French spreadsheets and programs write them.
 TEST_F(ImportDonnees, ATextOfCellsKeepsItsDaysAndMonths)
 {

@@ -803,6 +803,26 @@ TEST_F(ToldAgain, ADayOfTheLastWeekIsPaidOnceMoreThanItWasClocked)
               eleven);
 }
 
+// He worked on a Saturday in the place of a Wednesday, which no time clock knew before.
+TEST_F(ToldAgain, ADaySwappedForAnotherMakesNoOvertimeOnceItIsPaid)
+{
+    const auto overtime = [this](const char* saturday, const std::vector<const char*>& wednesday) {
+        const Story story = [&] {
+            runMonths(1);
+            clocked("17/01/2026", saturday);
+            for (const char* hours : wednesday)
+                clocked("14/01/2026", hours);
+        };
+        return after(story, 2).filter("item 200:");
+    };
+    const QStringList none = overtime("0", {}), seven = overtime("7", {});
+    EXPECT_NE(seven, none);
+    EXPECT_EQ(overtime("7", {"0"}), none);
+    EXPECT_EQ(overtime("7", {"0", "0"}), none);
+    EXPECT_EQ(overtime("7", {"7", "0"}), none);
+    EXPECT_EQ(overtime("7", {"0", "7"}), seven);
+}
+
 // A time clock dates the end of a night on its second day.
 TEST_F(ToldAgain, AClockedNightTakesThePlaceOfWhatItsDayWasToHave)
 {

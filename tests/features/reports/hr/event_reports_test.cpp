@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/report-objects/report_kinds.h"
 #include "core/session/start_up.h"
@@ -242,6 +243,25 @@ TEST_F(EventReports, WhatWasDoneStandsBesideThePlanning)
         EXPECT_EQ(totalOf(tableau, matricule).mid(Planned, 3),
                   totalOf(feuille, matricule).mid(Planned, 3))
             << matricule;
+}
+
+// A planning that fills in the hours worked knows nothing of his absences.
+TEST_F(EventReports, NobodyWorksOnADayOfAbsenceBecauseItWasPlanned)
+{
+    enum { Planned = 6, Done };
+    const auto evenements = openFile<F_GHRSAL>();
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, "0010")));
+    for (const int jour : {9, 23}) { // ill on the first one
+        *evenements = {};
+        evenements->SA_No_Salarie = salaries->SA_No_Salarie;
+        evenements->NE_CodeNature = parametresTemps().NatureHTrav;
+        evenements->EV_PeriodeDebut = evenements->EV_PeriodeFin = JourDepuisDate(jour, 2, 2026);
+        evenements->EV_Valeur = 7;
+        evenements->EV_FlagsControl.set(EtatEvenement::DeLaGrille);
+        ASSERT_TRUE(written(SCREER(evenements)));
+    }
+    EXPECT_EQ(cents(totalOf(sheet(FeuilleDeTemps), "0010")[Done]), 700);
 }
 
 // A column for each day, and how many are there.

@@ -96,11 +96,10 @@ QString timeOf(const QString& cell)
         .arg(minutes % minutesPerHour, 2, 10, QChar('0'));
 }
 
-QString endOfWork(const QString& time)
+QString endTimeOf(const QString& cell)
 {
-    static const QRegularExpression midnight("^24[h:]?(00)?$",
-                                             QRegularExpression::CaseInsensitiveOption);
-    return time.contains(midnight) ? QString("0:00") : time;
+    static const QRegularExpression midnight("^(24([:hH.]?00(:00)?|[hH])?|1\\.0+)$");
+    return cell.trimmed().contains(midnight) ? QString("0:00") : timeOf(cell);
 }
 
 QString amountOf(const QString& cell, int room)

@@ -17,8 +17,8 @@ bool mayHaveThousands(const QString& cell, bool isText);
 std::optional<QString> dateOf(const QString& cell);
 // "08:30:00", or that part of a day.
 QString timeOf(const QString& cell);
-// The midnight that ends a day may be written as its 24th hour.
-QString endOfWork(const QString& time);
+// The same, where 24:00 is the midnight that ends the day.
+QString endTimeOf(const QString& cell);
 // 151.67 comes as 151.66999999999999, and a third has more decimals than the column has room for.
 QString amountOf(const QString& cell, int room);
 // "7,5 %" and "2 500,00 €" as numbers.

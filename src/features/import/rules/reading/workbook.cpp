@@ -467,9 +467,7 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             cell = *date;
         }
         if (field.TypeChamp == FieldKind::Time)
-            cell = timeOf(cell);
-        if (field.NomDonnee.endsWith("EV_HeureFin"))
-            cell = endOfWork(cell);
+            cell = QString(field.NomDonnee).endsWith("HeureFin") ? endTimeOf(cell) : timeOf(cell);
         const bool amount = field.TypeChamp == FieldKind::Constant || isRealType(field.TypeChamp);
         if (amount || (isIntegerType(field.TypeChamp) && field.CodeMulti == 0))
             cell = withoutUnit(cell);

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/period_totals.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/text_forms.h"
@@ -123,6 +124,27 @@ const F_GHR* TObjetEditionEvenements::nature(const QString& code)
 bool TObjetEditionEvenements::ValideEvenement(const F_SAL& candidat, bool)
 {
     return !evenementsDe(candidat).empty();
+}
+
+std::vector<F_GHRSAL> TObjetEditionEvenements::sansLesAbsences(std::vector<F_GHRSAL> evenements)
+{
+    if (std::ranges::none_of(evenements, estCommePrevu))
+        return evenements;
+    const Periode jours = periode();
+    const std::map<DayNumber, AbsenceDuJour> absences =
+        absencesParJour(evaluation(),
+                        evenementsFinissant(apart_.add<F_GHRSAL>(), salarie->SA_No_Salarie,
+                                            {jours.debut, DateSansFin}),
+                        jours);
+    std::erase_if(evenements, [&](F_GHRSAL& event) {
+        const auto absence = absences.find(event.EV_PeriodeDebut);
+        if (!estCommePrevu(event) || absence == absences.end())
+            return false;
+        const auto& [heures, conge] = absence->second;
+        event.EV_Valeur = sansBruit(event.EV_Valeur * (1 - std::min(conge, 1.0)) - heures);
+        return event.EV_Valeur <= 0;
+    });
+    return evenements;
 }
 
 // --- The lines
@@ -405,8 +427,9 @@ std::vector<LigneEvenement> TObjetEvStd::lignesDe(const F_SAL& salarie)
         if (total.regroupement != next)
             total = {.regroupement = next};
     };
-    for (const LigneDEvenements& each : lignesDEvenements(
-             *evaluation().donnees, own, evenementsDe(salarie), periode(), classement_)) {
+    const std::vector<F_GHRSAL> events = sansLesAbsences(evenementsDe(salarie));
+    for (const LigneDEvenements& each :
+         lignesDEvenements(*evaluation().donnees, own, events, periode(), classement_)) {
         endTotal(each.regroupement);
         total.realise = sansBruit(total.realise + each.valeur);
         for (std::size_t colonne = 0; colonne < each.colonnes.size(); ++colonne)

@@ -53,6 +53,8 @@ protected:
     // The lines of the current employee.
     virtual std::vector<LigneEvenement> lignesDe(const F_SAL& salarie) = 0;
     virtual QString libelleDeGroupe(const LigneEvenement& ligne) const;
+    // The hours that the planning filled in go without what the current employee was away for.
+    std::vector<F_GHRSAL> sansLesAbsences(std::vector<F_GHRSAL> evenements);
 
     // By code; one that was deleted is blank.
     const std::map<QString, F_GHR>& natures();

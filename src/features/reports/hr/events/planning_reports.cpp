@@ -251,7 +251,7 @@ std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
         return evenementsFinissant(file, salarie.SA_No_Salarie, jours);
     };
     const std::vector<F_GHRSAL> planning = read(apart_.add<F_EVTPOS>().as<F_GHRSAL>());
-    const std::vector<F_GHRSAL> events = read(apart_.add<F_GHRSAL>());
+    const std::vector<F_GHRSAL> events = sansLesAbsences(read(apart_.add<F_GHRSAL>()));
     const ParJour planned = parJour(planning);
     const ParJour done = parJour(events);
     std::map<DayNumber, QString> absences = absencesDe(salarie);

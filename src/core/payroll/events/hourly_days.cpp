@@ -1,0 +1,205 @@
+#include "core/payroll/events/hourly_days.h"
+
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/kept_values.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/period_hours.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <set>
+
+namespace ravo {
+
+// An absence may be imported too.
+bool estUnPointage(const F_GHRSAL& e)
+{
+    return e.EV_FlagsControl.test(EtatEvenement::Importe) && isGenerated(e) && !isCancelled(e);
+}
+
+bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois)
+{
+    constexpr double rounding = 0.01;
+    const double heures = paie.cumul(Cumul::HeuresPeriode, mois);
+    const double contrat = paie.cumul(Cumul::HoraireContrat, mois);
+    if (std::abs(heures - contrat) < rounding)
+        return true;
+    const HeuresPrevues prevues(contexte, {DonneDebutDeMois(mois.debut), DonneFinDeMois(mois.fin)});
+    double toutes = 0, siennes = 0;
+    for (const DayNumber jour : joursDe({DonneDebutDeMois(mois.debut), DonneFinDeMois(mois.fin)})) {
+        const double duJour = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+        toutes += duJour;
+        siennes += std::ranges::any_of(
+                       paie.bulletins(),
+                       [=](const BulletinPaye& bulletin) {
+                           const F_HAFF& paye = bulletin.affectation;
+                           return contient({paye.HA_DebutPaiement, paye.HA_FinPaiement}, jour);
+                       })
+                       ? duJour
+                       : 0;
+    }
+    return std::abs(heures * toutes - contrat * siennes) < rounding * toutes;
+}
+
+namespace {
+
+// Of the month of that day the clock knows most hours of his contract, and not some exceptions. Who
+// stays the whole year may have the days that it proposes, unless his own are others.
+bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occasionnel)
+{
+    constexpr double half = 0.5, muchLonger = 1.5;
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    const Periode sienne{std::max(mois.debut, presence.DateDEmbauche.get()),
+                         presence.DateDepart == 0 ? mois.fin
+                                                  : std::min(mois.fin, presence.DateDepart.get())};
+    std::map<DayNumber, double> pointees;
+    double total = 0;
+    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                   contexte.fiche->SA_No_Salarie, mois)) {
+        if (!estUnPointage(e))
+            continue;
+        pointees[e.EV_PeriodeDebut] += e.EV_Valeur;
+        total += e.EV_Valeur;
+    }
+    const double part =
+        (daysBetween(sienne.debut, sienne.fin) + 1.0) / (daysBetween(mois.debut, mois.fin) + 1);
+    if (total < half * part * contratDuJour(contexte, jour).heures)
+        return false;
+    if (occasionnel)
+        return true;
+    const HeuresPrevues prevues(contexte, mois);
+    const auto autres = std::ranges::count_if(pointees, [&](const auto& pointee) {
+        const double proposees = prevues(pointee.first, HeuresPrevues::CommeLesAutresJours);
+        return pointee.second > muchLonger * proposees;
+    });
+    return 2 * std::size_t(autres) > pointees.size();
+}
+
+// The first that is clocked of these days, or of others of their month: a week of illness has none.
+DayNumber premierPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                          Periode jours)
+{
+    const auto premier = [](std::span<const F_GHRSAL> connus) {
+        const auto pointage = std::ranges::find_if(connus, estUnPointage);
+        return pointage == connus.end() ? DayNumber(0) : pointage->EV_PeriodeDebut.get();
+    };
+    const DayNumber pointe = premier(travail);
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    if (pointe != 0 || (jours.debut == mois.debut && jours.fin == mois.fin))
+        return pointe;
+    return premier(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                         contexte.fiche->SA_No_Salarie, mois));
+}
+
+// An extra without a planning comes when he is asked, and so may a seasonal worker or a student.
+// Once his time clock knows some of these days, he has worked no other ones, whatever his contract
+// proposes for them.
+bool neVientQuAuPointage(ContexteEvaluation& contexte, DayNumber pointe)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    return fiche.FP_GHR_CodePAM.isBlank() && pointe != 0 &&
+           (estUnExtra(*contexte.donnees, fiche) ||
+            aSesJoursAuPointage(contexte, pointe,
+                                estPayeDeSesSeulesHeures(*contexte.donnees, fiche)));
+}
+
+// Those of the month of that day, if somebody typed them: closed payslips that paid others than
+// those of the contract had a total too.
+std::optional<double> totalTape(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const Periode ouverts = joursDuBulletin(contexte);
+    if (contient(ouverts, jour)) {
+        const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+        return heures && heures->VB_.ElementCum.isTyped()
+                   ? std::optional(heures->VB_.ElementCum.value())
+                   : std::nullopt;
+    }
+    if (jour > contexte.fiche->FP_Salaire_.DateDeCloture)
+        return std::nullopt;
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, mois);
+    return paie.bulletins().empty() || ontSonHoraire(contexte, paie, mois)
+               ? std::nullopt
+               : std::optional(paie.cumul(Cumul::HeuresPeriode, mois));
+}
+
+// The total is nearer to the days that are told than to these and all the planned ones. Whoever
+// typed it knew what was told by then.
+bool neLaissePasDAutresJours(ContexteEvaluation& contexte, Periode mois, double total)
+{
+    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, mois);
+    double dites = 0, autres = 0, feriees = 0;
+    std::set<DayNumber> connus;
+    for (const F_GHRSAL& e : evenements) {
+        const bool isWork = countsAsWork(contexte, e);
+        if (isCancelled(e) || estCommePrevu(e) || e.EV_DateValidite > mois.fin ||
+            (!isWork && !estUneAbsence(*contexte.donnees, e)))
+            continue;
+        dites += isWork ? valeurEvenement(e) : 0;
+        for (const DayNumber jour : joursDe({e.EV_PeriodeDebut, e.EV_PeriodeFin}))
+            connus.insert(jour);
+    }
+    const HeuresPrevues prevues(contexte, mois);
+    for (const DayNumber jour : joursDe(mois)) {
+        if (connus.contains(jour))
+            continue;
+        autres += prevues.employe(jour);
+        feriees += heuresDuFeriePaye(*contexte.fiche, prevues, jour);
+    }
+    return total - feriees < dites + autres / 2;
+}
+
+} // namespace
+
+JoursALHeure::JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                           Periode jours)
+    : contexte_(contexte), alHeure_(contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+{
+    if (!alHeure_)
+        return;
+    const DayNumber pointe = premierPointage(contexte, travail, jours);
+    connus_ = pointe != 0;
+    sansTotal_ = neVientQuAuPointage(contexte, pointe);
+}
+
+bool JoursALHeure::seulementDits(DayNumber jour) const
+{
+    if (!alHeure_)
+        return false;
+    const auto compute = [&] { return std::optional<double>(selonLeMois(jour)); };
+    if (!contexte_.garderResultats())
+        return *compute() != 0;
+    const DayNumber ouvert = joursDuBulletin(contexte_).debut;
+    const QString key = QString("told days %1 %2 %3 %4")
+                            .arg(DonneDebutDeMois(jour))
+                            .arg(ouvert)
+                            .arg(jour < ouvert)
+                            .arg(connus_ + 2 * sansTotal_);
+    return contexte_.donnees->cache.value(key, compute) != 0;
+}
+
+bool JoursALHeure::selonLeMois(DayNumber jour) const
+{
+    const std::optional<double> total = totalTape(contexte_, jour);
+    if (!total)
+        return sansTotal_;
+    if (*total == 0 || !connus_)
+        return *total == 0;
+    return neLaissePasDAutresJours(contexte_, {DonneDebutDeMois(jour), DonneFinDeMois(jour)},
+                                   *total);
+}
+
+} // namespace ravo

@@ -1,0 +1,44 @@
+// On which days somebody worked who is paid by the hour. Three sources may tell it: what is typed
+// or clocked for a day, the total of the month that somebody typed, and his planning or the days
+// that his contract proposes. Pay, meals, premiums, overtime and remarks all ask this.
+//
+// A total says nothing of days but this: whether it leaves room for others than those that are
+// told. One of 0 has none at all.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_GHRSAL.h"
+
+#include <span>
+
+namespace ravo {
+
+class HistoriqueDePaie;
+struct ContexteEvaluation;
+
+// What a time clock told, hours or none.
+bool estUnPointage(const F_GHRSAL& evenement);
+
+// Whether the closed payslips of that month paid the hours of his contract, or their part of a
+// month that he was here for in part: nobody typed others.
+bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois);
+
+class JoursALHeure {
+public:
+    // `travail`: what is kept of his hours on these days, as planned or not.
+    JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail, Periode jours);
+
+    // Whether he worked that day only if something else than his planning says so. Never of whoever
+    // has a monthly wage.
+    bool seulementDits(DayNumber jour) const;
+
+private:
+    bool selonLeMois(DayNumber jour) const;
+
+    ContexteEvaluation& contexte_;
+    bool alHeure_ = false;
+    bool connus_ = false; // some days are told
+    bool sansTotal_ = false;
+};
+
+} // namespace ravo
