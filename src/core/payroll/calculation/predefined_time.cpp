@@ -126,7 +126,8 @@ enum SubTempsDeTravail {
     HeuresAPayer,      // on the days that the payslip pays
     JoursAPayer,       // those of them that have hours
     SuitUnPlanning,
-    SemainesDeConges, // up to the last day that the payslip pays; with a CT_Operande2, of his contract
+    SemainesDeConges, // up to the last day that the payslip pays; with a CT_Operande2, of his
+                      // contract
     HeuresTapees,     // 1 for who is paid by the hour
     AncienContrat,    // 1 if this year has payslips of it
     HoraireDAvant,    // that his contract had on the eve of the payslip's month

@@ -209,6 +209,26 @@ void addFinConnue(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointages
 
 } // namespace
 
+DayNumber finDeSaDerniereNuit(ContexteEvaluation& contexte, Periode jours)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (depart == 0 || !contient(jours, depart))
+        return 0;
+    bool hasNight = false;
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
+                               {addDays(depart, -1), depart})) {
+        if (isCancelled(e) || estCommePrevu(e) || e.EV_Valeur <= 0 ||
+            e.NE_CodeNature != parametresTemps().NatureHTrav)
+            continue;
+        if (e.EV_PeriodeDebut == depart)
+            return 0;
+        hasNight |=
+            e.EV_FlagsControl.test(EtatEvenement::Importe) && finEnMinutes(e) > MinutesInADay;
+    }
+    return hasNight ? depart : DayNumber(0);
+}
+
 int datesDesFinsDeNuit(std::span<const F_GHRSAL> pointages)
 {
     return NuitsEnDeuxParties(pointages).dates();

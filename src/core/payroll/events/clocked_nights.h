@@ -24,6 +24,10 @@ struct FichierDePointages {
 // below 0 when they date them by their night.
 int datesDesFinsDeNuit(std::span<const F_GHRSAL> pointages);
 
+// The last day of his contract, if it is one of these and his clock has the end of a night on it
+// and nothing else; 0 usually.
+DayNumber finDeSaDerniereNuit(ContexteEvaluation& contexte, Periode jours);
+
 // Gives second parts to the day of their night. The last night keeps the one that another file gave
 // with the date of its morning.
 void rattacheLesFinsDeNuit(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointages,

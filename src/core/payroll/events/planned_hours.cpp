@@ -12,7 +12,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/changed_contract.h"
-#include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/clocked_nights.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/stored_weeks.h"
 #include "core/runtime/amounts.h"
@@ -43,27 +43,6 @@ std::vector<F_GHRSAL> planningDe(ContexteEvaluation& contexte, Periode jours)
             prevus.push_back(avecSesMinutes(prevu));
     }
     return prevus;
-}
-
-// 0 usually.
-DayNumber finDeSaDerniereNuit(ContexteEvaluation& contexte, Periode jours)
-{
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    if (depart == 0 || !contient(jours, depart))
-        return 0;
-    bool hasNight = false;
-    for (const F_GHRSAL& e :
-         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
-                               {addDays(depart, -1), depart})) {
-        if (isCancelled(e) || estCommePrevu(e) || e.EV_Valeur <= 0 ||
-            e.NE_CodeNature != parametresTemps().NatureHTrav)
-            continue;
-        if (e.EV_PeriodeDebut == depart)
-            return 0;
-        hasNight |=
-            e.EV_FlagsControl.test(EtatEvenement::Importe) && finEnMinutes(e) > MinutesInADay;
-    }
-    return hasNight ? depart : DayNumber(0);
 }
 
 double agreed(ContexteEvaluation& contexte, int numero)

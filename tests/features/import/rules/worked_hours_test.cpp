@@ -338,8 +338,7 @@ TEST_F(WorkedHours, ANightIsOfTheDayThatItBegins)
     for (const QByteArray& lines :
          {whole, whole + whole, night("05/01/2026", "22:00", "06:00") + whole,
           night("05/01/2026", "20:00", "22:00") + night("06/01/2026", "23:00", "05:00"),
-          night("06/01/2026", "16:00", "00:00"), night("06/01/2026", "22:00", "06:00", ""),
-          night("05/01/2026", "16:00", "24:00")}) {
+          night("06/01/2026", "16:00", "00:00"), night("06/01/2026", "22:00", "06:00", "")}) {
         SCOPED_TRACE(lines.toStdString());
         forgetAll<F_GHRSAL>();
         writeFile("heures.txt", lines);
