@@ -209,6 +209,7 @@ struct Brought {
 
     double months = 0;  // worked, or what the law takes as work (L3141-5)
     double weeks = 0;   // likewise
+    double allWeeks = 0;
     double illness = 0; // months of it
     double illWeeks = 0;
     double lostPay = 0; // which leave takes into account
@@ -285,13 +286,13 @@ double unpaidHoliday(const Life& life, const Contract& contract, Day day)
 Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
 {
     // Public holidays count as other days, for his month and for his absences.
-    double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0, weeks = 0, illWeeks = 0;
+    double planned = 0, employed = 0, daysEmployed = 0, daysAway = 0, allWeeks = 0, illWeeks = 0;
     double unpaidHolidays = 0;
     for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
         planned += hoursOn(contract, day);
         employed += isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
         daysEmployed += isEmployedOn(contract, day);
-        weeks += isEmployedOn(contract, day) ? partOfWeek(contract, day) : 0;
+        allWeeks += isEmployedOn(contract, day) ? partOfWeek(contract, day) : 0;
         unpaidHolidays += unpaidHoliday(life, contract, day);
     }
     // A month that plans nothing for him has the hours of any other, if he is away for all of it.
@@ -301,7 +302,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     if (isLost)
         planned = employed = terms.hours;
     std::array<double, 4> away{};
-    double wholeDaysUnpaid = 0;
+    double wholeDaysUnpaid = 0, weeks = allWeeks;
     for (const Absence& absence : life.absences) {
         const double part = absence.halfDay ? 0.5 : 1;
         const bool isPaidTwice =
@@ -379,6 +380,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     if (!life.hasFund) {
         brought.months = daysEmployed / monthDays - share * wholeDaysUnpaid;
         brought.weeks = weeks;
+        brought.allWeeks = allWeeks;
         brought.illWeeks = illWeeks;
         brought.illness = share * ill;
     }
@@ -397,7 +399,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
 // --- Leave
 
 struct LeaveYear {
-    double months = 0, weeks = 0, illness = 0, illWeeks = 0; // of work, as above
+    double months = 0, weeks = 0, allWeeks = 0, illness = 0, illWeeks = 0; // of work, as above
     double pay = 0;                                          // of which leave is the tenth
     double premiums = 0, cars = 0; // likewise, unless he has them on leave too
     double once = 0;               // what no leave lowers, and no tenth counts while he stays
@@ -412,11 +414,19 @@ struct LeaveYear {
         return 2.5 * std::min(12.0, worked) - 0.5 * ill;
     }
     double earned() const { return earnedIn(months, illness); }
-    // In the end four weeks make a month too (L3141-4), and a part of a day is a day (L3141-7).
+    // In the end four weeks make a month too (L3141-4), of which an absence takes no more than its
+    // part (L3141-6).
+    double monthsOfWeeks() const
+    {
+        const auto months = [](double each) { return std::floor(each / 4 + 1e-6); };
+        const double share = allWeeks > 0 ? weeks / allWeeks : 0;
+        return std::max(months(weeks), std::min(12.0, months(allWeeks)) * share);
+    }
+    // A part of a day is a day (L3141-7).
     double entitled() const { return std::ceil(exactly() - 1e-6); }
     double exactly() const
     {
-        const double byWeeks = earnedIn(std::floor(weeks / 4 + 1e-6), illWeeks / 4);
+        const double byWeeks = earnedIn(monthsOfWeeks(), illWeeks / 4);
         return std::max(earned(), byWeeks);
     }
     double left() const { return entitled() + more - taken; }
@@ -525,6 +535,7 @@ public:
                 const double known = days();
                 year.months += brought.months;
                 year.weeks += brought.weeks;
+                year.allWeeks += brought.allWeeks;
                 year.illness += brought.illness;
                 year.illWeeks += brought.illWeeks;
                 earned += days() - known;
@@ -640,10 +651,10 @@ public:
         // four weeks are one (L3141-4).
         const Day after = *endOf(contract) + days(1);
         const bool isShort =
-            after < aMonthAfter(hired_) && years_[leaveYearOf(of)].weeks < 4 - 1e-6;
+            after < aMonthAfter(hired_) && years_[leaveYearOf(of)].allWeeks < 4 - 1e-6;
         double weeks = 0;
         for (const LeaveYear& year : years_)
-            weeks += year.weeks;
+            weeks += year.allWeeks;
         const bool brief = isShort && (leaveYearOf(monthOf(hired_)) == leaveYearOf(of) ||
                                        (after < hired_ + days(28) && weeks < 4 - 1e-6));
         const std::vector<LeaveYear> years = yearsOf(brief);
@@ -677,6 +688,7 @@ private:
         for (const LeaveYear& year : years_) {
             all.months += year.months;
             all.weeks += year.weeks;
+            all.allWeeks += year.allWeeks;
             all.illness += year.illness;
             all.illWeeks += year.illWeeks;
             all.pay += year.pay;

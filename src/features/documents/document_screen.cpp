@@ -319,6 +319,7 @@ Check EcranDocument::prepareImpression(CommandCall& call)
         if (answer == Reponse::Oui && !save())
             return call.stay();
     }
+    retientLeSignataire();
     if (!document().noteSortie()) {
         MAIN_AfficheMessage(Boite::Information, MessageStandard::EcritureRefusee);
         return call.stay();
@@ -343,6 +344,19 @@ bool EcranDocument::isSigned()
         return true;
     MAIN_AfficheMessage(Boite::Information, messageSansSignataire);
     return false;
+}
+
+void EcranDocument::retientLeSignataire()
+{
+    if (!responsable_ || !parametresSociete().PS_NomResponsable.isBlank())
+        return;
+    Class_PSC& societe = SocieteCourante->DonnePSC();
+    societe.Charge();
+    if (!societe->PS_NomResponsable.isBlank())
+        return;
+    responsable_(societe.fiche());
+    if (!societe.Sauve()) // somebody has it open, and may be naming him
+        societe.Charge();
 }
 
 QString EcranDocument::numeroDAssure() const

@@ -98,6 +98,8 @@ protected:
 private:
     // Whether the document names whoever signs it; otherwise the user is asked for him.
     bool isSigned();
+    // Until the company names its person in charge, it is who signs first: others propose him.
+    void retientLeSignataire();
     void declareCommands();
     // What its user is to know: the sentences that stand above it.
     QStringList doutes(bool kept);
@@ -118,6 +120,7 @@ private:
     QString avertissement_;
     QString numero_;
     std::function<QStringList()> signe_; // by whom: his names, then his title
+    std::function<void(F_PSC&)> responsable_; // makes him the company's
     QString signataire_;
     std::function<QString()> lieu_; // where
     QString faitA_;
@@ -183,6 +186,12 @@ void EcranDocument::declareSignataire(Zones& zones, ShortString<10>& contact)
         return QStringList{
             (zones.NomSoussigne.text() + ' ' + zones.PrenomSoussigne.text()).simplified(),
             zones.QualiteSoussigne.text().trimmed()};
+    };
+    responsable_ = [&zones, &contact](F_PSC& societe) {
+        societe.PS_NomResponsable = zones.NomSoussigne;
+        societe.PS_Responsable = zones.PrenomSoussigne;
+        societe.PS_QualiteResponsable = zones.QualiteSoussigne;
+        societe.PS_CodeContactResponsable = contact;
     };
     lieu_ = [&zones] { return zones.LieuAttestation.text().trimmed(); };
     enabledIf(Signataire, [&contact] { return contact.isEmpty(); });

@@ -85,30 +85,38 @@ void giveValues(F_GHRCAL& record, const SemaineCalendrier& semaine)
     record.CL_TypeParametre = DonneLeModele;
 }
 
+// A week that is kept of a planning that he followed until that day.
+struct PlanningQuitte {
+    int groupe = 0; // its parameters of overtime
+    DayNumber fin = 0;
+};
+
 // Only days have a state.
-void gardeLeGroupe(F_GHRCAL& semaine, int groupe)
+void garde(F_GHRCAL& semaine, const PlanningQuitte& planning)
 {
-    semaine.CL_Critere_.EtatJour = Byte(groupe + 1);
+    semaine.CL_Critere_.EtatJour = Byte(planning.groupe + 1);
+    semaine.CL_Critere_.FinDuPlanning = planning.fin;
 }
 
 bool createWeek(const File<F_GHRCAL>& calendriers, int type, int key,
-                const SemaineCalendrier& semaine, std::optional<int> groupe = {})
+                const SemaineCalendrier& semaine,
+                const std::optional<PlanningQuitte>& planning = {})
 {
     PrepareCleCalendrier(calendriers, type, key, semaine.fin, 0);
     calendriers->CL_PeriodeDebut = semaine.debut;
     calendriers->CL_TypeJour = semaine.numero;
     giveValues(calendriers, semaine);
-    if (groupe)
-        gardeLeGroupe(calendriers, *groupe);
+    if (planning)
+        garde(calendriers, *planning);
     return written(SCREER(calendriers));
 }
 
 // One that was his own already may have been kept of an earlier planning.
-bool keepsItsGroup(const File<F_GHRCAL>& calendriers, int groupe)
+bool keepsItsPlanning(const File<F_GHRCAL>& calendriers, const PlanningQuitte& planning)
 {
     if (groupeGarde(calendriers))
         return true;
-    gardeLeGroupe(calendriers, groupe);
+    garde(calendriers, planning);
     return written(SMODIFIER(calendriers));
 }
 
@@ -320,7 +328,7 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis)
     const auto calendriers = openFile<F_GHRCAL>();
     const auto plannings = openFile<F_GHRTAB>();
     const std::optional<int> modele = modeleDuPlanning(plannings, code);
-    const int groupe = groupeDuPlanning(plannings, code);
+    const PlanningQuitte planning{groupeDuPlanning(plannings, code), addDays(change, -1)};
     // An absence of those months may still be learnt, also in another year. Its price takes the
     // hours of the whole month, whichever day he was hired on.
     constexpr int monthsKept = 12;
@@ -336,7 +344,7 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis)
         if (isBefore(semaine.fin, first))
             continue;
         if (findWeek(calendriers, type, salarie, semaine.fin)) {
-            if (!keepsItsGroup(calendriers, groupe))
+            if (!keepsItsPlanning(calendriers, planning))
                 return false;
             continue;
         }
@@ -345,7 +353,7 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis)
         // It may start within a week.
         semaine.fin = std::min(semaine.fin, addDays(change, -1));
         if (!findWeek(calendriers, type, salarie, semaine.fin) &&
-            !createWeek(calendriers, type, salarie, semaine, groupe))
+            !createWeek(calendriers, type, salarie, semaine, planning))
             return false;
     }
     return transaction.commit();

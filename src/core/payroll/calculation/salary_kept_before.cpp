@@ -11,6 +11,7 @@
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/events_taken.h"
@@ -85,10 +86,10 @@ double partImposable(DonneesDePaie& donnees, const F_GHRSAL& arret)
 }
 
 // What was kept for the days that it gives back. Its hours are those of the last days up to its own
-// that are left of its stoppage. Days of rest among them go with them. A salary that was kept whole
-// stays so for the days that `repris` has again.
+// that are left of its stoppage. Days of rest among them go with them. Of the salary, `partRendue` tells
+// what goes back of that of a day.
 MaintienRendu rend(const F_GHRSAL& rendu, JoursRetenus& jours,
-                   const std::function<bool(DayNumber jour)>& repris = {})
+                   const std::function<double(DayNumber jour, bool entier)>& partRendue = {})
 {
     MaintienRendu garde;
     const bool anyNature = arretRegularise(rendu) != 0;
@@ -116,8 +117,7 @@ MaintienRendu rend(const F_GHRSAL& rendu, JoursRetenus& jours,
         const double avancees = (retenu.indemnites + retenu.indemnitesEntieres) * part;
         garde.avancees += avancees;
         garde.imposables += avancees * retenu.partImposable;
-        if (!(retenu.entier && repris && repris(jour)))
-            garde.salaire += retenu.salaire * part;
+        garde.salaire += retenu.salaire * part * (partRendue ? partRendue(jour, retenu.entier) : 1);
     }
     return garde;
 }
@@ -548,9 +548,13 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
             return !isGivenBack(e) && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour);
         });
     };
+    // What was kept whole stays so for days that he has again. Arrears have raised the others.
+    const auto partRendue = [&](DayNumber jour, bool entier) {
+        return entier && isRetold(jour) ? 0 : augmenteDepuisSaPaie(contexte, jour);
+    };
     MaintienRendu rendu;
     for (const F_GHRSAL& e : ici | std::views::filter(isGivenBack)) {
-        const MaintienRendu sien = rend(e, jours, isRetold);
+        const MaintienRendu sien = rend(e, jours, partRendue);
         rendu.salaire += sien.salaire;
         rendu.indemnites += sien.indemnites;
         rendu.indemnitesEntieres += sien.indemnitesEntieres;

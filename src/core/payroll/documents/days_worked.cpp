@@ -4,6 +4,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -73,15 +74,22 @@ int joursEnPlus(ContexteEvaluation& contexte, const Periode& jours)
     }
     const HeuresPrevues prevues(contexte, jours);
     const auto absences = absencesParJour(contexte, evenements, jours);
+    // Somebody by the hour has the days that he is told to have worked.
+    const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    const JoursALHeure aLHeure(contexte, evenements, jours);
+    int jamaisVenu = 0;
     std::map<DayNumber, int> parSemaine;
     for (const DayNumber jour : joursDe(jours)) {
         const bool isPlanned = prevues(jour, HeuresPrevues::CommeLesAutresJours) > 0;
         const bool isFree =
             prevues(jour) > 0 && !travailles.contains(jour) && !absences.contains(jour);
         const bool isMore = !isPlanned && travailles.contains(jour) && dites.contains(jour);
-        parSemaine[DonneLundiDeLaSemaine(jour)] += int(isMore) - int(isFree);
+        if (isFree && isByTheHour && (dites.contains(jour) || aLHeure.seulementDits(jour)))
+            ++jamaisVenu;
+        else
+            parSemaine[DonneLundiDeLaSemaine(jour)] += int(isMore) - int(isFree);
     }
-    int enPlus = 0;
+    int enPlus = -jamaisVenu;
     for (const auto& [lundi, nombre] : parSemaine)
         enPlus += std::max(0, nombre);
     return enPlus;

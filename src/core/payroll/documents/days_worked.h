@@ -18,7 +18,8 @@ double joursDesHeures(ContexteEvaluation& contexte, const Periode& jours, double
                       double travaillees);
 
 // His days off on which he worked. One that took the place of another day of its week, which he had
-// free instead, is no more than that one.
+// free instead, is no more than that one. Below 0 when he is paid by his clocked hours, and these
+// leave out planned days.
 int joursEnPlus(ContexteEvaluation& contexte, const Periode& jours);
 
 } // namespace ravo

@@ -339,6 +339,15 @@ ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
     return convenu;
 }
 
+double augmenteDepuisSaPaie(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    const double ContratDuJour::*salaire =
+        isByTheHour ? &ContratDuJour::tauxHoraire : &ContratDuJour::salaire;
+    const double paye = contratPaye(contexte, jour).*salaire;
+    return paye > 0 ? contratConvenu(contexte, jour).*salaire / paye : 1;
+}
+
 double salaireConvenu(ContexteEvaluation& contexte, Periode jours)
 {
     const std::vector<AncienContrat> anciens = anciensContrats(contexte, jours);

@@ -27,6 +27,8 @@ double sousLeContrat(ContexteEvaluation& contexte, const ContratDuJour& contrat,
 ContratDuJour contratPaye(ContexteEvaluation& contexte, DayNumber jour);
 // What was agreed with him for that day, as it is known now: a raise may have been learnt since.
 ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour);
+// The second of both for one of the first: a raise that is told late also pays its arrears.
+double augmenteDepuisSaPaie(ContexteEvaluation& contexte, DayNumber jour);
 // What a payslip of these days, which are paid, would have had for its salary.
 double salaireConvenu(ContexteEvaluation& contexte, Periode jours);
 // The monthly hours of his part-time contracts on these days, on average; those of any contract if

@@ -116,6 +116,7 @@ Regularisations regularisationsDe(ContexteEvaluation& contexte, const F_ArretDeT
 struct Retenu {
     Periode jours;
     double nombre = 0;
+    DayNumber validite = 0; // of the last of them
 };
 
 // By its events that count before this day, of those that this company has paid for itself.
@@ -130,6 +131,7 @@ Retenu retenuAvant(ContexteEvaluation& contexte, const F_ArretDeTravail& arret, 
         } else if (evenement.EV_DateValidite < jour) {
             retenu.nombre += evenement.EV_Valeur;
             retenu.jours.fin = evenement.EV_PeriodeFin;
+            retenu.validite = evenement.EV_DateValidite;
         }
     }
     return retenu;
@@ -180,7 +182,7 @@ std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int ident
         nature ? regularisationsDe(contexte, *arret, connus) : Regularisations();
     if (total.rendu <= 0)
         return std::nullopt;
-    auto [jours, retenu] = retenuAvant(contexte, *arret, DonneDebutDeMois(total.derniere));
+    auto [jours, retenu, validite] = retenuAvant(contexte, *arret, DonneDebutDeMois(total.derniere));
     if (retenu <= 0)
         return std::nullopt;
     double heures = 0;
@@ -193,6 +195,7 @@ std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int ident
         jours.debut = addDays(jours.debut, 1);
     }
     F_GHRSAL rendus = evenementDe(*arret, *nature, jours);
+    rendus.EV_DateValidite = validite; // it left the hours of its days that were known by then
     rendus.EV_FlagsControl.set(EtatEvenement::Valorise);
     rendus.EV_Valeur = -total.rendu;
     return rendus;

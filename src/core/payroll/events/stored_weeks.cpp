@@ -43,9 +43,14 @@ std::optional<int> modeleDeLaRotation(std::span<const F_GHRCAL> semaines, DayNum
     const auto rangDe = [=](DayNumber day) {
         return daysBetween(DonneLundiDeLaSemaine(gardee), DonneLundiDeLaSemaine(day)) / DaysInAWeek;
     };
+    const auto sienne = std::ranges::find_if(semaines, [=](const F_GHRCAL& semaine) {
+        return contient({semaine.CL_PeriodeDebut, semaine.CL_PeriodeFin}, gardee);
+    });
     std::map<int, int> modeles; // by the number of weeks since that day
     for (const F_GHRCAL& semaine : semaines) {
-        if (groupeGarde(semaine))
+        const bool isOfOne = sienne == semaines.end() || semaine.CL_Critere_.FinDuPlanning ==
+                                                             sienne->CL_Critere_.FinDuPlanning;
+        if (groupeGarde(semaine) && isOfOne)
             modeles[rangDe(semaine.CL_PeriodeDebut)] = semaine.CL_Critere_.ModJournalier;
     }
     int premier = 0, dernier = 0;

@@ -138,7 +138,7 @@ Periode semainesEnsemble(ContexteEvaluation& contexte, DayNumber jour)
 }
 
 // A planning that starts within a week joins its days to those of the last one, whose hours
-// together may be overtime that he never works.
+// together may be overtime that he never works. As many as either has in its own weeks are paid.
 QString semaineDesDeuxPlannings(ContexteEvaluation& contexte, DayNumber depuis)
 {
     if (contexte.fiche->FP_Salaire_.DateDeCloture == 0)
@@ -147,15 +147,16 @@ QString semaineDesDeuxPlannings(ContexteEvaluation& contexte, DayNumber depuis)
     const double legales = 35. * (daysBetween(semaines.debut, semaines.fin) + 1) / DaysInAWeek;
     const DayNumber dimanche = DonneDimancheDeLaSemaine(depuis);
     const HeuresPrevues prevues(contexte, semaines);
-    double heures = 0, duNouveau = 0;
+    double heures = 0, duNouveau = 0, deLAncien = 0;
     for (const DayNumber jour : joursDe(semaines)) {
         // Later weeks may have hours of their own.
         const double nouvelles =
             prevues.selonLePlanDu(isBefore(dimanche, jour) ? jour : depuis, jour);
         duNouveau += nouvelles;
+        deLAncien += prevues.selonLePlanDu(addDays(depuis, -1), jour);
         heures += isBefore(jour, depuis) ? prevues.employe(jour) : nouvelles;
     }
-    return heures <= std::max(legales, duNouveau)
+    return heures <= std::max({legales, duNouveau, deLAncien})
                ? QString()
                : programText(u"SALDEU").arg(FormateDate(semaines.debut), FormateDate(semaines.fin),
                                             formatAmount(heures));
