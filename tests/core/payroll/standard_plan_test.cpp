@@ -138,7 +138,7 @@ TEST_F(PlanLoading, EachSumPaidIsOnOneLineOfTheSettlement)
 {
     ASSERT_TRUE(ChargePlanStandard());
     constexpr int firstLine = 23, lastLine = 29;
-    const std::set partsOfOthers{104, 105, 559};
+    const std::set partsOfOthers{104, 105, 111, 559};
     for (const F_RUB& item : all<F_RUB>()) {
         const bool isPaid =
             item.RU_activite && item.RU_gain && item.RU_imprimable == ImprimeeSiNonNulle &&

@@ -18,6 +18,7 @@
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/overtime_taken_over.h"
 #include "core/payroll/calculation/planned_premiums.h"
+#include "core/payroll/calculation/salary_arrears.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
 #include "core/payroll/calculation/usual_overtime.h"
@@ -190,6 +191,7 @@ enum SubTempsDeTravail {
     MajorationsPrevues,      // majorationsDUnJourDeConge()
     HeuresRattrapees,        // heuresRattrapees()
     TitresNonRepris,         // vouchersLeftToTakeBack()
+    PartDesRappels,          // partDuRappel(), that CT_Operande2 numbers
 };
 
 // From the weekly model of the event's first day.
@@ -531,6 +533,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PreavisDu:             return preavisDuBulletin(demande.contexte);
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);
     case TitresNonRepris:       return vouchersLeftToTakeBack(demande.contexte);
+    case PartDesRappels:        return partDuRappel(demande.contexte, demande.second);
     case HeuresRattrapees:      return heuresRattrapees(demande.contexte);
     case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);
     case SansAvenant:

@@ -20,6 +20,7 @@
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/payslips/closed_payslips.h"
+#include "core/payroll/periods/counted_hours.h"
 #include "core/payroll/periods/reopened_leave.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -64,10 +65,14 @@ public:
         if (!retrouveLaPaie(!augmente))
             return std::nullopt;
         const double brutDesConges = cumul(Cumul::BrutConges);
+        const PartsDuRappel retrouvees = partsDuBulletinOuvert(essai_);
         if (!calcule(augmente ? Contrat::Augmente : Contrat::Connu, augmente) || changeHorsDuBrut())
             return std::nullopt;
         enPlus_[depuis_.front().HA_Date] += cumul(Cumul::BrutConges) - brutDesConges;
         noteLesLignes();
+        parts_ = partsDuBulletinOuvert(essai_).add(retrouvees, -1);
+        if (rappelPaye() != 0)
+            partsRappelees_ = partsDuBulletin(essai_, paye_).add(retrouvees, -1);
         return cumul(Cumul::Brut) - paye(Cumul::Brut);
     }
 
@@ -84,10 +89,16 @@ public:
         return total;
     }
 
+    // What the reliefs had to count more, and what it counted for the payslips before it.
+    const PartsDuRappel& parts() const { return parts_; }
+    const PartsDuRappel& partsRappelees() const { return partsRappelees_; }
+
     double rappelPaye() const { return payeSur(Rubrique::RappelDeSalaire); }
-    double salairePaye() const
+    bool aLeContratDe(const BulletinRefait& autre) const
     {
-        return paye(aLHeure_ ? Cumul::SalaireHoraire : Cumul::SalaireMensuel);
+        const int salaire = aLHeure_ ? Cumul::SalaireHoraire : Cumul::SalaireMensuel;
+        return !differ(paye(salaire), autre.paye(salaire)) &&
+               !differ(paye(Cumul::HoraireContrat), autre.paye(Cumul::HoraireContrat));
     }
 
 private:
@@ -165,6 +176,7 @@ private:
     {
         const auto donnees = donneesDePaie(essai_);
         SalarieEnPaie salarie(essai_, *donnees);
+        salarie.fiche.FP_SalaireRevuDepuis = 0; // its own arrears are what is asked for
         if (selon != Contrat::Connu && !retrouveLeContrat())
             return false;
         CongesRouverts conges(salarie);
@@ -516,7 +528,8 @@ private:
             codes.insert(ligne->RB_Numero);
         for (const int code : codes) {
             const F_RUB* rubrique = donnees->rubrique(code);
-            if (rubrique && rubrique->RU_type == RubriqueBrut)
+            if (rubrique && rubrique->RU_type == RubriqueBrut &&
+                code != Rubrique::HeuresSupDuRappel) // which no payslip works out for itself
                 visit(*rubrique, LigneBulletin(Get_PBulletinSalarie(essai_), *rubrique));
         }
     }
@@ -531,6 +544,7 @@ private:
     BulletinPaye paye_;
     ContratDuJour contrat_;
     std::map<PlaceDeValeur, double> saisies_;
+    PartsDuRappel parts_, partsRappelees_;
     bool corrige_ = false;
     bool chercheLeDixieme_ = false;
     std::optional<double> dixieme_; // of a day of leave of the year before
@@ -547,23 +561,26 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
     const std::vector<F_HAFF> bulletins = bulletinsClotures(donnees, salarie.SA_No_Salarie);
     BrutsParJour enPlus;
     std::vector<F_HBNS> augmentees;
-    std::optional<double> salairePaye;
+    std::unique_ptr<BulletinRefait> precedent;
     for (std::size_t rang = 0; rang < bulletins.size(); ++rang) {
         const F_HAFF& bulletin = bulletins[rang];
         if (bulletin.HA_FinPaiement < depuis)
             continue;
         const std::span<const F_HAFF> tous(bulletins);
-        BulletinRefait refait(salarie, tous.first(rang), tous.subspan(rang), enPlus, augmentees,
-                              depuis, aLHeure);
-        if (const auto ecart = refait.ecart(augmente)) {
+        auto refait = std::make_unique<BulletinRefait>(
+            salarie, tous.first(rang), tous.subspan(rang), enPlus, augmentees, depuis, aLHeure);
+        if (const auto ecart = refait->ecart(augmente)) {
             rappel.brut += *ecart;
-            rappel.indemnites += refait.indemnites();
+            rappel.indemnites += refait->indemnites();
+            rappel.parts.add(refait->parts());
         } else
             rappel.inconnus.push_back({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
-        // The first one with another salary has paid what those before it lacked of that.
-        if (!augmente && salairePaye && differ(*salairePaye, refait.salairePaye()))
-            rappel.brut -= refait.rappelPaye();
-        salairePaye = refait.salairePaye();
+        // The first one with another contract has paid what those before it lacked of that.
+        if (!augmente && precedent && !refait->aLeContratDe(*precedent)) {
+            rappel.brut -= refait->rappelPaye();
+            rappel.parts.add(refait->partsRappelees(), -1);
+        }
+        precedent = std::move(refait);
     }
     rappel.brut = ArrondiDecimales(2, rappel.brut);
     return rappel;

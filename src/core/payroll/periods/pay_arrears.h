@@ -2,7 +2,7 @@
 // again as if it were open, and nothing of that is stored.
 #pragma once
 
-#include "core/payroll/remarks/salary_arrears.h"
+#include "core/payroll/calculation/salary_arrears.h"
 
 namespace ravo {
 

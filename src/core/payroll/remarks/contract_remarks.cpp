@@ -1,5 +1,5 @@
 #include "core/payroll/remarks/payslip_remark.h"
-#include "core/payroll/remarks/salary_arrears.h"
+#include "core/payroll/calculation/salary_arrears.h"
 
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/histories.h"
@@ -325,14 +325,12 @@ RappelDeSalaire rappelDesAccords(const BulletinCalcule& bulletin,
 void remarkRevisedSalary(const BulletinCalcule& bulletin, const F_RUB& rubrique)
 {
     const DayNumber depuis = bulletin.fiche().FP_SalaireRevuDepuis;
-    if (depuis == 0 || !calculDuRappel())
+    const std::optional<RappelDeSalaire> rappel = rappelDuContratRevu(bulletin.contexte);
+    if (!rappel)
         return;
-    const ContratDuJour paye = contratDuJour(bulletin.contexte, depuis);
-    const RappelDeSalaire rappel =
-        calculDuRappel()(*bulletin.contexte.salarie, depuis, paye.salaire == 0, {});
     const int decimals = bulletin.contexte.decimales.montant;
-    const double owed = ArrondiDecimales(decimals, rappel.brut);
-    if (!rappel.inconnus.empty())
+    const double owed = ArrondiDecimales(decimals, rappel->brut);
+    if (!rappel->inconnus.empty())
         bulletin.say(u"CALSLI", FormateDate(depuis), rubrique.RU_Intitule.text());
     else if (owed != 0)
         bulletin.say(u"CALSLC", FormateDate(depuis), formatAmount(owed, decimals),
@@ -340,12 +338,6 @@ void remarkRevisedSalary(const BulletinCalcule& bulletin, const F_RUB& rubrique)
 }
 
 } // namespace
-
-CalculDuRappel& calculDuRappel()
-{
-    static CalculDuRappel calcul;
-    return calcul;
-}
 
 // A raise or an amendment that was learnt once its first month was closed. It is for the first
 // payslip that has the new salary.

@@ -34,6 +34,20 @@ protected:
         return sum;
     }
 
+    // Those on overtime, for him and his employer, and the general one.
+    std::array<double, 3> reliefsOf(const QString& matricule)
+    {
+        select(matricule);
+        const Periode jours{JourDepuisDate(1, GetParam(), 2026), DateSansFin - 1};
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), jours);
+        return {paie.rubrique(7500, int(Element::MontantSalarial), jours),
+                paie.rubrique(Rubrique::DeductionHeuresSup, int(Element::MontantPatronal), jours),
+                paie.rubrique(Rubrique::ReductionGenerale, int(Element::MontantPatronal), jours) +
+                    paie.rubrique(Rubrique::ReductionGeneraleRetraite,
+                                  int(Element::MontantPatronal), jours)};
+    }
+
     RecordedInteraction user;
 };
 
@@ -496,6 +510,16 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
         EXPECT_THAT(remarks, ::testing::HasSubstr("tapez " + formatAmount(due).toStdString() +
                                                   " sur « Rappel de salaire », ou 0"))
             << life.name << ' ' << late.toStdString();
+        typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, due)(late);
+    });
+    runMonths(1);
+    if (GetParam() == 12) // what is paid in a year counts in its own
+        return;
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        const auto expected = reliefsOf(inTime), got = reliefsOf(late);
+        constexpr double rounding = 0.1;
+        for (std::size_t rang = 0; rang < got.size(); ++rang)
+            EXPECT_NEAR(got[rang], expected[rang], rounding) << life.name << ", relief " << rang;
     });
 }
 

@@ -1,18 +1,29 @@
-// What a raise that was learnt late is owed for closed payslips. The remark on it asks those who
-// open them again (core/payroll/periods/pay_arrears.h), which stand above it.
+// What a raise or another contract that was learnt late is owed for closed payslips. Those who open
+// them again (core/payroll/periods/pay_arrears.h) stand above the rules that ask for it.
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <array>
 #include <functional>
 #include <vector>
 
 namespace ravo {
 
+struct ContexteEvaluation;
 struct F_SAL;
+
+// What the reliefs count of it, in money: they have the figures of the months that it is for.
+struct PartsDuRappel {
+    std::array<double, 3> valeurs{}; // the minimum wage of its hours, its overtime, the employer's
+                                     // deduction for that
+
+    PartsDuRappel& add(const PartsDuRappel& autres, int sign = 1);
+};
 
 struct RappelDeSalaire {
     double brut = 0;
+    PartsDuRappel parts{};
     // The days of payslips that don't follow from what is known, such as a typed salary, or that
     // the raise changes in part: their arrears are for the user to work out.
     std::vector<Periode> inconnus;
@@ -33,5 +44,13 @@ using Augmente = std::function<PaieConvenue(const PaieConvenue&)>;
 using CalculDuRappel = std::function<RappelDeSalaire(const F_SAL& salarie, DayNumber depuis,
                                                      bool aLHeure, const Augmente& augmente)>;
 CalculDuRappel& calculDuRappel();
+
+// With the contracts that are known by now, from the first day that was revised since the last
+// closing; nothing for most, who have none.
+std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte);
+
+// Of the arrears that the payslip pays, the part of that rank. Without any due, other hours at the
+// same pay count too.
+double partDuRappel(ContexteEvaluation& contexte, int rang);
 
 } // namespace ravo

@@ -1,0 +1,59 @@
+#include "core/payroll/calculation/salary_arrears.h"
+
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/kept_values.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/events/changed_contract.h"
+
+namespace ravo {
+
+CalculDuRappel& calculDuRappel()
+{
+    static CalculDuRappel calcul;
+    return calcul;
+}
+
+PartsDuRappel& PartsDuRappel::add(const PartsDuRappel& autres, int sign)
+{
+    for (std::size_t rang = 0; rang < valeurs.size(); ++rang)
+        valeurs[rang] += sign * autres.valeurs[rang];
+    return *this;
+}
+
+std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte)
+{
+    const DayNumber depuis = contexte.fiche->FP_SalaireRevuDepuis;
+    if (depuis == 0 || !calculDuRappel())
+        return std::nullopt;
+    const bool aLHeure = contratDuJour(contexte, depuis).salaire == 0;
+    return calculDuRappel()(*contexte.salarie, depuis, aLHeure, {});
+}
+
+double partDuRappel(ContexteEvaluation& contexte, int rang)
+{
+    const F_RUB* rubrique = contexte.fiche->FP_SalaireRevuDepuis == 0
+                                ? nullptr
+                                : contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    if (!rubrique)
+        return 0;
+    std::optional<RappelDeSalaire> rappel;
+    const auto kept = [&](const char* key, const auto& valeur) {
+        return contexte.donnees->cache.value(key, [&] {
+            if (!rappel)
+                rappel = rappelDuContratRevu(contexte).value_or(RappelDeSalaire());
+            return std::optional<double>(valeur(*rappel));
+        });
+    };
+    const double owed = kept("RAPPEL", [](const RappelDeSalaire& r) { return r.brut; });
+    constexpr std::array keys{"RAPPEL_0", "RAPPEL_1", "RAPPEL_2"};
+    std::array<double, keys.size()> parts;
+    for (std::size_t part = 0; part < parts.size(); ++part)
+        parts[part] =
+            kept(keys[part], [=](const RappelDeSalaire& r) { return r.parts.valeurs[part]; });
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    const bool isPaid = ligne && ligne.valeur(Element::MontantSalarial) != 0;
+    return isPaid || owed == 0 ? parts[std::clamp(rang, 0, 2)] : 0;
+}
+
+} // namespace ravo
