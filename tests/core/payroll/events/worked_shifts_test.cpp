@@ -2998,6 +2998,53 @@ TEST_F(Shifts, NightsClockedBeforeTheirPlanningIsKnownAreNoCallOuts)
     EXPECT_EQ(gross[1], gross[0]);
 }
 
+// From the 9th to the end of November she has a day more each week, and then her former weeks
+// again.
+TEST_F(Shifts, AnAbsenceBetweenTwoChangesOfPlanningCostsTheSameWheneverItIsTold)
+{
+    constexpr int fewer = 55, more = 56;
+    const Horaire off, day{9, 17};
+    hire(fewer, {off, off, off, off, day, day, day}, false);
+    hire(more, {off, off, off, day, day, day, day}, false);
+    const auto changes = [this](int planning, DayNumber since, double hours,
+                                double salary) -> Geste {
+        return [=, this](const QString& him) {
+            select(him);
+            ASSERT_TRUE(gardeSesSemainesAvant(fiche(), since));
+            fiche().FP_GHR_CodePAM = codeDuPlanning(planning);
+            save();
+            edited([=](SaisieSalarie& saisie) {
+                saisie.fiche.FP_Affectation_.DateEntree = since;
+                saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salary, Operand::Entered);
+                saisie.valeurs.salaire.HoraireBase = Operand::ofValue(hours, Operand::Entered);
+            })(him);
+        };
+    };
+    constexpr std::array told{"57", "58"};
+    const auto isAway = [](const char* him) { isAbsent(him, "0100", {nov(20), nov(20)}, {}); };
+    for (const char* him : told) {
+        hirePaid(him, 1320);
+        followsThePlanning(fewer)(him);
+        hoursAre(104, 1320)(him);
+        hireDateIs(JourDepuisDate(1, 3, 2022))(him);
+        changes(more, nov(9), 138.67, 1760)(him);
+    }
+    isAway(told[0]);
+    runMonths(1);
+    for (const char* him : told)
+        changes(fewer, nov(31), 104, 1320)(him);
+    isAway(told[1]);
+    runMonths(1);
+    std::vector<double> paid;
+    for (const char* him : told) {
+        select(him);
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), {nov(1), nov(61)});
+        paid.push_back(paie.cumul(Cumul::Brut, {nov(1), nov(61)}));
+    }
+    EXPECT_NEAR(paid[1], paid[0], 0.03);
+}
+
 // 20 hours a week until the 8th, then 28. Three hours more on the 6th, and four on the 16th.
 TEST_F(Shifts, DaysOfAFirstPayslipKeepTheirPlanning)
 {

@@ -428,6 +428,20 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
     }
 }
 
+// The clock told it before his certificate did: of January's payslip nothing is left to withhold.
+TEST_F(ToldAgain, AnIllnessThatEndedAsHisClockSaidIsNoSecondAbsence)
+{
+    stoppage("12/01/2026;30/01/2026");
+    clocked("30/01/2026", "7");
+    runMonths(1);
+    EXPECT_THAT(
+        importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;12/01/2026;29/01/2026\n", "")
+            .toStdString(),
+        Not(HasSubstr("jours communs")));
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("jours communs")));
+}
+
 // Nobody generated a planning, so that nothing is kept of the Friday.
 TEST_F(ToldAgain, ADaySwappedWithASaturdayIsNoOvertimeOnceItIsPaid)
 {
