@@ -390,6 +390,19 @@ void add(HeuresAuDela& trouvees, Periode semaine, double heures)
                       semaine.fin};
 }
 
+// Closed days keep their planning, though a contract of fewer hours was agreed for them since.
+double heuresConvenues(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                       const SemaineTapee& semaine, const Periode& jours)
+{
+    constexpr double rounding = 0.01;
+    const double duPlanning = prevues.somme(jours);
+    const DayNumber clos = std::min(jours.fin, contexte.fiche->FP_Salaire_.DateDeCloture.get());
+    if (clos < jours.debut || duPlanning <= semaine.contrat ||
+        contratConvenu(contexte, clos).heures >= contratPaye(contexte, clos).heures - rounding)
+        return duPlanning;
+    return semaine.contrat;
+}
+
 // What his days of that week since his hiring lack of the planned hours, or have beyond them.
 void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
                    const HeuresPrevues& prevues, const SemaineTapee& semaine, const Periode& worked)
@@ -399,7 +412,8 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
     if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
         !aToutesSesHeures(prevues, semaine, depuisLEmbauche))
         return;
-    const double duPlanning = prevues.somme(depuisLEmbauche), total = semaine.total;
+    const double duPlanning = heuresConvenues(contexte, prevues, semaine, depuisLEmbauche);
+    const double total = semaine.total;
     if (total >= duPlanning) { // beyond his contract they are paid
         manquantes.heures += duPlanning - std::min(total, std::max(semaine.contrat, duPlanning));
         return;
