@@ -2097,6 +2097,50 @@ TEST_F(Shifts, HoursPaidAsWorkCountHoweverTheyAreTold)
     EXPECT_EQ(value(200, Element::Nombre), 2);
 }
 
+// Closed days keep the planning of 39 hours, though he had a contract of 35 by then.
+TEST_F(Shifts, HoursOfAContractLearntLateAreNoneThatHeMissed)
+{
+    const Horaire day{9, 17};
+    hire(44, {day, day, day, day, {9, 16}}, false);
+    const auto has = [](double heures, double salaire, DayNumber depuis) {
+        return edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Affectation_.DateEntree = depuis;
+            auto& valeurs = saisie.valeurs.salaire;
+            valeurs.SalaireBase = Operand::ofValue(salaire, Operand::Entered);
+            valeurs.HoraireBase = Operand::ofValue(heures, Operand::Entered);
+        });
+    };
+    has(169, 2400, fiche().FP_Societe_.DateDEmbauche)("44");
+    runMonths(1);
+    for (int jour = 16; jour <= 20; ++jour)
+        works(jour, jour == 20 ? 3 : 8)("44");
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("4,00 de moins que son planning"));
+    has(151.67, 2080, nov(16))("44");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("de moins que son planning")));
+}
+
+// An agreement may have put a full time below the legal one (article L3123-9).
+TEST_F(Shifts, APartTimerNeverReachesTheFullTimeOfTheCompany)
+{
+    hire(45, {Horaire{9, 15}, {9, 15}, {9, 15}, {9, 15}}, false);
+    edited([](SaisieSalarie& saisie) {
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(1500, Operand::Entered);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(104, Operand::Entered);
+        saisie.proposeExercice(saisie.valeurs.salaire.HoraireBase);
+    })("45");
+    for (int jour = 16; jour <= 19; ++jour)
+        works(jour, 8.25)("45");
+    const auto fullTimeIs = [](double heures) {
+        const auto site = openFile<F_ETA>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(site, 1)));
+        site->ET_HeureCollectif = Operand::ofValue(heures);
+        ASSERT_TRUE(written(SMODIFIER(site)));
+    };
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("autant qu'un temps plein")));
+    fullTimeIs(138.67);
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("autant qu'un temps plein"));
+}
+
 // The 11th costs nobody his pay: who stayed at home, who came for two hours, and whose line works
 // on public holidays and stood still. But who worked on the Saturday has only moved his day.
 TEST_F(Shifts, SomeHoursOfAPublicHolidayLeaveThePayOfTheOthers)
