@@ -494,9 +494,9 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
     const SemaineTapee semaine{periode, base, total, sienne, legales, connus};
     const double duMois = contratConvenu(contexte, worked->debut).heures;
     const double plein = heuresDuTempsPlein(contexte, duMois); // 0 with an older plan
-    const double part = plein > 0 ? std::min(1.0, plein / Loi::heuresParMois) : 1;
+    const double duPlein = plein > 0 ? std::min(1.0, plein / Loi::heuresParMois) : 1;
     addAuDelaDuContrat(trouvees.auDelaDuContrat, prevues, semaine, connues, contrat,
-                       legales * part);
+                       legales * duPlein);
     if (!connues.isTyped)
         return;
     // A full time of fewer hours than the legal ones leaves some that have no premium.
