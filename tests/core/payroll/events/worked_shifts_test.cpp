@@ -1901,6 +1901,100 @@ TEST_F(Shifts, HoursLearntLateCostTheSameWhoeverTypesTheirTotal)
             << events[rang].name;
 }
 
+// He comes twice in the month, from the 2nd and from the 16th. What is learnt of the first stay
+// once both are paid costs what it would have then, whatever he is paid by since.
+TEST_F(Shifts, HoursOfAFormerStayLearntLateHaveItsContract)
+{
+    const Horaire off, day{8, 16}, shorter{8, 12};
+    const auto byTheHour = [](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    };
+    const auto byTheMonth = [](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+        saisie.changeTypeDeSalaire(0);
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2100, Operand::Entered);
+    };
+    using Contract = std::function<void(SaisieSalarie&)>;
+    const struct {
+        const char* name;
+        Contract first, second; // without a second stay he is paid by the month from December on
+        int learnt;             // a day of the stay by the hour
+        Horaire before, after;
+        bool stays = false; // in December
+    } lives[] = {
+        {"a day more", byTheHour, byTheHour, 5, off, day},
+        {"a day less", byTheHour, byTheHour, 5, day, off},
+        {"a day more, by the month since", byTheHour, byTheMonth, 5, off, day, true},
+        {"a day less, by the month since", byTheHour, byTheMonth, 5, day, off, true},
+        {"a longer day, by the month since", byTheHour, byTheMonth, 5, shorter, day, true},
+        {"a day more, by the month before", byTheMonth, byTheHour, 19, off, day},
+        {"a day less, by the month before", byTheMonth, byTheHour, 19, day, off},
+        {"a day more, in the same stay", byTheHour, {}, 5, off, day, true},
+    };
+    constexpr int firstDays[] = {2, 16}, lastDays[] = {6, 20};
+    std::vector<std::array<QString, 2>> twins;
+    int numero = 70;
+    for (const auto& life : lives) {
+        std::array<QString, 2>& both = twins.emplace_back();
+        for (const bool late : {false, true}) {
+            const QString him = both[late] = QString::number(++numero);
+            hired(nov(2))(him);
+            for (int stay = 0; stay < (life.second ? 2 : 1); ++stay) {
+                const bool isLast = stay == 1 || !life.second;
+                const Contract& contract = stay == 1 ? life.second : life.first;
+                edited([&](SaisieSalarie& saisie) {
+                    saisie.changeEmbauche(nov(firstDays[stay]));
+                    contract(saisie);
+                })(him);
+                select(him);
+                const bool clocked = fiche().FP_Salaire_.Type == TypeSalaire::Horaire;
+                for (int jour = firstDays[stay]; clocked && jour <= lastDays[stay]; ++jour) {
+                    const Horaire& his = jour != life.learnt ? day
+                                         : late              ? life.before
+                                                             : life.after;
+                    if (his.heures() != 0)
+                        clocks(jour, his)(him);
+                }
+                if (isLast && life.stays)
+                    continue;
+                leavesOn(nov(lastDays[stay]), "FIN")(him);
+                if (!isLast)
+                    closesAloneOn(him, nov(lastDays[stay]));
+            }
+        }
+    }
+    runMonths(1);
+    for (std::size_t rang = 0; rang < std::size(lives); ++rang) {
+        const auto& life = lives[rang];
+        const QString& him = twins[rang][1];
+        for (const QString& each : twins[rang]) {
+            if (!life.second)
+                edited(byTheMonth)(each);
+        }
+        if (!life.stays)
+            furtherPayslip(true)(him);
+        if (life.after.heures() != 0)
+            clocks(life.learnt, life.after)(him);
+        else
+            works(life.learnt, 0)(him);
+    }
+    runMonths(1);
+    const auto paid = [this](const QString& him) {
+        select(him);
+        const Periode months{nov(1), nov(61)};
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), months);
+        double montant = 0;
+        for (const int item : {100, 107, 200, 210, 415})
+            montant += paie.rubrique(item, int(Element::MontantSalarial), months);
+        return montant;
+    };
+    for (std::size_t rang = 0; rang < std::size(lives); ++rang)
+        EXPECT_NEAR(paid(twins[rang][0]), paid(twins[rang][1]), 0.05) << lives[rang].name;
+}
+
 // On a fixed term from Thursday to Sunday, he has no month of a mean.
 TEST_F(Shifts, WhoCameForSomeDaysIsPaidThoseOfHisClock)
 {
