@@ -1,5 +1,5 @@
-#include "core/payroll/remarks/payslip_remark.h"
 #include "core/payroll/calculation/salary_arrears.h"
+#include "core/payroll/remarks/payslip_remark.h"
 
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/histories.h"
@@ -298,10 +298,9 @@ RappelDeSalaire rappelDesAccords(const BulletinCalcule& bulletin,
                                  const std::vector<Accord>& accords)
 {
     const DayNumber depuis = accords[1].depuis;
-    return calculDuRappel() ? calculDuRappel()(*bulletin.contexte.salarie, depuis,
-                                               accords.front().aLHeure, {})
-                            : RappelDeSalaire{
-                                  .inconnus = {{depuis, addDays(bulletin.periode.debut, -1)}}};
+    return calculDuRappel()
+               ? calculDuRappel()(*bulletin.contexte.salarie, depuis, accords.front().aLHeure, {})
+               : RappelDeSalaire{.inconnus = {{depuis, addDays(bulletin.periode.debut, -1)}}};
 }
 
 // Closed payslips have paid a change of contract that is corrected, moved or given up since.
