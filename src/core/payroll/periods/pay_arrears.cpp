@@ -124,10 +124,20 @@ private:
             retrouveLesSaisies();
             if (!calcule(Contrat::Paye))
                 return false;
-            if (estCommePaye() || retrouveLeDixieme())
+            // Other hours at the same price would pass for hours that were typed.
+            const bool isKnown = isCorrected || !evenCorrected || aSonContrat();
+            if (isKnown && (estCommePaye() || retrouveLeDixieme()))
                 return true;
         }
         return false;
+    }
+
+    bool aSonContrat()
+    {
+        return std::ranges::none_of(
+            std::array{int(Cumul::HoraireContrat),
+                       aLHeure_ ? int(Cumul::SalaireHoraire) : int(Cumul::SalaireMensuel)},
+            [this](int numero) { return differ(paye(numero), cumul(numero)); });
     }
 
     double paye(int cumul) const
@@ -271,12 +281,35 @@ private:
         const bool isMean = differ(contrat_.heures, paye(Cumul::HoraireContrat)) ||
                             differ(isByTheHour ? contrat_.tauxHoraire : contrat_.salaire,
                                    paye(cumulDuSalaire(contexte.fiche->FP_Salaire_.Type)));
-        return isMean ||
-               pourChaqueSalaireDepuis(jours.debut, [&](const File<F_HST_SALAIRE>& ancien) {
-                   return ancien->AR_Date >= jours.fin ||
-                          HST_JourDuNouveauSalaire(ancien) == ancien->AR_Date ||
-                          written(SDETRUIRE(ancien));
-               });
+        const bool isKnown =
+            isMean || pourChaqueSalaireDepuis(jours.debut, [&](const File<F_HST_SALAIRE>& ancien) {
+                return ancien->AR_Date >= jours.fin ||
+                       HST_JourDuNouveauSalaire(ancien) == ancien->AR_Date ||
+                       written(SDETRUIRE(ancien));
+            });
+        return isKnown && donneLeContratAuJour(contexte, jours.fin);
+    }
+
+    // A later change may have kept one of which the payslip of that day didn't know.
+    bool donneLeContratAuJour(ContexteEvaluation& contexte, DayNumber jour)
+    {
+        const RecordFile historique =
+            HST_PrepareCle(essai_, TypeHistorique::Salaire, salarie_.SA_Matricule, jour);
+        const File<F_HST_SALAIRE> ancien = historique.as<F_HST_SALAIRE>();
+        if (!hasRecord(SCHERCHER(historique, 1)) || ancien->SA_Matricule != salarie_.SA_Matricule)
+            return true;
+        Operand& salaire = aLHeure_ ? ancien->AR_SalaireHoraire : ancien->AR_SalaireBase;
+        const std::pair<Operand&, double> valeurs[] = {
+            {salaire, aLHeure_ ? contrat_.tauxHoraire : contrat_.salaire},
+            {ancien->AR_HoraireBase, contrat_.heures}};
+        bool changed = false;
+        for (const auto& [operande, valeur] : valeurs) {
+            if (valeur == 0 || !differ(CALCCST_CalculUneConstante(contexte, operande), valeur))
+                continue;
+            operande = Operand::ofValue(valeur);
+            changed = true;
+        }
+        return !changed || written(SMODIFIER(historique));
     }
 
     bool saisit(const Augmente& augmente)
@@ -499,8 +532,13 @@ private:
         return ligne ? ligne->valeurs[std::size_t(element)] : 0;
     }
 
+    // A mean loses the cents of what each contract had.
     bool estCommePaye()
     {
+        constexpr double cents = 0.05;
+        const auto differ = [this](double a, double b) {
+            return corrige_ ? std::abs(a - b) > cents : ravo::differ(a, b);
+        };
         bool same = !differ(paye(Cumul::Brut), cumul(Cumul::Brut));
         pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
             same &= !differ(payeSur(rubrique, Element::MontantSalarial),
