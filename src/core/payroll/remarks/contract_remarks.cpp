@@ -1,5 +1,5 @@
-#include "core/payroll/remarks/payslip_remark.h"
 #include "core/payroll/calculation/salary_arrears.h"
+#include "core/payroll/remarks/payslip_remark.h"
 
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/histories.h"
