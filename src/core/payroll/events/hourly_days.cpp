@@ -130,21 +130,25 @@ Periode joursDuTotal(ContexteEvaluation& contexte, DayNumber jour)
 // those of the contract had a total too.
 std::optional<double> totalTape(ContexteEvaluation& contexte, DayNumber jour)
 {
-    const Periode ouverts = joursDuBulletin(contexte);
+    // An import or a certificate asks beside any calculation.
+    const auto& paie = contexte.fiche->FP_Salaire_;
+    const Periode ouverts = contexte.debutPeriode != 0
+                                ? joursDuBulletin(contexte)
+                                : Periode{paie.DebutPeriodePaie, paie.FinPeriodePaie};
     if (contient(ouverts, jour)) {
         const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
         return heures && heures->VB_.ElementCum.isTyped()
                    ? std::optional(heures->VB_.ElementCum.value())
                    : std::nullopt;
     }
-    if (jour > contexte.fiche->FP_Salaire_.DateDeCloture)
+    if (jour > paie.DateDeCloture)
         return std::nullopt;
     const Periode mois = joursDuTotal(contexte, jour);
-    HistoriqueDePaie paie;
-    lisLaPaieALHeure(contexte, paie, mois);
-    return paie.bulletins().empty() || ontSonHoraire(contexte, paie, mois)
+    HistoriqueDePaie payees;
+    lisLaPaieALHeure(contexte, payees, mois);
+    return payees.bulletins().empty() || ontSonHoraire(contexte, payees, mois)
                ? std::nullopt
-               : std::optional(paie.cumul(Cumul::HeuresPeriode, mois));
+               : std::optional(payees.cumul(Cumul::HeuresPeriode, mois));
 }
 
 // The total is nearer to the days that are told than to these and all the planned ones. Whoever
