@@ -524,7 +524,9 @@ void ImportSalaries::noteSalaireRemplace()
             continue;
         Operand avant = *saisie_.valeursLues.operande(cumul);
         avant.flags = donne.flags;
-        int& ligne = lignesDesSalaires_[{saisie_.fiche.SA_Matricule, cumul}];
+        // Each salary of one workbook may have its own day.
+        int& ligne = lignesDesSalaires_[{saisie_.fiche.SA_Matricule, cumul,
+                                         saisie_.fiche.FP_Affectation_.DateEntree}];
         if (ligne != 0 && donne != avant)
             journal_.note(LigneImportation::Avertissement, texteErreur(ValeurRemplacee).arg(ligne));
         ligne = journal_.ligne;
