@@ -296,9 +296,12 @@ bool ImportSalaries::write()
     const bool hired = saisie_.creation();
     if (SuiviSituation* situation = saisie_.situation()) {
         dateSaSituation(*situation);
+        const bool isGone = situation->correctsLeaver() &&
+                            saisie_.fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
         if (situation->precedeLaCloture())
-            journal_.note(LigneImportation::Avertissement, programText(u"IMDRAP").arg(FormateDate(
-                                                               addDays(situation->dateEffet, 1))));
+            journal_.note(LigneImportation::Avertissement,
+                          programText(isGone ? u"IMDRAD" : u"IMDRAP")
+                              .arg(FormateDate(addDays(situation->dateEffet, 1))));
     }
     const DayNumber planning = debutDuPlanning();
     if ((planning != 0 && !gardeSesSemainesAvant(saisie_.lue, planning)) ||
