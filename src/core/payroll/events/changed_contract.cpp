@@ -36,8 +36,7 @@ DayNumber dernierChangement(ContexteEvaluation& contexte, DayNumber date)
     return HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, *contexte.fiche, date);
 }
 
-} // namespace
-
+// Most employees have none since their last closing.
 bool aChangeDepuis(ContexteEvaluation& contexte, DayNumber jour)
 {
     const auto dernier = [&] {
@@ -46,8 +45,6 @@ bool aChangeDepuis(ContexteEvaluation& contexte, DayNumber jour)
     return (contexte.garderResultats() ? contexte.donnees->cache.value("contract changed", dernier)
                                        : *dernier()) >= jour;
 }
-
-namespace {
 
 // Those that ended within these days, the latest one first. What changed with his hire or his
 // departure has their dates, and counts for all his days. So does a change that is dated by the
@@ -219,6 +216,21 @@ double sousLeContrat(ContexteEvaluation& contexte, const ContratDuJour& contrat,
     const double value = valeur();
     put(duBulletin);
     return value;
+}
+
+bool etaitPayeAutrement(ContexteEvaluation& contexte, DayNumber jour)
+{
+    if (!aChangeDepuis(contexte, jour))
+        return false;
+    const auto compute = [&] {
+        F_RENSSAL alors = *contexte.fiche;
+        HST_RestaureALaDate(contexte.fichiers, alors, addDays(jour, -1),
+                            EnsembleHistoriques().set(TypeHistorique::Salaire));
+        return std::optional<double>(alors.FP_Salaire_.Type != contexte.fiche->FP_Salaire_.Type);
+    };
+    return (contexte.garderResultats()
+                ? contexte.donnees->cache.value(QString("paid otherwise %1").arg(jour), compute)
+                : *compute()) != 0;
 }
 
 ContratDuJour contratPaye(ContexteEvaluation& contexte, DayNumber jour)

@@ -10,6 +10,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -89,7 +90,7 @@ bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occa
 
 // The first that is clocked of these days, or of others of their month: a week of illness has none.
 DayNumber premierPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
-                          Periode jours)
+                          Periode jours, PostesConnus connus)
 {
     const auto premier = [](std::span<const F_GHRSAL> connus) {
         const auto pointage = std::ranges::find_if(connus, estUnPointage);
@@ -99,8 +100,7 @@ DayNumber premierPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
     if (pointe != 0 || (jours.debut == mois.debut && jours.fin == mois.fin))
         return pointe;
-    return premier(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                         contexte.fiche->SA_No_Salarie, mois));
+    return premier(evenementsConnus(contexte, mois, connus));
 }
 
 // An extra without a planning comes when he is asked, and so may a seasonal worker or a student.
@@ -181,26 +181,27 @@ bool neLaissePasDAutresJours(ContexteEvaluation& contexte, Periode mois, double 
 } // namespace
 
 JoursALHeure::Contrat JoursALHeure::contratDe(ContexteEvaluation& contexte,
-                                              std::span<const F_GHRSAL> travail, Periode jours)
+                                              std::span<const F_GHRSAL> travail, Periode jours,
+                                              PostesConnus connus)
 {
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return {};
-    const DayNumber pointe = premierPointage(contexte, travail, jours);
+    const DayNumber pointe = premierPointage(contexte, travail, jours, connus);
     return {true, pointe != 0, neVientQuAuPointage(contexte, pointe)};
 }
 
 JoursALHeure::JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
-                           Periode jours)
-    : contexte_(contexte), actuel_(contratDe(contexte, travail, jours))
+                           Periode jours, PostesConnus connus)
+    : contexte_(contexte), actuel_(contratDe(contexte, travail, jours, connus))
 {
-    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
-    if (jours.debut >= embauche && (jours.debut > cloture || !aChangeDepuis(contexte, jours.debut)))
-        return;
-    const Periode avant{jours.debut, std::min(jours.fin, cloture)};
+    const bool autrement = jours.debut <= cloture && etaitPayeAutrement(contexte, jours.debut);
+    const DayNumber dernier =
+        autrement ? cloture : addDays(contexte.fiche->FP_Societe_.DateDEmbauche, -1);
+    const Periode avant{jours.debut, std::min(jours.fin, dernier)};
     for (AncienneTranche& ancienne : anciennesTranches(contexte, avant)) {
         const SousAncienContrat then(contexte, ancienne);
-        const Contrat contrat = contratDe(contexte, travail, jours);
+        const Contrat contrat = contratDe(contexte, travail, jours, connus);
         anciens_.emplace_back(ancienne, contrat);
     }
 }

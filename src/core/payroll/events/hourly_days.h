@@ -9,6 +9,7 @@
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/payroll/events/hourly_stays.h"
+#include "core/payroll/events/worked_shifts.h"
 
 #include <span>
 #include <utility>
@@ -29,7 +30,8 @@ bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, P
 class JoursALHeure {
 public:
     // `travail`: what is kept of his hours on these days, as planned or not.
-    JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail, Periode jours);
+    JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail, Periode jours,
+                 PostesConnus connus = PostesConnus::Aujourdhui);
 
     // Whether he worked that day only if something else than his planning says so. Never of whoever
     // had a monthly wage then.
@@ -42,7 +44,7 @@ private:
         bool sansTotal = false;
     };
     static Contrat contratDe(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
-                             Periode jours);
+                             Periode jours, PostesConnus connus);
     bool seulementDits(const Contrat& contrat, DayNumber jour) const;
     bool selonLeMois(const Contrat& contrat, DayNumber jour) const;
 

@@ -1,5 +1,6 @@
 #include "core/payroll/events/hourly_pay.h"
 
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/records/F_TAB.h"
@@ -251,7 +252,7 @@ class MoisPayes {
 public:
     explicit MoisPayes(ContexteEvaluation& contexte)
         : contexte_(contexte), alors_(*contexte.fiche),
-          dernier_(moisDe(addDays(joursDuBulletin(contexte).debut, -1)))
+          dernier_(moisDe(dernierJourPayeAvant(joursDuBulletin(contexte).debut)))
     {
     }
 
@@ -268,6 +269,13 @@ public:
     }
 
 private:
+    // He may have come back later.
+    DayNumber dernierJourPayeAvant(DayNumber jour) const
+    {
+        const DayNumber veille = addDays(jour, -1), paye = dernierJourPaye(*contexte_.fiche);
+        return paye == 0 ? veille : std::min(veille, paye);
+    }
+
     Periode moisDe(DayNumber fin) const
     {
         const Periode jours{std::max(DonneDebutDeMois(fin), premierJourRegleIci(*contexte_.fiche)),
@@ -509,6 +517,30 @@ double absencesPayees(ContexteEvaluation& contexte)
     return heures == 0 || sontDejaOtees(contexte, heures) ? 0 : heures;
 }
 
+namespace {
+
+// Without those that have a premium, as the payslip of that contract would settle them.
+double heuresARegler(ContexteEvaluation& contexte, Periode jours)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    const bool sansMoyenne =
+        estPayeDeSesSeulesHeures(*contexte.donnees, fiche) || sejourEntier(fiche, mois);
+    if (!sansMoyenne || aDAutresAbsences(contexte, jours) ||
+        !sontPointes(contexte, jours, PostesConnus::Aujourdhui)) {
+        HistoriqueDePaie paie;
+        lisLaPaieALHeure(contexte, paie, jours);
+        return -heuresAReprendre(contexte, paie, jours, false);
+    }
+    const double payees = sontPointes(contexte, jours, PostesConnus::QuandPayes)
+                              ? toutesSesHeures(contexte, jours, PostesConnus::QuandPayes)
+                              : heuresPayees(contexte, jours); // his clock came later
+    return toutesSesHeures(contexte, jours, PostesConnus::Aujourdhui) - payees -
+           heuresMajoreesReglees(contexte, jours);
+}
+
+} // namespace
+
 HeuresParJour heuresDAnciensContrats(ContexteEvaluation& contexte)
 {
     HeuresParJour heures;
@@ -516,17 +548,15 @@ HeuresParJour heuresDAnciensContrats(ContexteEvaluation& contexte)
     if (anciens.debut == 0 || anciens.fin < anciens.debut || !aEteALHeure(contexte, anciens))
         return heures;
     for (AncienneTranche& ancienne : anciennesTranches(contexte, anciens)) {
-        const Periode jours = ancienne.jours;
         const F_RENSSAL& fiche = ancienne.fiche;
         if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire)
             continue;
         const SousAncienContrat then(contexte, ancienne);
-        HistoriqueDePaie paie;
-        lisLaPaieALHeure(contexte, paie, jours);
-        const double enTrop = ArrondiDecimales(2, heuresAReprendre(contexte, paie, jours, false));
+        const Periode jours = ancienne.jours;
+        const double siennes = ArrondiDecimales(2, heuresARegler(contexte, jours));
         const DayNumber depart = fiche.FP_Societe_.DateDepart;
-        if (enTrop != 0)
-            heures[depart == 0 ? jours.fin : std::min(jours.fin, depart)] -= enTrop;
+        if (siennes != 0)
+            heures[depart == 0 ? jours.fin : std::min(jours.fin, depart)] += siennes;
     }
     return heures;
 }

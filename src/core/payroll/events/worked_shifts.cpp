@@ -112,7 +112,7 @@ public:
             return !nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
         });
         if (connus != PostesConnus::CommePrevu)
-            aLHeure_.emplace(contexte, travail_, jours);
+            aLHeure_.emplace(contexte, travail_, jours, connus);
         std::ranges::copy_if(travail_, std::back_inserter(enPlus_), estUneIntervention);
         std::erase_if(travail_, estUneIntervention);
         std::erase_if(travail_, [&](const F_GHRSAL& e) {

@@ -2093,8 +2093,11 @@ TEST_F(Shifts, TheLastDaysOfASeasonAreSettledByAFurtherPayslip)
         int last;      // of the days that were clocked in time
         Horaire first; // what the clock said then of the 27th
         int late;      // from there on it came later
-    } ways[] = {
-        {"60", 27, shorter, 28}, {"61", 27, day, 27}, {"62", 26, day, 27}, {"63", 20, day, 23}};
+    } ways[] = {{"60", 27, shorter, 28},
+                {"61", 27, day, 27},
+                {"62", 26, day, 27},
+                {"63", 20, day, 23},
+                {"64", 1, day, 2}};
     const auto clocksDays = [&](const QString& him, int first, int last, Horaire ofTheLast) {
         for (int jour = first; jour <= last; ++jour) {
             const JourSemaine weekday = JourDeLaSemaine(nov(jour));
@@ -2115,7 +2118,7 @@ TEST_F(Shifts, TheLastDaysOfASeasonAreSettledByAFurtherPayslip)
         clocksDays(way.him, way.late, 27, shorter);
     }
     runMonths(1);
-    std::optional<double> whole;
+    std::optional<double> whole, eaten;
     for (const auto& way : ways) {
         select(way.him);
         HistoriqueDePaie paie;
@@ -2124,6 +2127,10 @@ TEST_F(Shifts, TheLastDaysOfASeasonAreSettledByAFurtherPayslip)
         const double salary = paie.rubrique(100, int(Element::MontantSalarial), months);
         whole = whole.value_or(salary);
         EXPECT_NEAR(salary, *whole, 0.13) << way.him;
+        const double his = paie.rubrique(meals, int(Element::Nombre), months);
+        EXPECT_GT(his, 0) << way.him;
+        eaten = eaten.value_or(his);
+        EXPECT_EQ(his, *eaten) << way.him;
     }
 }
 
