@@ -1891,6 +1891,10 @@ TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
     EXPECT_THAT(said(), named);
     isAbsent(him, "0200", friday, -1);
     EXPECT_THAT(said(), Not(named));
+    leavesOn(day(28))(him); // before all of it
+    EXPECT_THAT(said(), named);
+    isAbsent(him, "0200", friday, -1);
+    EXPECT_THAT(said(), Not(named));
 }
 
 // Two days for 6 of the winter, whether he takes them at once or not, and until he gives them back.
