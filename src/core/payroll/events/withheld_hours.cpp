@@ -411,6 +411,20 @@ std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
     return found;
 }
 
+namespace {
+
+// He has joined another team since, and payroll hears of it late: the days that are paid keep the
+// former planning. A leave of whole weeks counts as many days in both.
+bool travailleCeJourDepuis(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const DayNumber ouvert = contexte.finPeriode;
+    const HeuresPrevues prevues(contexte, {jour, ouvert});
+    return prevues.selonLePlanning(jour, HeuresPrevues::CommeLesAutresJours) <= 0 &&
+           prevues.selonLePlanDu(ouvert, jour) > 0;
+}
+
+} // namespace
+
 std::vector<CongeRepris> congesComptesApresSaReprise(ContexteEvaluation& contexte)
 {
     constexpr int longestRest = 31; // after the last day of a leave
@@ -425,7 +439,8 @@ std::vector<CongeRepris> congesComptesApresSaReprise(ContexteEvaluation& context
         if (!estUnCongePaye(contexte, conge))
             continue;
         const DayNumber reprise = jourDeReprise(contexte, conge);
-        if (!contient(appris, reprise) || heuresPrevues(contexte, reprise) > 0)
+        if (!contient(appris, reprise) || heuresPrevues(contexte, reprise) > 0 ||
+            travailleCeJourDepuis(contexte, reprise))
             continue;
         double enTrop = conge.EV_Valeur - valeurPour(contexte, conge, conge.CT_Nombre);
         for (const F_GHRSAL& rendu : evenements) {

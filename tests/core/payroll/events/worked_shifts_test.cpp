@@ -2972,6 +2972,34 @@ TEST_F(Shifts, AWeekThatWasClockedFollowsThePlanningThatHeHasByNow)
     }
 }
 
+// Their days of November keep the former planning, and 30 November is a Monday. One of them was
+// away on a Tuesday, which only his new team works: the payslip of November withheld nothing.
+TEST_F(Shifts, WhoWasAwayInATeamThatIsLearntLateIsNamed)
+{
+    const Horaire off, day{9, 16};
+    hire(55, {off, off, day, day, day, day, day}, false);
+    hire(56, {day, day, day, day, day, off, off}, false);
+    hire(57, {off, off, day, day, day, day, day}, false);
+    hire(58, {day, day, day, day, day, off, off}, false);
+    isAbsent("57", "0100", {nov(24), nov(24)}, {});
+    runMonths(1);
+    followsThePlanning(56)("57");
+    followsThePlanning(55)("58");
+    for (const int jour : {23, 25, 26, 27, 30})
+        clocks(jour, day)("57");
+    for (const int jour : {28, 29})
+        works(jour, 0)("57");
+    for (const int jour : {23, 24, 30})
+        works(jour, 0)("58");
+    for (const int jour : {25, 26, 27, 28, 29})
+        clocks(jour, day)("58");
+    const std::string said = remarksOfAll().toStdString();
+    EXPECT_THAT(said, HasSubstr("7,00 de moins que son planning (28/11/2026, 29/11/2026)"));
+    EXPECT_THAT(said, Not(HasSubstr("30/11/2026")));
+    isAbsent("57", "0100", {nov(28), nov(28)}, {});
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("de moins que son planning")));
+}
+
 // His clock has nights, which look like call-outs until payroll hears that he works at night.
 TEST_F(Shifts, NightsClockedBeforeTheirPlanningIsKnownAreNoCallOuts)
 {
