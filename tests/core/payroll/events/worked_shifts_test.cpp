@@ -3000,6 +3000,50 @@ TEST_F(Shifts, WhoWasAwayInATeamThatIsLearntLateIsNamed)
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("de moins que son planning")));
 }
 
+// A night more, and a week of illness: who told them in November, and who told them once the
+// company had raised its premiums and its meals, are paid the same.
+TEST_F(Shifts, LateNightsHaveThePremiumsAndTheMealsOfTheirMonth)
+{
+    const Horaire off, night{22, 5};
+    const std::array<Geste, 2> facts{
+        clocks(9, night),
+        [](const QString& m) {
+            isAbsent(m, "0100", {nov(16), nov(22)}, {});
+        },
+    };
+    std::map<QString, std::map<int, double>> paid;
+    for (const char* him : {"71", "72", "73", "74"}) {
+        hire(QString(him).toInt(), {off, off, night, night, night, night, night}, true);
+        paid[him];
+    }
+    const auto pay = [&] {
+        calculateAll();
+        for (auto& [matricule, lines] : paid) {
+            select(matricule);
+            for (const int line : {306, 308, 604, 8130, 8650})
+                lines[line] += value(line);
+        }
+    };
+    facts[0]("71");
+    facts[1]("73");
+    pay();
+    runMonths(1);
+    for (const auto& [code, value] : {std::pair("TX_NUIT", 40.0),
+                                      {"TX_DIMANCH", 60.0},
+                                      {"PRIX_REPAS", 6.0},
+                                      {"PAN_PRIX", 8.0},
+                                      {"PRIX_TITRE", 11.0}})
+        constantIs(code, value);
+    facts[0]("72");
+    facts[1]("74");
+    pay();
+    for (const auto& [first, second] : {std::pair("71", "72"), {"73", "74"}}) {
+        for (const auto& [line, sum] : paid[first])
+            EXPECT_NEAR(paid[second][line], sum, 0.02) << second << ' ' << line;
+    }
+    EXPECT_GT(paid["71"][308], paid["73"][308]);
+}
+
 // His clock has nights, which look like call-outs until payroll hears that he works at night.
 TEST_F(Shifts, NightsClockedBeforeTheirPlanningIsKnownAreNoCallOuts)
 {
