@@ -327,6 +327,31 @@ TEST_F(Shifts, AnHourOfAnExtraLearntLateIsPaidWithHisNextDay)
     }
 }
 
+// An hour that was learnt late was paid by a further payslip, which is closed before he comes back.
+TEST_F(Shifts, WhoComesBackAfterAFurtherPayslipHasANewDeparture)
+{
+    constexpr auto him = "79";
+    hired(nov(5))(him);
+    isAnExtra(him);
+    clocks(5, {13, 23})(him);
+    leavesOn(nov(5), "FIN")(him);
+    runMonths(1);
+    clocks(5, {13, 0})(him);
+    furtherPayslip(true)(him);
+    calculateAll();
+    select(him);
+    EXPECT_EQ(value(100), 13);
+    closesAloneOn(him, nov(35));
+    hireDateIs(nov(39))(him);
+    leavesOn(nov(43), "FIN")(him);
+    select(him);
+    EXPECT_FALSE(departDejaPaye(fiche()));
+    clocks(40, {13, 23})(him);
+    EXPECT_FALSE(remarksOfAll().contains("non compté"));
+    select(him);
+    EXPECT_EQ(value(100), 130);
+}
+
 // An evening of each week, in one contract for the month: he has no other hours than the clocked
 // ones, whether a planning was generated or not.
 TEST_F(Shifts, AnExtraWithAContractForTheMonthIsPaidHisClockedHours)
