@@ -109,8 +109,12 @@ void SuiviSituation::propose()
     if (detectes.none())
         return;
     if (correctsLeaver()) {
+        // A raise of his last days may be learnt once he has gone.
+        if (nouvelle_.FP_Affectation_.DateEntree != ancienne_.FP_Affectation_.DateEntree)
+            jourSaisi_ = lateSalaryFrom();
         // Only a payslip that is still to come would take his new pay for that of before.
-        const bool paidAgain = nouvelle_.FP_EtatPaieComplementaire != EtatComplementaire::Aucun;
+        const bool paidAgain =
+            jourSaisi_ != 0 || nouvelle_.FP_EtatPaieComplementaire != EtatComplementaire::Aucun;
         types &= EnsembleHistoriques().set(TypeHistorique::Salaire, paidAgain);
         sansDeclaration = types.any() && parametresPaie().PP_HistoriquesNon.isEmpty();
         computeDates();

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/past_salary.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/given_values.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -223,7 +224,21 @@ bool AugmentationDesSalaires::store(F_CUMSAL& cumul, double value, GenreSalaire 
 
     const EnsembleHistoriques changed =
         HST_DetecteChangements(before, fiche, !options_.historique).set(TypeHistorique::Salaire);
-    return followChangement(before, salaryBefore, changed) && salarie_.write();
+    const DayNumber premier = addDays(dateEffet(before), 1);
+    if (!aChangeDeSalaireApres(fichiers_, before, premier))
+        return followChangement(before, salaryBefore, changed) && salarie_.write();
+    // Each salary that he has had since is raised.
+    const auto raise = [&](ValeursSalaire& valeurs) {
+        Operand& salaire =
+            genre == GenreSalaire::Horaire ? valeurs.SalaireHoraire : valeurs.SalaireBase;
+        if (!salaire.isCode() && salaire.value() != 0)
+            salaire.setValue(raised(salaire.value(), regle_.tranches[int(genre)].montant));
+    };
+    noteSalaireRevu(fiche, premier);
+    return changeSalairesDepuis(fichiers_, before, salaryBefore, premier, raise) &&
+           followChangement(before, valeursSalaire(),
+                            EnsembleHistoriques(changed).reset(TypeHistorique::Salaire)) &&
+           salarie_.write();
 }
 
 } // namespace ravo

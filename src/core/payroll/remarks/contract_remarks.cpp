@@ -1,5 +1,5 @@
-#include "core/payroll/remarks/payslip_remark.h"
 #include "core/payroll/calculation/salary_arrears.h"
+#include "core/payroll/remarks/payslip_remark.h"
 
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/histories.h"
@@ -292,33 +292,15 @@ double estimatedSince(const BulletinCalcule& bulletin, const std::vector<Accord>
     return owed;
 }
 
-// Each agreement adds to the one before it, from its own day on.
+// What closed payslips would have paid more, had each of their days had the contract that is known
+// for it by now.
 RappelDeSalaire rappelDesAccords(const BulletinCalcule& bulletin,
                                  const std::vector<Accord>& accords)
 {
-    const Accord& avant = accords.front();
-    const RappelDeSalaire unknown{
-        .inconnus = {{accords[1].depuis, addDays(bulletin.periode.debut, -1)}}};
-    if (!calculDuRappel())
-        return unknown;
-    const auto owedFor = [&](DayNumber depuis, const Accord& accord) {
-        return calculDuRappel()(
-            *bulletin.contexte.salarie, depuis, avant.aLHeure, [&](const PaieConvenue& payee) {
-                if (payee.aLHeure != avant.aLHeure || payee.salaire != avant.salaire)
-                    return payee;
-                return PaieConvenue{accord.salaire,
-                                    accord.heures == 0 ? payee.heures : accord.heures,
-                                    accord.aLHeure};
-            });
-    };
-    RappelDeSalaire rappel = owedFor(accords[1].depuis, accords[1]);
-    for (std::size_t rang = 2; rang < accords.size(); ++rang) {
-        const RappelDeSalaire more = owedFor(accords[rang].depuis, accords[rang]);
-        if (!more.inconnus.empty())
-            return unknown;
-        rappel.brut += more.brut - owedFor(accords[rang].depuis, accords[rang - 1]).brut;
-    }
-    return rappel;
+    const DayNumber depuis = accords[1].depuis;
+    return calculDuRappel()
+               ? calculDuRappel()(*bulletin.contexte.salarie, depuis, accords.front().aLHeure, {})
+               : RappelDeSalaire{.inconnus = {{depuis, addDays(bulletin.periode.debut, -1)}}};
 }
 
 // Closed payslips have paid a change of contract that is corrected, moved or given up since.

@@ -193,6 +193,7 @@ void SaisieSalarie::takeAsRead()
     tentative_.reset();
     finDuComplementaire_.reset();
     situation_.reset();
+    salairePasse_.reset();
     retour_.reset();
     statutsProposes_.reset();
     categorieProposee_.reset();
@@ -325,7 +326,8 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     proposeCategorieDEffectif();
     proposeStatuts();
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
-    tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save()};
+    tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save(),
+                           valeurs.salaire};
     if (brutCongesFige())
         valeurs.brutConges = valeursLues.brutConges;
     if (creation_)
@@ -339,6 +341,8 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
             saisiesGardees_ << rubrique.RU_Intitule.text();
     }
     aSavoir_ = valeursDouteuses(valeurs, fiche.FP_Salaire_.Type);
+    if (!creation_)
+        retireSonSalairePasse();
     if (!creation_ && fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM)
         aSavoir_ << gardeDeSonAncienPlanning(fiche);
     suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());
@@ -353,6 +357,17 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     if (!creation_)
         followSituation();
     return std::nullopt;
+}
+
+void SaisieSalarie::retireSonSalairePasse()
+{
+    salairePasse_ = retireSalairePasse(owner_, lue, fiche, valeursLues.salaire, valeurs.salaire);
+    if (!salairePasse_)
+        return;
+    const auto& [debut, fin] = salairePasse_->jours;
+    finAvenant = finAvenantLue_;
+    aSavoir_ << programText(u"SAISPA").arg(FormateDate(addDays(fin, 1)), FormateDate(debut),
+                                           FormateDate(fin));
 }
 
 // What was paid after his departure ended with its payslip, and not on the day that he comes back.
@@ -523,7 +538,8 @@ bool SaisieSalarie::writeChangement()
         return false;
     F_RENSSAL avant = lue;
     const DayNumber fin = finDeLAvenant();
-    if ((finDuComplementaire_ && !finDuComplementaire_->save(avant)) || !situation_->save(fiche))
+    if ((finDuComplementaire_ && !finDuComplementaire_->save(avant)) || !situation_->save(fiche) ||
+        (salairePasse_ && !ecritSalairePasse(owner_, fiche, valeurs.salaire, *salairePasse_)))
         return false;
     const bool otherHours = valeurs.salaire.HoraireBase != valeursLues.salaire.HoraireBase;
     if ((otherHours || finAvenant != finAvenantLue_) &&
@@ -573,9 +589,11 @@ void SaisieSalarie::cancel()
     *stockee_ = tentative_->stockee;
     Get_PBulletinSalarie(set_).restore(tentative_->bulletin);
     Get_PCumulSalarie(set_).restore(tentative_->cumuls);
+    valeurs.salaire = tentative_->salaire;
     tentative_.reset();
     finDuComplementaire_.reset();
     situation_.reset();
+    salairePasse_.reset();
 }
 
 } // namespace ravo

@@ -19,6 +19,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/addresses.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/past_salary.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/situation_change.h"
@@ -165,6 +166,7 @@ private:
         F_RENSSAL stockee;
         Class_BulletinRubrique::Copy bulletin;
         Class_BulletinRubrique::Copy cumuls;
+        ValeursSalaire salaire;
     };
 
     // What the defaults, the last model and his name put in a hire: anything else was typed.
@@ -185,6 +187,7 @@ private:
     void completeConges();
     bool isOnPayslip(const F_RUB& rubrique) const;
     std::vector<F_RUB> rubriquesRetirees() const;
+    void retireSonSalairePasse();
     void followSituation();
     void rendSonPlanning(DayNumber debut);
     // The last day that the amendment has with this edit, which may give him back the hours of his
@@ -212,6 +215,7 @@ private:
     std::optional<Tentative> tentative_;                // as it was typed
     std::optional<SuiviSituation> finDuComplementaire_; // which his return brings
     std::optional<SuiviSituation> situation_;
+    std::optional<SalairePasse> salairePasse_;
     std::optional<RefusSalarie::Motif> retour_; // of who comes back too early
     QStringList indemnitesRetirees_;
     QString departIndemnise_;

@@ -296,9 +296,12 @@ bool ImportSalaries::write()
     const bool hired = saisie_.creation();
     if (SuiviSituation* situation = saisie_.situation()) {
         dateSaSituation(*situation);
+        const bool isGone = situation->correctsLeaver() &&
+                            saisie_.fiche.FP_EtatPaieComplementaire == EtatComplementaire::Aucun;
         if (situation->precedeLaCloture())
-            journal_.note(LigneImportation::Avertissement, programText(u"IMDRAP").arg(FormateDate(
-                                                               addDays(situation->dateEffet, 1))));
+            journal_.note(LigneImportation::Avertissement,
+                          programText(isGone ? u"IMDRAD" : u"IMDRAP")
+                              .arg(FormateDate(addDays(situation->dateEffet, 1))));
     }
     const DayNumber planning = debutDuPlanning();
     if ((planning != 0 && !gardeSesSemainesAvant(saisie_.lue, planning)) ||
@@ -413,8 +416,8 @@ DayNumber ImportSalaries::debutDuSalaireCorrige(const SuiviSituation& situation)
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
     const DayNumber poste = fiche.FP_Affectation_.DateEntree;
     if (!posteDate_ || revient_ || !situation.detectes[TypeHistorique::Salaire] ||
-        situation.changeDeType() || poste != lue.FP_Affectation_.DateEntree ||
-        lue.FP_Salaire_.DateDeCloture < poste || embauche != lue.FP_Societe_.DateDEmbauche ||
+        poste != lue.FP_Affectation_.DateEntree || lue.FP_Salaire_.DateDeCloture < poste ||
+        embauche != lue.FP_Societe_.DateDEmbauche ||
         AjouteMois(poste, firstMonths) <= SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
         return 0;
     const DayNumber change =
@@ -524,7 +527,9 @@ void ImportSalaries::noteSalaireRemplace()
             continue;
         Operand avant = *saisie_.valeursLues.operande(cumul);
         avant.flags = donne.flags;
-        int& ligne = lignesDesSalaires_[{saisie_.fiche.SA_Matricule, cumul}];
+        // Each salary of one workbook may have its own day.
+        int& ligne = lignesDesSalaires_[{saisie_.fiche.SA_Matricule, cumul,
+                                         saisie_.fiche.FP_Affectation_.DateEntree}];
         if (ligne != 0 && donne != avant)
             journal_.note(LigneImportation::Avertissement, texteErreur(ValeurRemplacee).arg(ligne));
         ligne = journal_.ligne;

@@ -98,7 +98,8 @@ private:
     std::map<QString, int> sansSalaire_;
     std::map<QString, int> sansModele_;
     std::map<QString, int> sansEmploi_;
-    std::map<std::pair<QString, int>, int> lignesDesSalaires_; // by employee and cumul
+    // By employee, cumul and day of the post.
+    std::map<std::tuple<QString, int, DayNumber>, int> lignesDesSalaires_;
     struct Manques {
         int ligne;
         QStringList textes;

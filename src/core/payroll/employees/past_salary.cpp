@@ -1,0 +1,186 @@
+#include "core/payroll/employees/past_salary.h"
+
+#include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/law_figures.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+namespace ravo {
+namespace {
+
+using Valeur = Operand ValeursSalaire::*;
+constexpr std::array<Valeur, 4> toutes{&ValeursSalaire::SalaireBase,
+                                       &ValeursSalaire::SalaireHoraire,
+                                       &ValeursSalaire::HoraireBase, &ValeursSalaire::HoraireHebdo};
+
+bool same(Operand a, const Operand& b)
+{
+    a.flags = b.flags;
+    return a == b;
+}
+
+// Those that ended on that day or later, the first of them first.
+std::vector<RecordNumber> lignesDepuis(const RecordFile& historique, const F_RENSSAL& fiche)
+{
+    std::vector<RecordNumber> lignes;
+    const F_HST_SALAIRE& ancien = historique.as<F_HST_SALAIRE>();
+    for (Status status = SCHERCHER(historique, 1);
+         hasRecord(status) && ancien.SA_Matricule == fiche.SA_Matricule &&
+         ancien.AR_Date != DateSansFin;
+         status = SAVANCER(historique, 1))
+        lignes.push_back(historique.recordNumber());
+    return lignes;
+}
+
+ValeursSalaire valeursDe(const F_HST_SALAIRE& ancien)
+{
+    return {ancien.AR_SalaireBase, ancien.AR_SalaireHoraire, ancien.AR_HoraireBase,
+            ancien.AR_HoraireHebdo};
+}
+
+// What he earned from that day on, with the first day of each.
+std::vector<std::pair<DayNumber, ValeursSalaire>> salairesDepuis(FileOwner& owner,
+                                                                 const F_RENSSAL& fiche,
+                                                                 const ValeursSalaire& actuelles,
+                                                                 DayNumber premierJour)
+{
+    const RecordFile historique =
+        HST_PrepareCle(owner, TypeHistorique::Salaire, fiche.SA_Matricule, premierJour);
+    std::vector<std::pair<DayNumber, ValeursSalaire>> salaires;
+    DayNumber debut = premierJour;
+    for (const RecordNumber ligne : lignesDepuis(historique, fiche)) {
+        if (!found(readRecord(historique, ligne)))
+            return {};
+        const F_HST_SALAIRE& ancien = historique.as<F_HST_SALAIRE>();
+        salaires.emplace_back(debut, valeursDe(ancien));
+        debut = HST_JourDuNouveauSalaire(ancien);
+    }
+    salaires.emplace_back(debut, actuelles);
+    return salaires;
+}
+
+double prixDeLHeure(const ValeursSalaire& valeurs, int type)
+{
+    if (cumulDuSalaire(type) == Cumul::SalaireHoraire)
+        return valeurs.SalaireHoraire.value();
+    const Operand& heures = valeurs.HoraireBase;
+    const double parMois = heures.isCode() ? Loi::heuresParMois : heures.value();
+    return parMois > 0 ? valeurs.SalaireBase.value() / parMois : 0;
+}
+
+} // namespace
+
+bool aChangeDeSalaireApres(FileOwner& owner, const F_RENSSAL& fiche, DayNumber premierJour)
+{
+    return !lignesDepuis(
+                HST_PrepareCle(owner, TypeHistorique::Salaire, fiche.SA_Matricule, premierJour),
+                fiche)
+                .empty();
+}
+
+bool changeSalairesDepuis(FileOwner& owner, const F_RENSSAL& fiche, const ValeursSalaire& actuelles,
+                          DayNumber premierJour, const std::function<void(ValeursSalaire&)>& change)
+{
+    DescriptionChangement avant{.types = EnsembleHistoriques().set(TypeHistorique::Salaire),
+                                .date = addDays(premierJour, -1),
+                                .salaire = actuelles};
+    RecordFile historique =
+        HST_PrepareCle(owner, TypeHistorique::Salaire, fiche.SA_Matricule, avant.date);
+    if (!historique)
+        return false;
+    if (!found(SCHERCHER(historique, 1))) {
+        F_RENSSAL alors = fiche;
+        HST_RestaureALaDate(owner, alors, avant.date, avant.types, &avant.salaire);
+        if (!HST_EcritHistoriques(owner, alors, avant))
+            return false;
+    }
+    historique = HST_PrepareCle(owner, TypeHistorique::Salaire, fiche.SA_Matricule, premierJour);
+    return std::ranges::all_of(lignesDepuis(historique, fiche), [&](RecordNumber ligne) {
+        if (!found(readRecord(historique, ligne)))
+            return false;
+        F_HST_SALAIRE& ancien = *historique.as<F_HST_SALAIRE>();
+        ValeursSalaire valeurs = valeursDe(ancien);
+        change(valeurs);
+        ancien.AR_SalaireBase = valeurs.SalaireBase;
+        ancien.AR_SalaireHoraire = valeurs.SalaireHoraire;
+        ancien.AR_HoraireBase = valeurs.HoraireBase;
+        ancien.AR_HoraireHebdo = valeurs.HoraireHebdo;
+        return written(SMODIFIER(historique));
+    });
+}
+
+// Lists keep the day of a post for years, whatever he earns since: only a recent one dates his
+// salary. One that is better paid than the newer salary takes its place.
+std::optional<SalairePasse> retireSalairePasse(FileOwner& owner, const F_RENSSAL& lue,
+                                               F_RENSSAL& fiche, const ValeursSalaire& lues,
+                                               ValeursSalaire& valeurs)
+{
+    constexpr int recentMonths = 3;
+    const DayNumber depuis = fiche.FP_Affectation_.DateEntree;
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    const int type = fiche.FP_Salaire_.Type;
+    if (depuis == lue.FP_Affectation_.DateEntree || depuis <= addDays(embauche, 1) ||
+        embauche != lue.FP_Societe_.DateDEmbauche || type != lue.FP_Salaire_.Type ||
+        fiche.FP_Societe_.DateDepart != lue.FP_Societe_.DateDepart ||
+        std::ranges::all_of(toutes, [&](Valeur v) { return same(valeurs.*v, lues.*v); }) ||
+        AjouteMois(depuis, recentMonths) <= SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+        return std::nullopt;
+    const auto salaires = salairesDepuis(owner, lue, lues, depuis);
+    if (salaires.size() < 2)
+        return std::nullopt;
+    ValeursSalaire alors = salaires.front().second;
+    SalairePasse passe{{depuis, DateSansFin}, alors};
+    ValeursSalaire gardees = valeurs;
+    for (const Valeur valeur : toutes) {
+        if (same(valeurs.*valeur, lues.*valeur))
+            continue;
+        const auto next = std::ranges::find_if(salaires, [&](const auto& salaire) {
+            return !same(salaire.second.*valeur, alors.*valeur);
+        });
+        if (next == salaires.end())
+            return std::nullopt;
+        passe.valeurs.*valeur = valeurs.*valeur;
+        (passe.valeurs.*valeur).flags = 0;
+        passe.jours.fin = std::min(passe.jours.fin, addDays(next->first, -1));
+        gardees.*valeur = lues.*valeur;
+    }
+    constexpr double rounding = 0.005;
+    if (prixDeLHeure(passe.valeurs, type) > prixDeLHeure(lues, type) + rounding)
+        return std::nullopt;
+    valeurs = gardees;
+    fiche.FP_Affectation_.DateEntree = lue.FP_Affectation_.DateEntree;
+    fiche.FP_ModaliteDExerciceDuTravail = lue.FP_ModaliteDExerciceDuTravail;
+    return passe;
+}
+
+bool ecritSalairePasse(FileOwner& owner, F_RENSSAL& fiche, const ValeursSalaire& actuelles,
+                       const SalairePasse& passe)
+{
+    const ValeursSalaire alors =
+        salairesDepuis(owner, fiche, actuelles, passe.jours.debut).front().second;
+    std::array<bool, toutes.size()> isOver{};
+    noteSalaireRevu(fiche, passe.jours.debut);
+    return changeSalairesDepuis(owner, fiche, actuelles, passe.jours.debut,
+                                [&](ValeursSalaire& valeurs) {
+                                    for (std::size_t rang = 0; rang < toutes.size(); ++rang) {
+                                        const Valeur valeur = toutes[rang];
+                                        isOver[rang] |= !same(valeurs.*valeur, alors.*valeur);
+                                        if (!isOver[rang])
+                                            valeurs.*valeur = passe.valeurs.*valeur;
+                                    }
+                                });
+}
+
+void noteSalaireRevu(F_RENSSAL& fiche, DayNumber premierJour)
+{
+    Day& depuis = fiche.FP_SalaireRevuDepuis;
+    if (premierJour <= fiche.FP_Salaire_.DateDeCloture)
+        depuis = depuis == 0 ? premierJour : std::min(depuis.get(), premierJour);
+}
+
+} // namespace ravo

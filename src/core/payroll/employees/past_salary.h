@@ -1,0 +1,37 @@
+// What he earned on former days, when it is told or raised once a newer salary is known. A day has
+// one contract, whoever told it and in what order.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/employees/salary_values.h"
+
+#include <functional>
+#include <optional>
+
+namespace ravo {
+
+// Lets `change` put right each salary that his history has from that day on, before today's. The
+// days before it keep theirs.
+[[nodiscard]] bool changeSalairesDepuis(FileOwner& owner, const F_RENSSAL& fiche,
+                                        const ValeursSalaire& actuelles, DayNumber premierJour,
+                                        const std::function<void(ValeursSalaire&)>& change);
+// Whether it has any.
+bool aChangeDeSalaireApres(FileOwner& owner, const F_RENSSAL& fiche, DayNumber premierJour);
+
+// A salary that an edit gives from a day on, and that a newer one follows.
+struct SalairePasse {
+    Periode jours;
+    ValeursSalaire valeurs;
+};
+// Takes it out of the edit, which then leaves him the newer one, with its day. Nothing for most.
+std::optional<SalairePasse> retireSalairePasse(FileOwner& owner, const F_RENSSAL& lue,
+                                               F_RENSSAL& fiche, const ValeursSalaire& lues,
+                                               ValeursSalaire& valeurs);
+// Puts it into his history. The arrears of closed months are then due.
+[[nodiscard]] bool ecritSalairePasse(FileOwner& owner, F_RENSSAL& fiche,
+                                     const ValeursSalaire& actuelles, const SalairePasse& passe);
+
+// Closed payslips have paid another salary from that day on.
+void noteSalaireRevu(F_RENSSAL& fiche, DayNumber premierJour);
+
+} // namespace ravo
