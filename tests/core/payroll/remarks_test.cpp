@@ -1891,6 +1891,25 @@ TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
     EXPECT_THAT(said(), named);
     isAbsent(him, "0200", friday, -1);
     EXPECT_THAT(said(), Not(named));
+    leavesOn(day(28))(him); // before all of it
+    EXPECT_THAT(said(), named);
+    isAbsent(him, "0200", friday, -1);
+    EXPECT_THAT(said(), Not(named));
+}
+
+// He had resigned on a Friday, and was entered as absent from the Monday on: the weekend between
+// paid him nothing, and with his leave he leaves the payroll.
+TEST_F(PayslipRemarks, WhoWasAwaySinceADepartureThatIsLearntLateLeavesThePayroll)
+{
+    hired(day(1))(him);
+    isAbsent(him, "0100", {day(12), day(31)}, std::nullopt);
+    runMonths(1);
+    leavesOn(day(9))(him);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), Not(HasSubstr("en dehors de son contrat")));
+    runMonths(1);
+    select(him);
+    EXPECT_EQ(fiche().FP_EtatPaieComplementaire, EtatComplementaire::Aucun);
 }
 
 // Two days for 6 of the winter, whether he takes them at once or not, and until he gives them back.

@@ -263,6 +263,14 @@ std::vector<Periode> sansSesAbsences(ContexteEvaluation& contexte,
     return joursSans(contexte, jours, Conges::Non);
 }
 
+std::vector<Periode> sansSesJoursLibres(ContexteEvaluation& contexte,
+                                        const std::vector<Periode>& jours)
+{
+    std::vector<Periode> payes = sansSesAbsences(contexte, jours);
+    std::erase_if(payes, [&](const Periode& each) { return !aDesJoursDeTravail(contexte, each); });
+    return payes;
+}
+
 PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& jours)
 {
     PayeEnTrop paye{.sesHeures = nAPayeQueSesHeures(contexte, jours)};

@@ -24,6 +24,11 @@ bool nAPayeQueSesHeures(ContexteEvaluation& contexte, const std::vector<Periode>
 std::vector<Periode> sansSesAbsences(ContexteEvaluation& contexte,
                                      const std::vector<Periode>& jours);
 
+// The same without those that are all days off for him: between his last day and an absence there
+// may be a weekend, which paid nothing.
+std::vector<Periode> sansSesJoursLibres(ContexteEvaluation& contexte,
+                                        const std::vector<Periode>& jours);
+
 struct PayeEnTrop {
     bool sesHeures = false; // he was paid those that he worked, and has none too many
     double salaire = 0;

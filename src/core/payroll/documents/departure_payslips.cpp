@@ -61,7 +61,7 @@ std::vector<BulletinDeDocument> payslipsThatSettleIt(const PaieDesDocuments& pai
     for (const BulletinDeDocument& each :
          paie.entre(addDays(DonneFinDeMois(depart), 1), DernierJour)) {
         const bool isOfNextStay = cameBackOn != 0 && each.HA_FinPaiement >= cameBackOn;
-        if (!isOfNextStay && (paysTheEnd(paie, each) || corrigeSesHeures(paie, each)))
+        if (!isOfNextStay && (paysTheEnd(paie, each) || regleSonDepart(paie, each, depart)))
             later.push_back(each);
     }
     return later;
@@ -86,6 +86,19 @@ bool corrigeSesHeures(const PaieDesDocuments& paie, const BulletinDeDocument& bu
 {
     const double heures = paie.cumul(Cumul::HeuresPeriode, bulletin);
     return heures < 0 || (heures > 0 && bulletin.HA_FlagsBulletin & bulletinSansJours);
+}
+
+bool regleSonDepart(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin,
+                    DayNumber depart)
+{
+    if (corrigeSesHeures(paie, bulletin))
+        return true;
+    const bool isAfter = depart != 0 && bulletin.HA_DebutPaiement > depart &&
+                         !(bulletin.HA_FlagsBulletin & bulletinSansJours);
+    return isAfter && std::ranges::any_of(paie.entre(addDays(bulletin.HA_Date, 1), DernierJour),
+                                          [&](const BulletinDeDocument& later) {
+                                              return paie.cumul(Cumul::HeuresPeriode, later) < 0;
+                                          });
 }
 
 // A payslip may have been closed before it was known that he came later, or left earlier. What was

@@ -24,6 +24,9 @@ BulletinsDuDepart bulletinsDuDepart(const PaieDesDocuments& paie, DayNumber dern
 
 // Of the days that others have paid: it takes some back, or pays hours that were learnt since.
 bool corrigeSesHeures(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin);
+// The same of who left on `depart`, or a whole month after it that a later payslip takes back.
+bool regleSonDepart(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin,
+                    DayNumber depart);
 // The days of his contract that it pays.
 Periode joursDuContrat(const BulletinDeDocument& bulletin, const TPresenceSociete& presence);
 // The one that tells the hours of his contract.

@@ -139,7 +139,7 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
     const bool isMonthOfDeparture =
         zones.DernierJour > DonneFinMoisPrecedent(presence.DateDepart, 1);
     std::ranges::copy_if(siens.apres, std::back_inserter(bulletins), [&](const auto& each) {
-        return isMonthOfDeparture && corrigeSesHeures(paie, each);
+        return isMonthOfDeparture && regleSonDepart(paie, each, presence.DateDepart);
     });
     const int numero = parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav;
     for (const BulletinDeDocument& bulletin : bulletins)
@@ -244,6 +244,7 @@ PayeEnsuite AttestationChomage::leftOut(const PaieDesDocuments& paie, DayNumber 
                                         DayNumber indemnites, DayNumber retour) const
 {
     PayeEnsuite ensuite;
+    const DayNumber depart = sejour().FP_Societe_.DateDepart;
     for (const BulletinDeDocument& bulletin : paie.entre(addDays(salaires, 1), DernierJour)) {
         // What the end of his contract gives is counted up to `indemnites`, and so is what a
         // departure that was learnt late takes back.
@@ -252,7 +253,7 @@ PayeEnsuite AttestationChomage::leftOut(const PaieDesDocuments& paie, DayNumber 
                                       : paie.cumul(Cumul::Brut, bulletin);
         const bool pays =
             isCounted
-                ? !corrigeSesHeures(paie, bulletin) && paie.brut(salaireBrut, bulletin) != 0
+                ? !regleSonDepart(paie, bulletin, depart) && paie.brut(salaireBrut, bulletin) != 0
                 : brut != 0 || std::ranges::any_of(dernierMois, [&](const ZoneDuDernierMois& each) {
                       return paie.somme({.ensemble = each.ensemble, .element = each.element},
                                         bulletin) != 0;

@@ -495,6 +495,19 @@ bool suitUnBulletinDuMois(const F_RENSSAL& fiche, DayNumber debut)
     return cloture != 0 && debut != 0 && cloture >= DonneDebutDeMois(debut);
 }
 
+namespace {
+
+// He came back after an individual closing of the open month, which paid none of his new stay.
+bool revientDepuisSaCloture(const F_RENSSAL& fiche, DayNumber mois)
+{
+    const auto& presence = fiche.FP_Societe_;
+    return presence.DateDEmbauche > mois && fiche.FP_Salaire_.DateDeCloture >= mois &&
+           JoursPayes(openFile<F_HAFF>(), fiche.SA_No_Salarie, mois).dernier(presence.DateDepart) <
+               presence.DateDEmbauche;
+}
+
+} // namespace
+
 bool departDejaPaye(const F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
@@ -503,7 +516,8 @@ bool departDejaPaye(const F_RENSSAL& fiche)
     if (depart == 0 || fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun)
         return false;
     if (cloture != 0)
-        return !isBefore(cloture, depart) || isBefore(depart, mois);
+        return isBefore(depart, mois) ||
+               (!isBefore(cloture, depart) && !revientDepuisSaCloture(fiche, mois));
     // A contract that is learnt once it is over has no payslip; another program paid the older
     // ones.
     const DayNumber debut = debutDesBulletins();

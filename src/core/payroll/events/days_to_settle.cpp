@@ -14,9 +14,7 @@
 #include <algorithm>
 
 namespace ravo {
-namespace {
 
-// By his planning, or by what was clocked; as his company does when nothing says when he works.
 bool aDesJoursDeTravail(ContexteEvaluation& contexte, const Periode& jours)
 {
     return daysBetween(jours.debut, jours.fin) + 1 >= DaysInAWeek ||
@@ -24,8 +22,6 @@ bool aDesJoursDeTravail(ContexteEvaluation& contexte, const Periode& jours)
            !postesTravailles(contexte, jours).empty() ||
            prochainJourTravaille(contexte, jours.debut) <= jours.fin;
 }
-
-} // namespace
 
 JoursARegler joursARegler(ContexteEvaluation& contexte, DayNumber debutDuBulletin)
 {

@@ -2,6 +2,7 @@
 
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/paid_history.h"
@@ -147,6 +148,24 @@ bool seCompensent(ContexteEvaluation& contexte, const NombreDHeures& nombre)
     return valueOrZero(contexte, codeDe(nombre.compte)) != 0;
 }
 
+// What an element of the line that is being calculated had in the month of that day, for one that
+// it has now: its company may have given it another value since.
+double rapportDuMois(ContexteEvaluation& contexte, Element element, DayNumber jour)
+{
+    const Operand& usuel = operandeDeRubrique(*contexte.rubrique, element);
+    const F_CST* constante =
+        usuel.isCode() ? contexte.donnees->BSEL_D_LitConstante(usuel.code()) : nullptr;
+    if (!constante)
+        return 1;
+    const DayNumber fin = DonneFinDeMois(jour);
+    const Operand* alors = valeurDatee(*contexte.donnees, *constante, {fin, fin, fin});
+    const Operand* maintenant = valeurDatee(*contexte.donnees, *constante, figuresDe(contexte));
+    return !alors || !maintenant || alors->isCode() || maintenant->isCode() ||
+                   maintenant->value() == 0
+               ? 1
+               : alors->value() / maintenant->value();
+}
+
 // What an hour of a line, whose price is `prix`, costs on another day. That of an hour more has the
 // bonuses for his own work, which the hours of their month share.
 class PrixDuJour {
@@ -154,7 +173,7 @@ public:
     PrixDuJour(ContexteEvaluation& contexte, const NombreDHeures& nombre, double prix, double taux)
         : contexte_(contexte), taux_(taux), prix_(estLeTaux(prix) ? taux : prix),
           prixMoyen_(nombre.heures == Heures::Absences ? prixMoyenDuBulletin(contexte) : 0),
-          estChomee_(nombre.heures == Heures::Chomees)
+          estChomee_(nombre.heures == Heures::Chomees), estPesee_(nombre.heures == Heures::Pesees)
     {
         const Operand& base = operandeDeRubrique(*contexte.rubrique, Element::Base);
         if (base.isCode() && base.code().trimmedBytes() == "HS_PRIX")
@@ -173,8 +192,10 @@ public:
         const double alors = tauxHoraireDu(contexte_, jour);
         if (alors <= 0)
             return prix_;
-        return ArrondiDecimales(contexte_.decimales.of(Element::Base),
-                                primes_ ? alors + primesParHeure(jour) : prix_ * alors / taux_);
+        const double base =
+            ArrondiDecimales(contexte_.decimales.of(Element::Base),
+                             primes_ ? alors + primesParHeure(jour) : prix_ * alors / taux_);
+        return estPesee_ ? base * rapportDuMois(contexte_, Element::TauxSalarial, jour) : base;
     }
 
 private:
@@ -204,6 +225,7 @@ private:
     const double prix_;      // before it was rounded, if it is his rate
     const double prixMoyen_; // of an hour of absence
     const bool estChomee_;
+    const bool estPesee_; // at the rate of a premium
     const F_CUMSAL* primes_ = nullptr;
     std::map<DayNumber, double> mois_;
 };
@@ -223,6 +245,44 @@ std::optional<double> prixSansJour(ContexteEvaluation& contexte, Heures heures,
                                 : std::nullopt;
 }
 
+// Meals, baskets and vouchers, by the days that give them.
+struct NombreDeJours {
+    std::string_view constante;
+    std::string_view tard;   // without any of them, nothing is due
+    std::string_view passes; // what is due for closed months
+    std::string_view parJour = {};
+};
+
+constexpr NombreDeJours nombresDeJours[] = {{"REP_NOMBRE", "REP_TARD", "REP_PASSES", "REP_PAR_JR"},
+                                            {"PAN_NOMBRE", "PAN_TARD", "PAN_PASSES"},
+                                            {"TIT_NOMBRE", "REP_TARD", "TIT_PASSES"}};
+
+// Those of a closed month have its price.
+double ecartDesPrixDesJours(ContexteEvaluation& contexte, const NombreDeJours& nombre, double prix)
+{
+    const Periode appris = joursApprisTard(contexte);
+    if (appris.debut == 0 || valueOrZero(contexte, codeDe(nombre.tard)) == 0)
+        return 0;
+    const double passes =
+        valueOrZero(contexte, codeDe(nombre.passes)) *
+        (nombre.parJour.empty() ? 1 : valueOrZero(contexte, codeDe(nombre.parJour)));
+    double ecart = 0, ecartDuPremier = 0;
+    int tous = 0;
+    for (DayNumber mois = DonneDebutDeMois(appris.debut); mois <= appris.fin;
+         mois = AjouteMois(mois, 1)) {
+        const double sien = prix * (rapportDuMois(contexte, Element::Base, mois) - 1);
+        const Periode jours{std::max(mois, appris.debut),
+                            std::min(DonneFinDeMois(mois), appris.fin)};
+        const int repas = joursAvecRepas(contexte, jours) -
+                          joursAvecRepas(contexte, jours, PostesConnus::QuandPayes);
+        ecart += repas * sien;
+        tous += repas;
+        if (mois <= appris.debut)
+            ecartDuPremier = sien;
+    }
+    return passes * (tous == 0 ? ecartDuPremier : ecart / tous);
+}
+
 } // namespace
 
 double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
@@ -234,6 +294,10 @@ double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, d
     if (nombre.trimmedBytes() == "CP_RETIRE")
         return (heures == 0 ? salaireDesCongesDeplaces(contexte) : 0) +
                retenueDesMoisSansTravail(contexte);
+    const auto* jours =
+        std::ranges::find(nombresDeJours, nombre.trimmedBytes(), &NombreDeJours::constante);
+    if (jours != std::end(nombresDeJours))
+        return ecartDesPrixDesJours(contexte, *jours, prix);
     const auto* connu =
         std::ranges::find_if(nombres, [code = nombre.trimmedBytes()](const NombreDHeures& each) {
             return each.constante == code;

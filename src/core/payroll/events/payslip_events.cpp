@@ -3,6 +3,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/calculated_payslip.h"
@@ -146,13 +147,22 @@ void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Conditio
     }
 }
 
-// The days that neither a closed payslip nor this one covers.
-Periode gapBefore(const F_RENSSAL& fiche, DayNumber debut)
+// The days that neither a closed payslip nor this one covers. A further payslip of the month, whose
+// employee came back since, covered those before it.
+Periode gapBefore(const ContexteEvaluation& contexte, DayNumber debut)
 {
+    const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     const DayNumber settled =
         std::max<DayNumber>(dernierJourPaye(fiche), fiche.FP_GHR_DateDerEnreg);
-    return {std::max(month, addDays(settled, 1)), addDays(debut, -1)};
+    const Periode gap{std::max(month, addDays(settled, 1)), addDays(debut, -1)};
+    if (gap.debut > gap.fin || fiche.FP_Salaire_.DateDeCloture < month)
+        return gap;
+    const JoursPayes payes(contexte.donnees->file<F_HAFF>(), fiche.SA_No_Salarie, month);
+    const bool isSettled = std::ranges::any_of(payes.bulletins(), [&](const F_HAFF& bulletin) {
+        return bulletin.HA_Date >= month && bulletin.HA_FlagsBulletin & bulletinSansJours;
+    });
+    return isSettled ? Periode{debut, addDays(debut, -1)} : gap;
 }
 
 // Whether the event gives something on one of them.
@@ -215,7 +225,7 @@ void integreLesEnregistres(ContexteEvaluation& contexte, const EvenementsPris& p
 void integreLesDirects(ContexteEvaluation& contexte, const EvenementsPris& pris,
                        const std::vector<F_GHRSAL>& evenements, std::map<int, F_HCOM>& libelles)
 {
-    const Periode gap = gapBefore(*contexte.fiche, pris.directs().debut);
+    const Periode gap = gapBefore(contexte, pris.directs().debut);
     for (const F_GHRSAL& evenement : evenements) {
         const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
         const Prise prise = pris.prise(evenement);

@@ -141,8 +141,9 @@ struct SemaineTapee {
     PostesConnus connus = PostesConnus::Aujourdhui;
 };
 
-// A week that another planning cuts counts as a whole one of this: its first days may be paid.
-double heuresDUnSeulPlanning(const HeuresPrevues& prevues, const Periode& semaine)
+// Days that another planning cuts count as those of the last one, since the first may be paid.
+// Nothing when he has one planning.
+std::optional<double> heuresDUnSeulPlanning(const HeuresPrevues& prevues, const Periode& semaine)
 {
     double heures = 0, ecart = 0;
     for (const DayNumber jour : joursDe(semaine)) {
@@ -150,8 +151,7 @@ double heuresDUnSeulPlanning(const HeuresPrevues& prevues, const Periode& semain
         ecart += std::abs(prevues.selonLePlanDu(semaine.fin, jour) -
                           prevues.selonLePlanDu(semaine.debut, jour));
     }
-    return ecart > NegligibleHours ? heures
-                                   : prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
+    return ecart > NegligibleHours ? std::optional(heures) : std::nullopt;
 }
 
 // Weeks of a part-timer that take turns have their own hours, on average those of his contract.
@@ -163,7 +163,9 @@ double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prev
     const double duMois = contratConvenu(contexte, semaine.debut).heures;
     if (daysBetween(semaine.debut, semaine.fin) + 1 != days || !estSousLesHeuresLegales(duMois))
         return contrat;
-    const double siennes = heuresDUnSeulPlanning(prevues, semaine);
+    const double siennes =
+        heuresDUnSeulPlanning(prevues, semaine)
+            .value_or(prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours));
     if (std::abs(siennes - contrat) <= rounding)
         return contrat;
     // A planning may be known for this year alone, and a contract since the summer.
@@ -412,8 +414,13 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
     if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
         !aToutesSesHeures(prevues, semaine, depuisLEmbauche))
         return;
-    const double duPlanning = heuresConvenues(contexte, prevues, semaine, depuisLEmbauche);
     const double total = semaine.total;
+    double duPlanning = heuresConvenues(contexte, prevues, semaine, depuisLEmbauche);
+    // The days of two plannings may have more hours together than either, or fewer: his salary pays
+    // those of one.
+    if (const auto dUnSeul = heuresDUnSeulPlanning(prevues, depuisLEmbauche))
+        duPlanning =
+            std::clamp(total, std::min(*dUnSeul, duPlanning), std::max(*dUnSeul, duPlanning));
     if (total >= duPlanning) { // beyond his contract they are paid
         manquantes.heures += duPlanning - std::min(total, std::max(semaine.contrat, duPlanning));
         return;

@@ -383,27 +383,47 @@ std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     if (depart == 0)
         return {};
+    const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
     const std::vector<F_GHRSAL> evenements =
         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                              {addDays(depart, -longestRest), depart});
+                              {addDays(depart, -longestRest), std::max(depart, cloture)});
+    std::vector<F_GHRSAL> rendus = evenements; // with what is left of them
+    std::erase_if(rendus, [](const F_GHRSAL& e) { return e.EV_Valeur >= 0; });
     std::vector<CongeEnTrop> found;
     for (const F_GHRSAL& conge : evenements) {
         if (!estUnCongePaye(contexte, conge))
             continue;
         F_GHRSAL jusquAuDepart = conge;
         jusquAuDepart.EV_PeriodeFin = depart;
-        double enTrop =
-            conge.EV_Valeur - valeurPour(contexte, jusquAuDepart, jusquAuDepart.CT_Nombre);
-        for (const F_GHRSAL& rendu : evenements) {
-            if (rendu.NE_CodeNature == conge.NE_CodeNature && rendu.EV_Valeur < 0 &&
-                sharesADay(rendu, conge))
-                enTrop += rendu.EV_Valeur;
+        double enTrop = conge.EV_Valeur;
+        if (conge.EV_PeriodeDebut <= depart)
+            enTrop -= valeurPour(contexte, jusquAuDepart, jusquAuDepart.CT_Nombre);
+        for (F_GHRSAL& rendu : rendus) {
+            if (rendu.NE_CodeNature != conge.NE_CodeNature || !sharesADay(rendu, conge))
+                continue;
+            const double sien = std::clamp(-rendu.EV_Valeur, 0.0, std::max(0.0, enTrop));
+            enTrop -= sien;
+            rendu.EV_Valeur += sien;
         }
         if (enTrop > NegligibleAbsence)
             found.push_back({{conge.EV_PeriodeDebut, conge.EV_PeriodeFin}, enTrop});
     }
     return found;
 }
+
+namespace {
+
+// He has joined another team since, and payroll hears of it late: the days that are paid keep the
+// former planning. A leave of whole weeks counts as many days in both.
+bool travailleCeJourDepuis(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const DayNumber ouvert = contexte.finPeriode;
+    const HeuresPrevues prevues(contexte, {jour, ouvert});
+    return prevues.selonLePlanning(jour, HeuresPrevues::CommeLesAutresJours) <= 0 &&
+           prevues.selonLePlanDu(ouvert, jour) > 0;
+}
+
+} // namespace
 
 std::vector<CongeRepris> congesComptesApresSaReprise(ContexteEvaluation& contexte)
 {
@@ -419,7 +439,8 @@ std::vector<CongeRepris> congesComptesApresSaReprise(ContexteEvaluation& context
         if (!estUnCongePaye(contexte, conge))
             continue;
         const DayNumber reprise = jourDeReprise(contexte, conge);
-        if (!contient(appris, reprise) || heuresPrevues(contexte, reprise) > 0)
+        if (!contient(appris, reprise) || heuresPrevues(contexte, reprise) > 0 ||
+            travailleCeJourDepuis(contexte, reprise))
             continue;
         double enTrop = conge.EV_Valeur - valeurPour(contexte, conge, conge.CT_Nombre);
         for (const F_GHRSAL& rendu : evenements) {

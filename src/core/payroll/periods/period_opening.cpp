@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_HONO.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_SAL.h"
+#include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -60,7 +61,8 @@ public:
     // Whether the payslips up to its end paid days outside his contract that nobody took back.
     bool leavesDaysToGiveBack()
     {
-        return !joursARegler(contexte_, addDays(contexte_.finPeriode, 1)).enTrop.empty() &&
+        const JoursARegler jours = joursARegler(contexte_, addDays(contexte_.finPeriode, 1));
+        return !sansSesJoursLibres(contexte_, jours.enTrop).empty() &&
                !reprendDuSalaire(contexte_, ValeurCumul::Mois);
     }
 

@@ -257,6 +257,15 @@ double paidAsUntaken(ContexteEvaluation& contexte)
     return std::max(0.0, valueOf(contexte, "CP_DEP_JRS").value_or(0));
 }
 
+// Days that he didn't take: another remark asks to give them back.
+double aRendreApresLeDepart(ContexteEvaluation& contexte)
+{
+    double jours = 0;
+    for (const CongeEnTrop& conge : congesApresLeDepart(contexte))
+        jours += conge.nombre;
+    return jours;
+}
+
 } // namespace
 
 // What his last payslip leaves open.
@@ -275,7 +284,9 @@ void remarkDeparture(const BulletinCalcule& bulletin)
     const double left = ArrondiDecimales(decimals, balance.value_or(0) - paid.value_or(0));
     if (balance && paid && left < 0)
         bulletin.say(u"CAL43", formatAmount(-left, decimals));
-    else if (const double notEarned = -paid.value_or(0) - paidAsUntaken(contexte); notEarned > 0)
+    else if (const double notEarned =
+                 -paid.value_or(0) - paidAsUntaken(contexte) - aRendreApresLeDepart(contexte);
+             notEarned > 0)
         bulletin.say(u"CAL26", formatAmount(notEarned, decimals));
 
     if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))

@@ -100,6 +100,16 @@ bool hasDaysToGiveBack(const BulletinCalcule& bulletin)
     return !joursARegler(bulletin.contexte, bulletin.periode.debut).enTrop.empty();
 }
 
+// What earlier payslips that ended below 0 left: another remark says it.
+bool owesANet(const BulletinCalcule& bulletin)
+{
+    const F_CUMSAL* owed = cumulNomme(bulletin.contexte, "NET_DU");
+    if (!owed)
+        return false;
+    const TValeursPeriodes& du = owed->VB_.ValeurCum_;
+    return du.Mois + du.Annee + du.Intermediaire > 0;
+}
+
 // He would be paid nothing, and nothing else would tell. Whoever left stays in the payroll until
 // that is taken back, and would have such a payslip each month.
 void remarkEmptyPayslip(const BulletinCalcule& bulletin)
@@ -111,7 +121,7 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
     else if (suitSonDepart(bulletin.contexte) &&
              CALCCST_LitValeurCumul(contexte, Cumul::Brut) == 0 &&
              CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer) == 0 &&
-             !hasDaysToGiveBack(bulletin))
+             !hasDaysToGiveBack(bulletin) && !owesANet(bulletin))
         bulletin.remarques << programText(u"CALCPV");
 }
 
@@ -235,7 +245,7 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     const bool leaveIsTyped = acquis && acquis->VB_.ElementCum.isTyped();
     if (hisHours ? !leaveIsTyped
                  : !reprendDuSalaire(bulletin.contexte, ValeurCumul::Intermediaire)) {
-        for (const Periode& each : payes) {
+        for (const Periode& each : sansSesJoursLibres(bulletin.contexte, jours.enTrop)) {
             const bool caisse = comptesParLaCaisse(contexte);
             const QString remark = programText(hisHours ? caisse ? u"CALHOF" : u"CALHOC"
                                                : caisse ? u"CAL19F"

@@ -531,6 +531,33 @@ TEST_F(PapersOfAStay, HaveTheHoursThatWereLearntAfterTheLastPayslip)
     EXPECT_EQ(attestation.payeEnsuite().date, 0);
 }
 
+// It takes back the rest of that month, and each whole one that was paid since.
+TEST_F(PapersOfAStay, HaveTheLastMonthOfADepartureWheneverItIsLearnt)
+{
+    const std::array people{"0001", "0002", "0003"};
+    for (const char* him : people)
+        hirePaid(him, 2600);
+    for (std::size_t late = 0; late < people.size(); ++late) {
+        leavesOn(JourDepuisDate(16, 1, 2026), "DEM")(people[late]);
+        furtherPayslip(late != 0)(people[late]);
+        runMonths(1);
+    }
+    std::map<std::string, std::pair<double, double>> last;
+    for (const char* him : people) {
+        select(him);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.propose();
+        attestation.compute(true);
+        last[him] = {attestation.image.FA_.SalairesBruts,
+                     attestation.image.FA_.DernierMois_.NbHTrav};
+        EXPECT_EQ(attestation.payeEnsuite().date, 0) << him;
+        EXPECT_GT(last[him].first, 1000) << him;
+        EXPECT_NEAR(last[him].first, last["0001"].first, 0.02) << him;
+        EXPECT_NEAR(last[him].second, last["0001"].second, 0.02) << him;
+    }
+}
+
 // His certificate of the first stay has it, and that of an accident in the second hasn't.
 TEST_F(PapersOfAStay, HaveTheBonusThatFollowedThatStay)
 {

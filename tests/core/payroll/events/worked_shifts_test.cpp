@@ -327,6 +327,31 @@ TEST_F(Shifts, AnHourOfAnExtraLearntLateIsPaidWithHisNextDay)
     }
 }
 
+// An hour that was learnt late was paid by a further payslip, which is closed before he comes back.
+TEST_F(Shifts, WhoComesBackAfterAFurtherPayslipHasANewDeparture)
+{
+    constexpr auto him = "79";
+    hired(nov(5))(him);
+    isAnExtra(him);
+    clocks(5, {13, 23})(him);
+    leavesOn(nov(5), "FIN")(him);
+    runMonths(1);
+    clocks(5, {13, 0})(him);
+    furtherPayslip(true)(him);
+    calculateAll();
+    select(him);
+    EXPECT_EQ(value(100), 13);
+    closesAloneOn(him, nov(35));
+    hireDateIs(nov(39))(him);
+    leavesOn(nov(43), "FIN")(him);
+    select(him);
+    EXPECT_FALSE(departDejaPaye(fiche()));
+    clocks(40, {13, 23})(him);
+    EXPECT_FALSE(remarksOfAll().contains("non compté"));
+    select(him);
+    EXPECT_EQ(value(100), 130);
+}
+
 // An evening of each week, in one contract for the month: he has no other hours than the clocked
 // ones, whether a planning was generated or not.
 TEST_F(Shifts, AnExtraWithAContractForTheMonthIsPaidHisClockedHours)
@@ -3115,6 +3140,78 @@ TEST_F(Shifts, AWeekThatWasClockedFollowsThePlanningThatHeHasByNow)
         select(matricule);
         EXPECT_EQ(value(306, Element::Nombre), 4 * 7) << matricule;
     }
+}
+
+// Their days of November keep the former planning, and 30 November is a Monday. One of them was
+// away on a Tuesday, which only his new team works: the payslip of November withheld nothing.
+TEST_F(Shifts, WhoWasAwayInATeamThatIsLearntLateIsNamed)
+{
+    const Horaire off, day{9, 16};
+    hire(55, {off, off, day, day, day, day, day}, false);
+    hire(56, {day, day, day, day, day, off, off}, false);
+    hire(57, {off, off, day, day, day, day, day}, false);
+    hire(58, {day, day, day, day, day, off, off}, false);
+    isAbsent("57", "0100", {nov(24), nov(24)}, {});
+    runMonths(1);
+    followsThePlanning(56)("57");
+    followsThePlanning(55)("58");
+    for (const int jour : {23, 25, 26, 27, 30})
+        clocks(jour, day)("57");
+    for (const int jour : {28, 29})
+        works(jour, 0)("57");
+    for (const int jour : {23, 24, 30})
+        works(jour, 0)("58");
+    for (const int jour : {25, 26, 27, 28, 29})
+        clocks(jour, day)("58");
+    const std::string said = remarksOfAll().toStdString();
+    EXPECT_THAT(said, HasSubstr("7,00 de moins que son planning (28/11/2026, 29/11/2026)"));
+    EXPECT_THAT(said, Not(HasSubstr("30/11/2026")));
+    isAbsent("57", "0100", {nov(28), nov(28)}, {});
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("de moins que son planning")));
+}
+
+// A night more, and a week of illness: who told them in November, and who told them once the
+// company had raised its premiums and its meals, are paid the same.
+TEST_F(Shifts, LateNightsHaveThePremiumsAndTheMealsOfTheirMonth)
+{
+    const Horaire off, night{22, 5};
+    const std::array<Geste, 2> facts{
+        clocks(9, night),
+        [](const QString& m) {
+            isAbsent(m, "0100", {nov(16), nov(22)}, {});
+        },
+    };
+    std::map<QString, std::map<int, double>> paid;
+    for (const char* him : {"71", "72", "73", "74"}) {
+        hire(QString(him).toInt(), {off, off, night, night, night, night, night}, true);
+        paid[him];
+    }
+    const auto pay = [&] {
+        calculateAll();
+        for (auto& [matricule, lines] : paid) {
+            select(matricule);
+            for (const int line : {306, 308, 604, 8130, 8650})
+                lines[line] += value(line);
+        }
+    };
+    facts[0]("71");
+    facts[1]("73");
+    pay();
+    runMonths(1);
+    for (const auto& [code, value] : {std::pair("TX_NUIT", 40.0),
+                                      {"TX_DIMANCH", 60.0},
+                                      {"PRIX_REPAS", 6.0},
+                                      {"PAN_PRIX", 8.0},
+                                      {"PRIX_TITRE", 11.0}})
+        constantIs(code, value);
+    facts[0]("72");
+    facts[1]("74");
+    pay();
+    for (const auto& [first, second] : {std::pair("71", "72"), {"73", "74"}}) {
+        for (const auto& [line, sum] : paid[first])
+            EXPECT_NEAR(paid[second][line], sum, 0.02) << second << ' ' << line;
+    }
+    EXPECT_GT(paid["71"][308], paid["73"][308]);
 }
 
 // His clock has nights, which look like call-outs until payroll hears that he works at night.

@@ -262,7 +262,8 @@ bool AbsencesLues::create(ContexteEvaluation& contexte, F_GHRSAL evenement, bool
     if (corrects)
         evenement.EV_DateValidite = evenement.EV_PeriodeFin;
     const bool countsNowhere = isFrozen(evenement, &nature, *contexte.fiche);
-    if (estHorsDuContrat(contexte, evenement))
+    // A departure that is learnt late leaves days to give back that come after it.
+    if (estHorsDuContrat(contexte, evenement) && valeurEvenement(evenement) >= 0)
         lu_.journal.avertit(HorsDuContrat);
     else if (countsNowhere && !isDated)
         lu_.journal.avertit(departDejaPaye(*contexte.fiche) ? TropTardPourLui : MoisClos);
