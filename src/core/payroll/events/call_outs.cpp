@@ -135,9 +135,11 @@ bool estHorsDeSesHoraires(ContexteEvaluation& contexte, const F_GHRSAL& pointage
 
 namespace {
 
-// What a file has of a day on which he was to work.
+// What a file has of a day on which he was to work, or of a public holiday that he has off: it is
+// paid, and what he works outside his times comes on top of it (article L3133-3).
 struct JourneeLue {
     F_GHRSAL prevue;
+    bool chomee = false;
     double heures = 0;
     bool dansSesHoraires = false;
     std::vector<F_GHRSAL*> pointages;
@@ -151,8 +153,9 @@ struct JourneeLue {
     // With them the day would be longer than any agreement allows, or has its own at another time.
     bool aUnAutrePoste() const
     {
+        const double avecLaJournee = heures + (chomee ? 0 : prevues());
         return !dansSesHoraires && estEntiere() &&
-               (heures + prevues() > Loi::heuresDUnJourAuPlus || estDeplacee());
+               (avecLaJournee > Loi::heuresDUnJourAuPlus || estDeplacee());
     }
 };
 
@@ -162,10 +165,15 @@ std::map<DayNumber, JourneeLue> journeesLues(const HeuresPrevues& prevues,
     std::map<DayNumber, JourneeLue> journees;
     for (F_GHRSAL& pointage : pointages) {
         const DayNumber jour = pointage.EV_PeriodeDebut;
-        if (prevues.employe(jour) <= 0)
+        const bool chomee = prevues.estFerieChome(jour);
+        const double heures = prevues.employe(jour, chomee ? HeuresPrevues::CommeLesAutresJours
+                                                           : HeuresPrevues::SansHeures);
+        if (heures <= 0)
             continue;
         JourneeLue& journee = journees[jour];
+        journee.chomee = chomee;
         journee.prevue = journeePrevue(prevues, pointage);
+        journee.prevue.CT_Nombre = Operand::ofValue(heures, Operand::Entered);
         const F_GHRSAL sansElle = sansSaJournee(pointage, journee.prevue);
         journee.heures += sansElle.CT_Nombre.value();
         journee.dansSesHoraires |= seRecouvrent(sansElle, journee.prevue);
@@ -177,17 +185,17 @@ std::map<DayNumber, JourneeLue> journeesLues(const HeuresPrevues& prevues,
 // A file that has most of his days has all that he worked. Without any usual one it has to have
 // nearly all of a week: he may be called on some days.
 bool aPresqueTout(const HeuresPrevues& prevues, const std::map<DayNumber, JourneeLue>& journees,
-                  Periode jours)
+                  Periode jours, bool isUsual)
 {
     constexpr double most = 0.5, nearlyAll = 0.8;
-    const auto lues = std::views::values(journees);
-    const bool isUsual = std::ranges::any_of(lues, &JourneeLue::dansSesHoraires);
     if (!isUsual)
         jours = {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
-    const auto entieres = std::ranges::count_if(lues, &JourneeLue::estEntiere);
+    const auto entieres = std::ranges::count_if(std::views::values(journees), [](const auto& lue) {
+        return lue.estEntiere() && !lue.chomee;
+    });
     const auto deTravail = std::ranges::count_if(
         joursDe(jours), [&](DayNumber jour) { return prevues.employe(jour) > 0; });
-    return double(entieres) >= (isUsual ? most : nearlyAll) * double(deTravail);
+    return entieres > 0 && double(entieres) >= (isUsual ? most : nearlyAll) * double(deTravail);
 }
 
 // The clock gave the day another post, which this one corrects.
@@ -220,8 +228,14 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
     const Periode jours{premier, dernier};
     const HeuresPrevues prevues(
         contexte, {DonneLundiDeLaSemaine(premier), DonneDimancheDeLaSemaine(dernier)});
-    const std::map<DayNumber, JourneeLue> journees = journeesLues(prevues, pointages);
-    if (journees.empty() || aPresqueTout(prevues, journees, jours))
+    std::map<DayNumber, JourneeLue> journees = journeesLues(prevues, pointages);
+    const bool isUsual = std::ranges::any_of(journees, [](const auto& each) {
+        return each.second.dansSesHoraires && !each.second.chomee;
+    });
+    // But no file has the hours of a holiday that he has off.
+    if (aPresqueTout(prevues, journees, jours, isUsual))
+        std::erase_if(journees, [=](const auto& each) { return !isUsual || !each.second.chomee; });
+    if (journees.empty())
         return {};
     const auto absences =
         absencesParJour(contexte, evenementsConnus(contexte, jours, PostesConnus::Aujourdhui),
@@ -236,10 +250,12 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
         }
         const auto absence = absences.find(jour);
         const AbsenceDuJour absent = absence == absences.end() ? AbsenceDuJour() : absence->second;
-        if (lue.prevues() * (1 - std::min(absent.conge, 1.0)) - absent.heures > NegligibleAbsence)
+        if (!lue.chomee &&
+            lue.prevues() * (1 - std::min(absent.conge, 1.0)) - absent.heures > NegligibleAbsence)
             trouves.enPlus.insert(jour);
         for (F_GHRSAL* pointage : lue.pointages) {
-            *pointage = sansSaJournee(*pointage, lue.prevue);
+            if (!lue.chomee)
+                *pointage = sansSaJournee(*pointage, lue.prevue);
             for (const int flag : {EtatEvenement::Importe, EtatEvenement::JourConfirme})
                 pointage->EV_FlagsControl.set(flag);
         }

@@ -259,13 +259,18 @@ TEST_F(CorrectedWorkbook, ATimeClockThatComesAgainLeavesTheCallOutsOfAnotherShee
         }
         return importWorkbook("PT", rows).toStdString();
     };
+    const auto isGone = HasSubstr("ne sont plus dans ce fichier");
     clock();
+    // Even at once: she has never been in the other file.
+    importWorkbook("PT", "Matricule;Nature;Du;Au;De;À\n"
+                         "0003;1000;14/01/2026;14/01/2026;20:00;22:30\n"
+                         "0003;1000;18/01/2026;18/01/2026;09:00;12:00\n");
+    EXPECT_THAT(clock(), Not(isGone));
     aDayPasses();
     importWorkbook("PT", "Matricule;Nature;Du;Au;De;À\n"
                          "0001;1000;14/01/2026;14/01/2026;20:00;22:00\n"
                          "0002;1000;17/01/2026;17/01/2026;09:00;12:00\n");
     aDayPasses();
-    const auto isGone = HasSubstr("ne sont plus dans ce fichier");
     EXPECT_THAT(clock(), AllOf(HasSubstr("elles restent (14/01/2026)"), Not(isGone)));
     // The day of one of them is put right.
     EXPECT_THAT(importWorkbook("PT", "Matricule;Nature;Du;Au;Nombre\n"

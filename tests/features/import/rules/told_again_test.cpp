@@ -577,6 +577,25 @@ TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
     };
     EXPECT_EQ(after(swaps, 1), after(partTime, 1));
 
+    // A Thursday that is off with pay, as the Saturday after it is without; clocked days change
+    // nothing of that.
+    const QString week = "12/01/2026;09:00;12/01/2026;16:00,13/01/2026;09:00;13/01/2026;16:00,"
+                         "14/01/2026;09:00;14/01/2026;16:00,16/01/2026;09:00;16/01/2026;16:00,";
+    for (const QString& others : {QString(), week}) {
+        const auto onHoliday = [&](const QString& call) {
+            return after(
+                [&] {
+                    ASSERT_TRUE(GHRCAL_MarqueJour(openFile<F_GHRCAL>(), 0, day(15, 1), JourFerie));
+                    if (!call.isEmpty())
+                        brings(others + call);
+                },
+                1);
+        };
+        const QStringList paid = onHoliday("15/01/2026;22:00;16/01/2026;01:00");
+        EXPECT_EQ(paid, onHoliday("17/01/2026;22:00;18/01/2026;01:00"));
+        EXPECT_NE(paid, onHoliday(""));
+    }
+
     const auto isLate = [&](const Story& story, int closed) {
         return after(
             [&] {

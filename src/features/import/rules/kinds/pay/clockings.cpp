@@ -341,8 +341,7 @@ void PointagesLus::finish()
         if (!jours.gardes.empty())
             avertit(ErreurImportation::InterventionsGardees, cle.first, jours.ligne, jours.gardes);
     }
-    nommeLesOublies(parSalarie);
-    nommeLesDisparus(parSalarie);
+    nommeLesDisparus(parSalarie, nommeLesOublies(parSalarie));
 }
 
 Periode PointagesLus::joursDuFichier() const
@@ -359,7 +358,7 @@ Periode PointagesLus::joursDuFichier() const
 
 // The file has everybody from its first day to its last. The list of who was called out has only
 // these hours, and so has that of work on days off.
-void PointagesLus::nommeLesOublies(const JoursParSalarie& parSalarie)
+std::set<QString> PointagesLus::nommeLesOublies(const JoursParSalarie& parSalarie)
 {
     const Periode duFichier = joursDuFichier();
     std::map<QString, Jours> presents;
@@ -388,6 +387,7 @@ void PointagesLus::nommeLesOublies(const JoursParSalarie& parSalarie)
     constexpr int aWeek = DaysInAWeek - 2;
     if (daysBetween(duFichier.debut, duFichier.fin) + 1 >= aWeek)
         nommeLesAbsents(reguliers, presents, duFichier);
+    return reguliers;
 }
 
 // Whose last days came in one file with those of people whom this one has, and who isn't in it. He
@@ -461,10 +461,26 @@ std::set<DayNumber> PointagesLus::joursDisparus(int salarie, const std::set<QStr
     return importes;
 }
 
+// Call-outs, and work on days off.
+bool PointagesLus::sontHorsDeSonPlanning(const F_SAL& salarie, const std::set<DayNumber>& jours)
+{
+    if (!found(ChercheSalarie(lu_.salarie, salarie.SA_Matricule)) ||
+        !LIRE_SAL(lu_.owner.files(), salarie.SA_No_Salarie, LireSal::Tout))
+        return false;
+    ContexteEvaluation contexte(lu_.owner);
+    return std::ranges::all_of(jours, [&](DayNumber jour) {
+        const auto siens = evenementsDuJour(openFile<F_GHRSAL>(), salarie.SA_No_Salarie,
+                                            parametresTemps().NatureHTrav, jour);
+        return heuresPrevues(contexte, jour) <= 0 || std::ranges::any_of(siens, estUneIntervention);
+    });
+}
+
 // A file that repeats days of an earlier one corrects it. With those of several people, and more of
 // them than it leaves out, it takes its place, for everybody and from its first day to its last.
 // Otherwise it has the days of some people, or a few corrections.
-void PointagesLus::nommeLesDisparus(const JoursParSalarie& parSalarie)
+// That of a time clock never gave the call-outs of somebody whom it doesn't have.
+void PointagesLus::nommeLesDisparus(const JoursParSalarie& parSalarie,
+                                    const std::set<QString>& reguliers)
 {
     struct Siens {
         Periode periode;
@@ -498,9 +514,11 @@ void PointagesLus::nommeLesDisparus(const JoursParSalarie& parSalarie)
         const QString matricule = salarie.SA_Matricule;
         auto jours =
             joursDisparus(salarie.SA_No_Salarie, natures, tous.periode, presents[matricule].donnes);
+        if (jours.empty() || (!reguliers.empty() && presents[matricule].donnes.empty() &&
+                              sontHorsDeSonPlanning(salarie, jours)))
+            continue;
         nombre += jours.size();
-        if (!jours.empty())
-            disparus[matricule] = std::move(jours);
+        disparus[matricule] = std::move(jours);
     }
     const auto people = std::ranges::count_if(
         presents, [](const auto& present) { return present.second.repetes > 0; });

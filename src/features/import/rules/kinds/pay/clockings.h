@@ -55,10 +55,12 @@ private:
     using JoursParSalarie = std::map<std::pair<QString, QString>, Jours>; // and nature
     void avertit(int erreur, const QString& matricule, int ligne, const std::set<DayNumber>& jours);
     Periode joursDuFichier() const;
-    void nommeLesOublies(const JoursParSalarie& parSalarie);
+    // Answers who clocks his usual days in this file.
+    std::set<QString> nommeLesOublies(const JoursParSalarie& parSalarie);
     void nommeLesAbsents(const std::set<QString>& reguliers,
                          const std::map<QString, Jours>& presents, Periode duFichier);
-    void nommeLesDisparus(const JoursParSalarie& parSalarie);
+    void nommeLesDisparus(const JoursParSalarie& parSalarie, const std::set<QString>& reguliers);
+    bool sontHorsDeSonPlanning(const F_SAL& salarie, const std::set<DayNumber>& jours);
     std::set<DayNumber> joursDisparus(int salarie, const std::set<QString>& natures,
                                       const Periode& periode,
                                       const std::set<DayNumber>& donnes) const;
