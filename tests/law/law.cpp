@@ -207,8 +207,8 @@ struct Brought {
     double usual = 0; // hours, had he worked those of his contract
     double away = 0;  // likewise, without leave
 
-    double months = 0;  // worked, or what the law takes as work (L3141-5)
-    double weeks = 0;   // likewise
+    double months = 0; // worked, or what the law takes as work (L3141-5)
+    double weeks = 0;  // likewise
     double allWeeks = 0;
     double illness = 0; // months of it
     double illWeeks = 0;
@@ -400,7 +400,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
 
 struct LeaveYear {
     double months = 0, weeks = 0, allWeeks = 0, illness = 0, illWeeks = 0; // of work, as above
-    double pay = 0;                                          // of which leave is the tenth
+    double pay = 0;                // of which leave is the tenth
     double premiums = 0, cars = 0; // likewise, unless he has them on leave too
     double once = 0;               // what no leave lowers, and no tenth counts while he stays
     double more = 0;               // days that come with what he took of them in the winter

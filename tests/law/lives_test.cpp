@@ -193,6 +193,8 @@ constexpr const char* kept[] = {
     "ill 2026-07-06 2026-08-16, ill 2026-08-17 2026-09-30",
     "permanent 2026-01-01, pays 875 for 70 week 4 4 4 4 4 0 0, free 2026-07-06 2026-09-06, "
     "ill 2026-07-06 2026-09-30 told 11",
+    // Of three times four weeks, an unpaid day takes its own part.
+    "seasonal hourly 2026-01-05 2026-03-29, pays 13 for 151.67, unpaid 2026-02-17 2026-02-17",
     // A student and a cashier work other hours than their contracts have.
     "fixed hourly 2026-01-10 2026-06-30, pays 12.3 for 86.67, hours 1 -38, hours 2 -46, "
     "hours 3 -57, hours 4 -67, hours 5 -62, hours 6 -63",

@@ -254,7 +254,7 @@ TEST(DrawnShifts, ThatDifferedOnceDontAnyMore)
 {
     comparePay(Weeks::AllTheSame, {4277, 44033, 44049});
     comparePay(Weeks::AllTheSame, {2050, 12388});
-    comparePay(Weeks::AllTheSame, {21006, 51015});
+    comparePay(Weeks::AllTheSame, {21006, 51015, 61012});
     comparePay(Weeks::TakeTurns, {1015});
     comparePay(Weeks::TakeTurns, {2022});
     comparePay(Weeks::TakeTurns, {901292});

@@ -105,6 +105,23 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     EXPECT_THAT(pdf.text(), AllOf(Holds("01/02/2016 31/03/2021 Dessinateur"), Holds("Fait le ")));
 }
 
+TEST_F(EmployeeDocuments, WhoSignsTheFirstIsProposedWhereTheCompanyNamesNobody)
+{
+    Class_PSC& company = SocieteCourante->DonnePSC();
+    company->PS_CodeContactResponsable = {};
+    company->PS_NomResponsable = {};
+    ASSERT_TRUE(company.Sauve());
+    for (const bool isFirst : {true, false}) {
+        start(isFirst ? "ROUSSEL" : "GUÉRIN", "Attestation pour l'assurance chômage");
+        user.fill("Dernier jour travaillé et payé", "31/01/2026");
+        user.click("Continuer");
+        if (isFirst)
+            user.fill("Nom", "DELCOURT");
+        answer("Imprimer");
+        EXPECT_THAT(pdf.text(), Holds("DELCOURT")) << isFirst;
+    }
+}
+
 TEST_F(EmployeeDocuments, WhatADepartureGivesRightToIsOnThePaperAndInItsTotals)
 {
     start("ROUSSEL", "Attestation pour l'assurance chômage");

@@ -829,8 +829,7 @@ TEST_F(EmployeeRecord, AValueOfHisOwnOnAnItemIsPaid)
 {
     const double before = OnFile("0002").brutCalcule();
     open("0002", {.commande = commandeDePage(PageSalarie::Rubriques)});
-    for (int row = 0; row < 3; ++row)
-        user.press(Qt::Key_Down); // to "Prime mensuelle"
+    user.selectRow("Prime mensuelle");
     user.type("120");
     user.press(Qt::Key_Return);
     save();

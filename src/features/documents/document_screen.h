@@ -119,7 +119,7 @@ private:
 
     QString avertissement_;
     QString numero_;
-    std::function<QStringList()> signe_; // by whom: his names, then his title
+    std::function<QStringList()> signe_;      // by whom: his names, then his title
     std::function<void(F_PSC&)> responsable_; // makes him the company's
     QString signataire_;
     std::function<QString()> lieu_; // where

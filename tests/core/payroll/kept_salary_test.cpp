@@ -676,6 +676,23 @@ TEST_F(KeptSalary, StaysWholeOverTheEndOfAMonthUnlessThePlanIsOlder)
     EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("était payé le mois dernier"));
 }
 
+// The allowances of January's last days come with February's: the guarantee takes back the pay of
+// both months.
+TEST_F(KeptSalary, HasTheSameNetWhicheverMonthLearnsOfAMaternity)
+{
+    const Periode illness{day(5), day(24)}, maternity{day(25), day(136)};
+    for (const char* who : {"0101", "0102"})
+        joins(who, whole);
+    stops("0101", "0110", illness);
+    pay();
+    runMonths(1);
+    stops("0102", "0110", illness);
+    for (const char* who : {"0101", "0102"})
+        stops(who, "0130", maternity, true);
+    pay();
+    expectSame("0101", "0102", "learnt late");
+}
+
 // The lines of his first stoppage have stayed, and the next one may have another cause.
 TEST_F(KeptSalary, IsWholeAtEachLaterStoppageWhateverItsCause)
 {

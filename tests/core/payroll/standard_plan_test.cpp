@@ -1888,7 +1888,7 @@ TEST_F(StandardPlan, WhatADepartureSettledIsNotPaidAgain)
         EXPECT_NEAR(patronal, parts.second, 0.03) << matricule;
     }
     select("BONUS");
-    const double lawful = LawfulYear({}).pay(400, {.part = 0, .of = 13}).employee;
+    const double lawful = LawfulYear({}).pay(400, {.part = 0, .of = 12}).employee;
     EXPECT_NEAR(cumul(Cumul::CotisationsSalariales), lawful, 0.001);
 
     // Nobody knew in December that he was leaving.

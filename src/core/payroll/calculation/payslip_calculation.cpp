@@ -11,6 +11,7 @@
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/calculation/late_month.h"
 #include "core/payroll/calculation/reverse_calculation.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/owner_files.h"
@@ -96,14 +97,17 @@ double netAvantImpot(const ContexteCalcul& contexte)
 namespace {
 
 // Allowances above the net that is kept are the employee's own (article R323-11 of the social
-// security code): the guarantee takes back all of the gross pay, and no more. One that is below 0
-// without it stays.
-void stopAtNoGross(const ContexteCalcul& contexte, int adjustment)
+// security code): the guarantee takes back all of the gross pay, and no more. That of closed days
+// whose stoppage was learnt since is among it. One that is below 0 without it stays.
+void stopAtNoGross(ContexteCalcul& contexte, int adjustment)
 {
     F_BNSSAL* ligne = BSal_x_Lire_rub_sal<F_BNSSAL>(*contexte.bulletin, adjustment);
     const F_RUB* rubrique = contexte.donnees->rubrique(adjustment);
     const int decimals = contexte.decimales.montant;
-    const double gross = ArrondiDecimales(decimals, CALCCST_LitValeurCumul(contexte, Cumul::Brut));
+    const double ofClosedDays =
+        std::max(0.0, valueOrZero(contexte, "H_PAS_PRIX") * valueOrZero(contexte, "ABS_TAUX"));
+    const double gross =
+        ArrondiDecimales(decimals, CALCCST_LitValeurCumul(contexte, Cumul::Brut) + ofClosedDays);
     if (gross >= 0 || !ligne || !rubrique)
         return;
     const double amount =
@@ -114,7 +118,7 @@ void stopAtNoGross(const ContexteCalcul& contexte, int adjustment)
 }
 
 // The first pass has found the net without the excluded items: reach it again with them.
-ResultatCalcul guaranteeNet(const ContexteCalcul& first, int adjustment)
+ResultatCalcul guaranteeNet(ContexteCalcul& first, int adjustment)
 {
     const double target = netAvantImpot(first);
     const bool reached =

@@ -135,7 +135,8 @@ enum SubTempsDeTravail {
     NombreTape,       // on the item of the payslip that CT_Operande2 numbers
     JoursDuForfait,   // of a year, 218 at most, which is also that of whoever has none
     PartDuForfait,    // that they are of a full time; 1 for whoever has none
-    PartDeLHoraire,   // that he works, paid by the hour; 1 for others
+    PartDeLHoraire,   // that he works, paid by the hour; 1 for others. partApprise() for a
+                      // CT_Operande2
     PremierBulletin,  // its day: of the first closed payslip that has the contribution of
                       // CT_Operande2
     SansChomage, // 2 for who has no unemployment insurance, as an officer without a contract; 1 for
@@ -501,7 +502,9 @@ double workingTimeValue(const DemandePredefinie& demande)
     case NombreTape:            return typedNumber(demande);
     case JoursDuForfait:        return joursDuForfait(demande.contexte);
     case PartDuForfait:         return partDuForfait(demande.contexte);
-    case PartDeLHoraire:        return partDeSonHoraire(demande.contexte);
+    case PartDeLHoraire:
+        return demande.second == 0 ? partDeSonHoraire(demande.contexte)
+                                   : partApprise(demande.contexte);
     case HeuresDuTempsPlein:    return heuresDuTempsPlein(demande.contexte);
     case HeuresSupReprises:
         return heuresSupDuContratReprises(demande.contexte, demande.second);

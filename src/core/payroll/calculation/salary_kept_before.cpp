@@ -86,8 +86,8 @@ double partImposable(DonneesDePaie& donnees, const F_GHRSAL& arret)
 }
 
 // What was kept for the days that it gives back. Its hours are those of the last days up to its own
-// that are left of its stoppage. Days of rest among them go with them. Of the salary, `partRendue` tells
-// what goes back of that of a day.
+// that are left of its stoppage. Days of rest among them go with them. Of the salary, `partRendue`
+// tells what goes back of that of a day.
 MaintienRendu rend(const F_GHRSAL& rendu, JoursRetenus& jours,
                    const std::function<double(DayNumber jour, bool entier)>& partRendue = {})
 {

@@ -50,6 +50,12 @@ public:
     // also when its period begins within it.
     void readEarlier(const F_SAL& salarie, const Periode& periode);
 
+    // Leaves the others out.
+    void keep(const std::function<bool(const BulletinPaye&)>& test)
+    {
+        std::erase_if(bulletins_, std::not_fn(test));
+    }
+
     std::span<const BulletinPaye> bulletins() const { return bulletins_; }
 
     // The sums of the payslips dated within `periode`; `filtre` may leave some out.

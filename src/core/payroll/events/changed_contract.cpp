@@ -36,7 +36,8 @@ DayNumber dernierChangement(ContexteEvaluation& contexte, DayNumber date)
     return HST_ChercheALaDate(contexte.fichiers, TypeHistorique::Salaire, *contexte.fiche, date);
 }
 
-// Most employees have none since their last closing.
+} // namespace
+
 bool aChangeDepuis(ContexteEvaluation& contexte, DayNumber jour)
 {
     const auto dernier = [&] {
@@ -45,6 +46,8 @@ bool aChangeDepuis(ContexteEvaluation& contexte, DayNumber jour)
     return (contexte.garderResultats() ? contexte.donnees->cache.value("contract changed", dernier)
                                        : *dernier()) >= jour;
 }
+
+namespace {
 
 // Those that ended within these days, the latest one first. What changed with his hire or his
 // departure has their dates, and counts for all his days. So does a change that is dated by the

@@ -36,6 +36,9 @@ double salaireConvenu(ContexteEvaluation& contexte, Periode jours);
 double horaireATempsPartiel(ContexteEvaluation& contexte, Periode jours);
 // On those of the open payslip.
 double horaireATempsPartiel(ContexteEvaluation& contexte);
+// Whether what he is paid has changed since that day. Most employees have no change since their
+// last closing.
+bool aChangeDepuis(ContexteEvaluation& contexte, DayNumber jour);
 // Whether it changed within these days, of one payslip.
 bool changeDeContrat(ContexteEvaluation& contexte, Periode jours);
 

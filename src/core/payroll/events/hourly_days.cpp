@@ -8,6 +8,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -114,25 +115,40 @@ bool neVientQuAuPointage(ContexteEvaluation& contexte, DayNumber pointe)
                                 estPayeDeSesSeulesHeures(*contexte.donnees, fiche)));
 }
 
+// Those of the month of that day that a total of its hours counts: the open payslip has those of
+// his stay, and closed ones all that they paid by the hour.
+Periode joursDuTotal(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    return {contient(joursDuBulletin(contexte), jour) ? std::max(mois.debut, embauche)
+                                                      : premierJourALHeure(contexte, mois),
+            mois.fin};
+}
+
 // Those of the month of that day, if somebody typed them: closed payslips that paid others than
 // those of the contract had a total too.
 std::optional<double> totalTape(ContexteEvaluation& contexte, DayNumber jour)
 {
-    const Periode ouverts = joursDuBulletin(contexte);
+    // An import or a certificate asks beside any calculation.
+    const auto& paie = contexte.fiche->FP_Salaire_;
+    const Periode ouverts = contexte.debutPeriode != 0
+                                ? joursDuBulletin(contexte)
+                                : Periode{paie.DebutPeriodePaie, paie.FinPeriodePaie};
     if (contient(ouverts, jour)) {
         const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
         return heures && heures->VB_.ElementCum.isTyped()
                    ? std::optional(heures->VB_.ElementCum.value())
                    : std::nullopt;
     }
-    if (jour > contexte.fiche->FP_Salaire_.DateDeCloture)
+    if (jour > paie.DateDeCloture)
         return std::nullopt;
-    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, mois);
-    return paie.bulletins().empty() || ontSonHoraire(contexte, paie, mois)
+    const Periode mois = joursDuTotal(contexte, jour);
+    HistoriqueDePaie payees;
+    lisLaPaieALHeure(contexte, payees, mois);
+    return payees.bulletins().empty() || ontSonHoraire(contexte, payees, mois)
                ? std::nullopt
-               : std::optional(paie.cumul(Cumul::HeuresPeriode, mois));
+               : std::optional(payees.cumul(Cumul::HeuresPeriode, mois));
 }
 
 // The total is nearer to the days that are told than to these and all the planned ones. Whoever
@@ -164,42 +180,67 @@ bool neLaissePasDAutresJours(ContexteEvaluation& contexte, Periode mois, double 
 
 } // namespace
 
+JoursALHeure::Contrat JoursALHeure::contratDe(ContexteEvaluation& contexte,
+                                              std::span<const F_GHRSAL> travail, Periode jours)
+{
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
+        return {};
+    const DayNumber pointe = premierPointage(contexte, travail, jours);
+    return {true, pointe != 0, neVientQuAuPointage(contexte, pointe)};
+}
+
 JoursALHeure::JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                            Periode jours)
-    : contexte_(contexte), alHeure_(contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+    : contexte_(contexte), actuel_(contratDe(contexte, travail, jours))
 {
-    if (!alHeure_)
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
+    if (jours.debut >= embauche && (jours.debut > cloture || !aChangeDepuis(contexte, jours.debut)))
         return;
-    const DayNumber pointe = premierPointage(contexte, travail, jours);
-    connus_ = pointe != 0;
-    sansTotal_ = neVientQuAuPointage(contexte, pointe);
+    const Periode avant{jours.debut, std::min(jours.fin, cloture)};
+    for (AncienneTranche& ancienne : anciennesTranches(contexte, avant)) {
+        const SousAncienContrat then(contexte, ancienne);
+        const Contrat contrat = contratDe(contexte, travail, jours);
+        anciens_.emplace_back(ancienne, contrat);
+    }
 }
 
 bool JoursALHeure::seulementDits(DayNumber jour) const
 {
-    if (!alHeure_)
+    for (auto& [ancienne, contrat] : anciens_) {
+        if (!contient(ancienne.jours, jour))
+            continue;
+        const SousAncienContrat then(contexte_, ancienne);
+        return seulementDits(contrat, jour);
+    }
+    return seulementDits(actuel_, jour);
+}
+
+bool JoursALHeure::seulementDits(const Contrat& contrat, DayNumber jour) const
+{
+    if (!contrat.alHeure)
         return false;
-    const auto compute = [&] { return std::optional<double>(selonLeMois(jour)); };
+    const auto compute = [&] { return std::optional<double>(selonLeMois(contrat, jour)); };
     if (!contexte_.garderResultats())
         return *compute() != 0;
     const DayNumber ouvert = joursDuBulletin(contexte_).debut;
-    const QString key = QString("told days %1 %2 %3 %4")
+    const QString key = QString("told days %1 %2 %3 %4 %5")
+                            .arg(contexte_.fiche->FP_Societe_.DateDEmbauche)
                             .arg(DonneDebutDeMois(jour))
                             .arg(ouvert)
                             .arg(jour < ouvert)
-                            .arg(connus_ + 2 * sansTotal_);
+                            .arg(contrat.connus + 2 * contrat.sansTotal);
     return contexte_.donnees->cache.value(key, compute) != 0;
 }
 
-bool JoursALHeure::selonLeMois(DayNumber jour) const
+bool JoursALHeure::selonLeMois(const Contrat& contrat, DayNumber jour) const
 {
     const std::optional<double> total = totalTape(contexte_, jour);
     if (!total)
-        return sansTotal_;
-    if (*total == 0 || !connus_)
+        return contrat.sansTotal;
+    if (*total == 0 || !contrat.connus)
         return *total == 0;
-    return neLaissePasDAutresJours(contexte_, {DonneDebutDeMois(jour), DonneFinDeMois(jour)},
-                                   *total);
+    return neLaissePasDAutresJours(contexte_, joursDuTotal(contexte_, jour), *total);
 }
 
 } // namespace ravo

@@ -8,8 +8,11 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/payroll/events/hourly_stays.h"
 
 #include <span>
+#include <utility>
+#include <vector>
 
 namespace ravo {
 
@@ -29,16 +32,24 @@ public:
     JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail, Periode jours);
 
     // Whether he worked that day only if something else than his planning says so. Never of whoever
-    // has a monthly wage.
+    // had a monthly wage then.
     bool seulementDits(DayNumber jour) const;
 
 private:
-    bool selonLeMois(DayNumber jour) const;
+    struct Contrat {
+        bool alHeure = false;
+        bool connus = false; // some days are told
+        bool sansTotal = false;
+    };
+    static Contrat contratDe(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                             Periode jours);
+    bool seulementDits(const Contrat& contrat, DayNumber jour) const;
+    bool selonLeMois(const Contrat& contrat, DayNumber jour) const;
 
     ContexteEvaluation& contexte_;
-    bool alHeure_ = false;
-    bool connus_ = false; // some days are told
-    bool sansTotal_ = false;
+    Contrat actuel_;
+    // Of closed days, if he had another stay or another contract then.
+    mutable std::vector<std::pair<AncienneTranche, Contrat>> anciens_;
 };
 
 } // namespace ravo

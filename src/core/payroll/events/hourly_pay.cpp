@@ -21,6 +21,7 @@
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/hourly_days.h"
+#include "core/payroll/events/hourly_stays.h"
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_hours.h"
@@ -173,6 +174,13 @@ bool estPayeSansMoyenne(ContexteEvaluation& contexte)
             sejourEntier(fiche, {contexte.debutPeriode, contexte.finPeriode}));
 }
 
+// Of those that are paid already, the ones that this contract has to settle.
+Periode joursPayesALHeure(ContexteEvaluation& contexte)
+{
+    const Periode passes = joursDejaPayes(contexte);
+    return passes.debut == 0 ? passes : Periode{premierJourALHeure(contexte, passes), passes.fin};
+}
+
 } // namespace
 
 bool estPayeAuPointage(ContexteEvaluation& contexte)
@@ -183,7 +191,7 @@ bool estPayeAuPointage(ContexteEvaluation& contexte)
     const auto compute = [&] {
         Periode jours = joursDuBulletin(contexte);
         if (jours.fin < jours.debut) // it follows his departure, and settles what is learnt late
-            jours = joursDejaPayes(contexte);
+            jours = joursPayesALHeure(contexte);
         return std::optional<double>(sontPointes(contexte, jours, PostesConnus::Aujourdhui));
     };
     return (contexte.garderResultats() ? contexte.donnees->cache.value("clocked weeks", compute)
@@ -224,7 +232,7 @@ double heuresPayees(ContexteEvaluation& contexte, Periode jours)
     constexpr int retenues[] = {400, 410, Rubrique::AbsenceConges}, rendues = 415;
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
     HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, mois);
+    lisLaPaieALHeure(contexte, paie, jours);
     const auto montant = [&](int rubrique) {
         return paie.rubrique(rubrique, int(Element::MontantSalarial), mois);
     };
@@ -262,7 +270,9 @@ public:
 private:
     Periode moisDe(DayNumber fin) const
     {
-        return {std::max(DonneDebutDeMois(fin), premierJourRegleIci(*contexte_.fiche)), fin};
+        const Periode jours{std::max(DonneDebutDeMois(fin), premierJourRegleIci(*contexte_.fiche)),
+                            fin};
+        return {premierJourALHeure(contexte_, jours), fin}; // no day of another contract
     }
 
     template <typename Reponse>
@@ -303,7 +313,8 @@ private:
     {
         double heures = 0;
         const Periode tous = alors([&] { return joursDejaPayes(contexte_); });
-        for (Periode mois = dernier_; tous.debut != 0 && mois.fin >= tous.debut;
+        for (Periode mois = dernier_;
+             tous.debut != 0 && mois.fin >= tous.debut && mois.debut <= mois.fin;
              mois = moisDe(addDays(mois.debut, -1))) {
             const auto known = alors([&]() -> std::optional<double> {
                 if (!sontPointes(contexte_, mois, PostesConnus::QuandPayes))
@@ -321,6 +332,41 @@ private:
     Periode dernier_;
 };
 
+// Overtime and extra hours of that closed month that the open payslip gives, or takes back, with
+// their premium: the total that it paid has no others in their place.
+double heuresMajoreesReglees(ContexteEvaluation& contexte, Periode mois)
+{
+    double heures = 0;
+    for (const F_GHRSAL& e :
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           premierJourAPayer(*contexte.fiche))) {
+        if (hasAny(e, {EtatEvenement::Impose}) && !isCancelled(e) &&
+            contient(mois, e.EV_PeriodeFin))
+            heures += e.EV_Valeur;
+    }
+    for (const auto& [jour, semaine] : semainesEnPlus(contexte, Jours::DejaPayes))
+        heures += contient(mois, jour) ? semaine : 0;
+    return heures;
+}
+
+// Of the days that are paid already, those before the contract that he is paid by the hour for now.
+Periode joursDAnciensContrats(ContexteEvaluation& contexte)
+{
+    const Periode passes = joursDejaPayes(contexte);
+    if (passes.debut == 0)
+        return passes;
+    const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+    return {passes.debut,
+            isByTheHour ? addDays(premierJourALHeure(contexte, passes), -1) : passes.fin};
+}
+
+// Their lines have them; the others of these days are no hours of this contract.
+double heuresMajoreesDAnciensContrats(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursDAnciensContrats(contexte);
+    return jours.debut == 0 || jours.fin < jours.debut ? 0 : heuresMajoreesReglees(contexte, jours);
+}
+
 } // namespace
 
 double heuresPointeesAPayer(ContexteEvaluation& contexte)
@@ -329,7 +375,8 @@ double heuresPointeesAPayer(ContexteEvaluation& contexte)
         double heures =
             toutesSesHeures(contexte, joursDuBulletin(contexte), PostesConnus::Aujourdhui);
         if (joursDejaPayes(contexte).debut != 0)
-            heures += MoisPayes(contexte).heuresARegler();
+            heures +=
+                MoisPayes(contexte).heuresARegler() + heuresMajoreesDAnciensContrats(contexte);
         return ArrondiDecimales(2, heures);
     };
     return contexte.garderResultats() ? contexte.donnees->cache.value("clocked hours", compute)
@@ -347,7 +394,7 @@ std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode m
         !sontPointes(contexte, mois, PostesConnus::Aujourdhui))
         return std::nullopt;
     HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, mois);
+    lisLaPaieALHeure(contexte, paie, mois);
     return paie.cumul(Cumul::HeuresPeriode, mois) + paie.cumul(Cumul::HeuresSupplementaires, mois) -
            heuresDe(contexte, mois);
 }
@@ -387,23 +434,6 @@ bool aDAutresAbsences(ContexteEvaluation& contexte, Periode mois)
     return absences(PostesConnus::Aujourdhui) != absences(PostesConnus::QuandPayes);
 }
 
-// Overtime and extra hours of that closed month that the open payslip gives, or takes back, with
-// their premium: the total that it paid has no others in their place.
-double heuresMajoreesReglees(ContexteEvaluation& contexte, Periode mois)
-{
-    double heures = 0;
-    for (const F_GHRSAL& e :
-         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                           premierJourAPayer(*contexte.fiche))) {
-        if (hasAny(e, {EtatEvenement::Impose}) && !isCancelled(e) &&
-            contient(mois, e.EV_PeriodeFin))
-            heures += e.EV_Valeur;
-    }
-    for (const auto& [jour, semaine] : semainesEnPlus(contexte, Jours::DejaPayes))
-        heures += contient(mois, jour) ? semaine : 0;
-    return heures;
-}
-
 // What a closed month paid of hours that he turns out not to have worked, less those that he had
 // worked without being paid for them.
 double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois,
@@ -436,11 +466,24 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
     return heures < 0 && parAbsence && depart != 0 && depart <= mois.fin ? 0 : heures;
 }
 
+// What a closed payslip of another contract paid of days on which he turns out to have been away.
+double absencesDAnciensContrats(ContexteEvaluation& contexte)
+{
+    double heures = 0;
+    for (AncienneTranche& ancienne : anciennesTranches(contexte, joursDAnciensContrats(contexte))) {
+        const SousAncienContrat then(contexte, ancienne);
+        if (aDAutresAbsences(contexte, ancienne.jours))
+            heures += heuresDe(contexte, ancienne.jours, PostesConnus::QuandPayes) -
+                      heuresDe(contexte, ancienne.jours);
+    }
+    return heures;
+}
+
 } // namespace
 
 double absencesPayees(ContexteEvaluation& contexte)
 {
-    const Periode passes = joursDejaPayes(contexte);
+    const Periode passes = joursPayesALHeure(contexte);
     if (passes.debut == 0 || contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return 0;
     const bool auPointage = prendSesPointages(contexte);
@@ -454,8 +497,8 @@ double absencesPayees(ContexteEvaluation& contexte)
                             ? heuresTapees(contexte)
                             : auPointage || (total && total->VB_.ElementCum.isTyped());
     HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, passes);
-    double heures = 0;
+    lisLaPaieALHeure(contexte, paie, passes);
+    double heures = tapees ? absencesDAnciensContrats(contexte) : 0;
     for (DayNumber debut = passes.debut; debut <= passes.fin;) {
         const Periode mois{debut, std::min(DonneFinDeMois(debut), passes.fin)};
         debut = addDays(mois.fin, 1);
@@ -464,6 +507,28 @@ double absencesPayees(ContexteEvaluation& contexte)
     }
     heures = ArrondiDecimales(2, heures);
     return heures == 0 || sontDejaOtees(contexte, heures) ? 0 : heures;
+}
+
+HeuresParJour heuresDAnciensContrats(ContexteEvaluation& contexte)
+{
+    HeuresParJour heures;
+    const Periode anciens = joursDAnciensContrats(contexte);
+    if (anciens.debut == 0 || anciens.fin < anciens.debut || !aEteALHeure(contexte, anciens))
+        return heures;
+    for (AncienneTranche& ancienne : anciennesTranches(contexte, anciens)) {
+        const Periode jours = ancienne.jours;
+        const F_RENSSAL& fiche = ancienne.fiche;
+        if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire)
+            continue;
+        const SousAncienContrat then(contexte, ancienne);
+        HistoriqueDePaie paie;
+        lisLaPaieALHeure(contexte, paie, jours);
+        const double enTrop = ArrondiDecimales(2, heuresAReprendre(contexte, paie, jours, false));
+        const DayNumber depart = fiche.FP_Societe_.DateDepart;
+        if (enTrop != 0)
+            heures[depart == 0 ? jours.fin : std::min(jours.fin, depart)] -= enTrop;
+    }
+    return heures;
 }
 
 } // namespace ravo

@@ -4,6 +4,7 @@
 // other ones are typed.
 #pragma once
 
+#include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/planned_hours.h"
 
 namespace ravo {
@@ -45,5 +46,8 @@ std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode m
 // away, on leave, or clocked fewer. Below 0 when they owe him some. None if the typed hours of the
 // open payslip have settled it; without such, its lines of absences and leave have.
 double absencesPayees(ContexteEvaluation& contexte);
+// What closed payslips lack of the hours without a premium of contracts that paid him by the hour
+// before another one, by a day of theirs: below 0 for those that he didn't work.
+HeuresParJour heuresDAnciensContrats(ContexteEvaluation& contexte);
 
 } // namespace ravo

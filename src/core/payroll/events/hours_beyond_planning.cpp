@@ -143,6 +143,8 @@ HeuresParJour semainesAuDelaDuPlanning(ContexteEvaluation& contexte, Jours jours
     if (jours == Jours::DejaPayes) // the week that the payslip begins with may have some too
         siennes.erase(siennes.lower_bound(joursDuBulletin(contexte).debut), siennes.end());
     enRetard.merge(siennes);
+    for (const auto& [jour, anciennes] : heuresDAnciensContrats(contexte))
+        enRetard[jour] += anciennes;
     return enRetard;
 }
 

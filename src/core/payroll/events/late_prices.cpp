@@ -130,6 +130,7 @@ bool seCompensent(ContexteEvaluation& contexte, const NombreDHeures& nombre)
     if (joursApprisTard(contexte).debut == 0)
         return false;
     switch (nombre.heures) {
+    case Heures::Absences:
     case Heures::Supplementaires: {
         const F_CUMSAL* cumul = cumulNomme(contexte, codeDe(nombre.constante));
         return cumul && std::abs(cumul->VB_.ValeurEvt) < negligible;
@@ -138,7 +139,6 @@ bool seCompensent(ContexteEvaluation& contexte, const NombreDHeures& nombre)
         return std::abs(heuresEnPlus(contexte).heures) < negligible;
     case Heures::AuDelaDuPlanning:
         return true;
-    case Heures::Absences:
     case Heures::Chomees:
         return false;
     case Heures::Pesees:
@@ -245,6 +245,8 @@ double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, d
     if (taux <= 0 || (heures == 0 && !seCompensent(contexte, *connu)))
         return 0;
     constexpr double negligible = 0.005;
+    if (heures == 0 && connu->heures == Heures::Absences) // the line has no price then
+        prix = prixMoyenDuBulletin(contexte);
     const HeuresParJour aPart = heuresAPart(contexte, *connu);
     const bool change = changeDeContrat(contexte, bulletin);
     if (aPart.empty() && !change)

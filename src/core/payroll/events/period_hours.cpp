@@ -67,9 +67,11 @@ Events deSesSejours(ContexteEvaluation& contexte, Events evenements)
         anciens = presencesDe(fiche, {PremierJour, addDays(actuel.DateDEmbauche, -1)});
     if (evenements.empty())
         return {};
-    const JoursALHeure aLHeure(
-        contexte, evenements,
-        {evenements.front().EV_PeriodeDebut, evenements.front().EV_PeriodeFin});
+    Periode jours{DateSansFin, 0};
+    for (const F_GHRSAL& e : evenements)
+        jours = {std::min(jours.debut, e.EV_PeriodeDebut.get()),
+                 std::max(jours.fin, e.EV_PeriodeFin.get())};
+    const JoursALHeure aLHeure(contexte, evenements, jours);
     const auto others = std::ranges::stable_partition(evenements, [&](const F_GHRSAL& e) {
         if (estCommePrevu(e) && countsAsWork(contexte, e) &&
             aLHeure.seulementDits(e.EV_PeriodeDebut))

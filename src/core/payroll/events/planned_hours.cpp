@@ -113,7 +113,7 @@ HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours)
       sesSemaines_(semainesSaisies(contexte, TypeCalendrier::PlanningSalarie,
                                    contexte.fiche->SA_No_Salarie, jours))
 {
-    if (jours.fin < contexte.fiche->FP_Societe_.DateDEmbauche)
+    if (jours.debut < contexte.fiche->FP_Societe_.DateDEmbauche)
         anciensSejours_ = presencesDe(*contexte.fiche, jours);
     const ShortString<10>& code = contexte.fiche->FP_GHR_CodePAM;
     if (!code.isBlank())

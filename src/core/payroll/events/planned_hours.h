@@ -38,8 +38,7 @@ public:
     enum Fetes { SansHeures, CommeLesAutresJours, MemeFermee };
     // Whether he is employed or not.
     double operator()(DayNumber jour, Fetes fetes = SansHeures) const;
-    // None before his hire or after his departure. Days that all precede his hire may be of a
-    // former stay.
+    // None before his hire or after his departure, but for those of a former stay.
     double employe(DayNumber jour, Fetes fetes = SansHeures) const;
     bool dansUnAncienSejour(DayNumber jour) const;
     // The last day of his contract, on which his clock has the end of a night and nothing else: he

@@ -182,7 +182,8 @@ std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int ident
         nature ? regularisationsDe(contexte, *arret, connus) : Regularisations();
     if (total.rendu <= 0)
         return std::nullopt;
-    auto [jours, retenu, validite] = retenuAvant(contexte, *arret, DonneDebutDeMois(total.derniere));
+    auto [jours, retenu, validite] =
+        retenuAvant(contexte, *arret, DonneDebutDeMois(total.derniere));
     if (retenu <= 0)
         return std::nullopt;
     double heures = 0;

@@ -48,8 +48,8 @@ std::optional<int> modeleDeLaRotation(std::span<const F_GHRCAL> semaines, DayNum
     });
     std::map<int, int> modeles; // by the number of weeks since that day
     for (const F_GHRCAL& semaine : semaines) {
-        const bool isOfOne = sienne == semaines.end() || semaine.CL_Critere_.FinDuPlanning ==
-                                                             sienne->CL_Critere_.FinDuPlanning;
+        const bool isOfOne = sienne == semaines.end() ||
+                             semaine.CL_Critere_.FinDuPlanning == sienne->CL_Critere_.FinDuPlanning;
         if (groupeGarde(semaine) && isOfOne)
             modeles[rangDe(semaine.CL_PeriodeDebut)] = semaine.CL_Critere_.ModJournalier;
     }

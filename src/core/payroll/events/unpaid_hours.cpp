@@ -390,6 +390,19 @@ void add(HeuresAuDela& trouvees, Periode semaine, double heures)
                       semaine.fin};
 }
 
+// Closed days keep their planning, though a contract of fewer hours was agreed for them since.
+double heuresConvenues(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                       const SemaineTapee& semaine, const Periode& jours)
+{
+    constexpr double rounding = 0.01;
+    const double duPlanning = prevues.somme(jours);
+    const DayNumber clos = std::min(jours.fin, contexte.fiche->FP_Salaire_.DateDeCloture.get());
+    if (clos < jours.debut || duPlanning <= semaine.contrat ||
+        contratConvenu(contexte, clos).heures >= contratPaye(contexte, clos).heures - rounding)
+        return duPlanning;
+    return semaine.contrat;
+}
+
 // What his days of that week since his hiring lack of the planned hours, or have beyond them.
 void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
                    const HeuresPrevues& prevues, const SemaineTapee& semaine, const Periode& worked)
@@ -399,7 +412,8 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
     if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
         !aToutesSesHeures(prevues, semaine, depuisLEmbauche))
         return;
-    const double duPlanning = prevues.somme(depuisLEmbauche), total = semaine.total;
+    const double duPlanning = heuresConvenues(contexte, prevues, semaine, depuisLEmbauche);
+    const double total = semaine.total;
     if (total >= duPlanning) { // beyond his contract they are paid
         manquantes.heures += duPlanning - std::min(total, std::max(semaine.contrat, duPlanning));
         return;
@@ -435,9 +449,11 @@ HeuresConnues heuresConnues(ContexteEvaluation& contexte, Periode worked, Events
             isPartTime ? sommeDesHeuresDatees(contexte, all) : 0};
 }
 
-// `contrat`: on average, when his weeks take turns.
+// `contrat`: on average, when his weeks take turns. `tempsPlein`: the legal hours, or fewer by an
+// agreement.
 void addAuDelaDuContrat(HeuresAuDela& auDela, const HeuresPrevues& prevues,
-                        const SemaineTapee& semaine, const HeuresConnues& connues, double contrat)
+                        const SemaineTapee& semaine, const HeuresConnues& connues, double contrat,
+                        double tempsPlein)
 {
     const auto& [isTyped, isPartTime, horaires, datees] = connues;
     const double complementaires = isTyped && isPartTime ? auDelaDuContrat(prevues, semaine) : 0;
@@ -446,10 +462,10 @@ void addAuDelaDuContrat(HeuresAuDela& auDela, const HeuresPrevues& prevues,
     if (horaires.differents && sansMajoration > NegligibleHours &&
         auDela.sansMajoration.heures == 0)
         auDela.sansMajoration = {semaine.periode, sansMajoration};
-    const double presqueLegales = semaine.legales - NegligibleHours;
+    const double presqueUnPlein = tempsPlein - NegligibleHours;
     const bool entreDeux =
-        isTyped && horaires.differents && horaires.tempsPartiels && contrat > presqueLegales;
-    if (semaine.total + datees > presqueLegales && auDela.tempsPlein.debut == 0 &&
+        isTyped && horaires.differents && horaires.tempsPartiels && contrat > presqueUnPlein;
+    if (semaine.total + datees > presqueUnPlein && auDela.tempsPlein.debut == 0 &&
         (complementaires + datees > NegligibleHours || entreDeux))
         auDela.tempsPlein = semaine.periode;
 }
@@ -476,7 +492,11 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
     const double sienne = heuresDeSaSemaine(contexte, prevues, periode, contrat);
     const double legales = heuresLegales(contexte, heuresSup) * part;
     const SemaineTapee semaine{periode, base, total, sienne, legales, connus};
-    addAuDelaDuContrat(trouvees.auDelaDuContrat, prevues, semaine, connues, contrat);
+    const double duMois = contratConvenu(contexte, worked->debut).heures;
+    const double plein = heuresDuTempsPlein(contexte, duMois); // 0 with an older plan
+    const double duPlein = plein > 0 ? std::min(1.0, plein / Loi::heuresParMois) : 1;
+    addAuDelaDuContrat(trouvees.auDelaDuContrat, prevues, semaine, connues, contrat,
+                       legales * duPlein);
     if (!connues.isTyped)
         return;
     // A full time of fewer hours than the legal ones leaves some that have no premium.

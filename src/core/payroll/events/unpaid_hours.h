@@ -24,7 +24,7 @@ struct HeuresAuDela {
     std::vector<Semaine> semaines; // those that have some
     double heures = 0;
     Periode jours = {};      // from the first of these weeks to the last
-    Periode tempsPlein = {}; // the first of them that reaches the legal hours
+    Periode tempsPlein = {}; // the first of them that reaches a full time
     // The first in which two contracts plan more than the legal hours together, which neither has:
     // their salaries pay these without a premium.
     Semaine sansMajoration = {};

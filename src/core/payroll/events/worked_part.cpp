@@ -49,13 +49,24 @@ DayNumber debutDeLAnnee(const ContexteEvaluation& contexte)
     return std::max(presence.DateDEmbauche.get(), AjouteMois(DonneDebutDeMois(jour), -months));
 }
 
-// Those since that day, the open one too, by their first day.
-std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayNumber debut)
+enum class Ouvert { Compris, Omis };
+
+// Those since that day, by their first day. What follows his departure has hours of his last month.
+std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayNumber debut,
+                                              Ouvert ouvert)
 {
     const int salarie = contexte.fiche->SA_No_Salarie;
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     std::map<DayNumber, MoisPaye> mois;
     const auto add = [&](Periode payes, const std::function<double(int)>& cumul) {
+        if (depart != 0 && payes.debut > depart) {
+            // What it takes back of days after his departure was no work of his.
+            const auto dernier = mois.find(DonneDebutDeMois(depart));
+            if (dernier == mois.end() || dernier->second.jours.fin > depart)
+                return;
+            payes = {depart, depart};
+        }
         payes.debut = std::max(payes.debut, debut);
         if (payes.debut <= payes.fin)
             mois[DonneDebutDeMois(payes.debut)].add(payes, cumul);
@@ -64,7 +75,7 @@ std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayN
     const auto history = contexte.donnees->file<F_HCUM>();
     const JoursPayes payes(contexte.donnees->file<F_HAFF>(), salarie, debut);
     for (const F_HAFF& bulletin : payes.bulletins()) {
-        if (bulletin.HA_FlagsBulletin & bulletinSansJours || estDUnAncienSejour(bulletin, embauche))
+        if (estDUnAncienSejour(bulletin, embauche))
             continue;
         add({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement}, [&](int numero) {
             PrepareCleHistoConstante(*history, salarie, numero, bulletin.HA_Date,
@@ -72,14 +83,15 @@ std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayN
             return found(SCHERCHER(history, 1)) ? history->HU_ValeurCumul.get() : 0;
         });
     }
-    add(joursDuBulletin(contexte), [&](int numero) {
-        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
-        return cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0;
-    });
+    if (ouvert == Ouvert::Compris)
+        add(joursDuBulletin(contexte), [&](int numero) {
+            const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+            return cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0;
+        });
     return mois;
 }
 
-double partTravaillee(ContexteEvaluation& contexte)
+double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Compris)
 {
     const DayNumber debut = debutDeLAnnee(contexte);
     const HeuresPrevues prevues(contexte,
@@ -91,7 +103,7 @@ double partTravaillee(ContexteEvaluation& contexte)
     // whoever has others in most months may have worked as many in one.
     double travaillees = 0, attendues = 0, nonTapees = 0;
     int tapes = 0, proposes = 0; // months
-    for (const auto& [premier, paye] : moisPayesDepuis(contexte, debut)) {
+    for (const auto& [premier, paye] : moisPayesDepuis(contexte, debut, ouvert)) {
         if (paye.absent)
             continue;
         const double heures = heuresDe(paye.jours);
@@ -131,6 +143,19 @@ double partDeSonHoraire(ContexteEvaluation& contexte)
         return 1;
     const auto compute = [&] { return std::optional(partTravaillee(contexte)); };
     return contexte.garderResultats() ? contexte.donnees->cache.value("part of his hours", compute)
+                                      : *compute();
+}
+
+double partApprise(ContexteEvaluation& contexte)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || depart == 0 ||
+        depart >= contexte.debutPeriode)
+        return 0;
+    const auto compute = [&] {
+        return std::optional(partDeSonHoraire(contexte) - partTravaillee(contexte, Ouvert::Omis));
+    };
+    return contexte.garderResultats() ? contexte.donnees->cache.value("learnt part", compute)
                                       : *compute();
 }
 

@@ -10,5 +10,7 @@ struct ContexteEvaluation;
 // the months without leave nor absence. It is 1 for whoever has a salary, for whoever is new, and
 // for whoever works his contract's hours or about as many.
 double partDeSonHoraire(ContexteEvaluation& contexte);
+// By how much the hours that the open payslip pays, or takes back, after his departure change it.
+double partApprise(ContexteEvaluation& contexte);
 
 } // namespace ravo

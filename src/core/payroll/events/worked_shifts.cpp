@@ -101,7 +101,7 @@ public:
           travail_(evenementsConnus(contexte, semainesDe(jours), connus))
     {
         // The week that he comes back in may have days of his former stay.
-        if (jours.fin < contexte.fiche->FP_Societe_.DateDEmbauche)
+        if (jours.debut < contexte.fiche->FP_Societe_.DateDEmbauche)
             anciensSejours_ = presencesDe(*contexte.fiche, jours);
         chomeLesFeriesArretes(contexte, prevues_, travail_);
         absences_ = absencesParJour(contexte, travail_, jours, connus);

@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -39,16 +40,22 @@ bool differ(double a, double b)
     return std::abs(a - b) >= halfACent;
 }
 
+// What payslips before would have had with the raise: a later one may take some of it back.
+struct PayeAugmentee {
+    std::vector<F_HBNS> lignes;
+    std::vector<F_HCUM> contrats; // cumuls of the salary
+};
+
 // A closed payslip that is opened again in a trial, with those closed after it out of the way.
 class BulletinRefait {
 public:
     // `enPlus`: what the raise adds to the gross pay of those before, on which leave is paid.
-    // `augmentees`: their lines, of which this one may take something back.
+    // `augmentee`: what they pay.
     BulletinRefait(const F_SAL& salarie, std::span<const F_HAFF> avant,
-                   std::span<const F_HAFF> depuis, BrutsParJour& enPlus,
-                   std::vector<F_HBNS>& augmentees, DayNumber premierJour, bool aLHeure)
-        : salarie_(salarie), avant_(avant), depuis_(depuis), enPlus_(enPlus),
-          augmentees_(augmentees), premierJour_(premierJour), aLHeure_(aLHeure)
+                   std::span<const F_HAFF> depuis, BrutsParJour& enPlus, PayeAugmentee& augmentee,
+                   DayNumber premierJour, bool aLHeure)
+        : salarie_(salarie), avant_(avant), depuis_(depuis), enPlus_(enPlus), augmentee_(augmentee),
+          premierJour_(premierJour), aLHeure_(aLHeure)
     {
         HistoriqueDePaie paie;
         const F_HAFF& bulletin = depuis.front();
@@ -152,7 +159,7 @@ private:
         return LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) && computeEssai(essai_, [&] {
                    const bool paye = selon == Contrat::Paye;
                    return rouvre(selon, paye ? BrutsParJour() : enPlus_) &&
-                          (paye || augmenteLesLignes()) &&
+                          (paye || augmenteLaPaie()) &&
                           (selon == Contrat::Connu ? saisitLeContratConnu() : saisit(augmente));
                });
     }
@@ -164,22 +171,37 @@ private:
             if (!ligne || !differ(payeSur(rubrique, Element::MontantSalarial),
                                   ligne.valeur(Element::MontantSalarial)))
                 return;
-            F_HBNS& augmentee = augmentees_.emplace_back();
+            F_HBNS& augmentee = augmentee_.lignes.emplace_back();
             PrepareCleHistoRubrique(augmentee, salarie_.SA_No_Salarie, rubrique.RU_Rubrique,
                                     bulletin.HA_Date, bulletin.HA_TypeDuBulletin);
             augmentee.HB_Montant = ligne.valeur(Element::MontantSalarial);
         });
+        // Other hours than it was paid for have their prices by its own contract.
+        if (differ(cumul(Cumul::HoraireContrat), paye(Cumul::HoraireContrat)))
+            return;
+        for (const int numero : {Cumul::SalaireMensuel, Cumul::SalaireHoraire}) {
+            F_HCUM& salaire = augmentee_.contrats.emplace_back();
+            PrepareCleHistoConstante(salaire, salarie_.SA_No_Salarie, numero, bulletin.HA_Date,
+                                     bulletin.HA_TypeDuBulletin);
+            salaire.HU_ValeurCumul = cumul(numero);
+        }
     }
-    bool augmenteLesLignes()
+    template <typename R>
+    bool augmente(const std::vector<R>& paye, Real R::*montant)
     {
-        const auto lignes = essai_.files().add<F_HBNS>();
-        return std::ranges::all_of(augmentees_, [&](const F_HBNS& augmentee) {
-            *lignes = augmentee;
-            if (!found(SCHERCHER(lignes, 1)))
+        const auto file = essai_.files().add<R>();
+        return std::ranges::all_of(paye, [&](const R& augmentee) {
+            *file = augmentee;
+            if (!found(SCHERCHER(file, 1)))
                 return true;
-            lignes->HB_Montant = augmentee.HB_Montant;
-            return written(SMODIFIER(lignes));
+            (*file).*montant = augmentee.*montant;
+            return written(SMODIFIER(file));
         });
+    }
+    bool augmenteLaPaie()
+    {
+        return augmente(augmentee_.lignes, &F_HBNS::HB_Montant) &&
+               augmente(augmentee_.contrats, &F_HCUM::HU_ValeurCumul);
     }
 
     // As he was before its closing.
@@ -543,7 +565,7 @@ private:
     const std::span<const F_HAFF> avant_;
     const std::span<const F_HAFF> depuis_;
     BrutsParJour& enPlus_;
-    std::vector<F_HBNS>& augmentees_;
+    PayeAugmentee& augmentee_;
     const DayNumber premierJour_;
     const bool aLHeure_; // as it was paid
     BulletinPaye paye_;
@@ -565,7 +587,7 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
     DonneesDePaie donnees;
     const std::vector<F_HAFF> bulletins = bulletinsClotures(donnees, salarie.SA_No_Salarie);
     BrutsParJour enPlus;
-    std::vector<F_HBNS> augmentees;
+    PayeAugmentee augmentee;
     std::unique_ptr<BulletinRefait> precedent;
     for (std::size_t rang = 0; rang < bulletins.size(); ++rang) {
         const F_HAFF& bulletin = bulletins[rang];
@@ -573,7 +595,7 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
             continue;
         const std::span<const F_HAFF> tous(bulletins);
         auto refait = std::make_unique<BulletinRefait>(
-            salarie, tous.first(rang), tous.subspan(rang), enPlus, augmentees, depuis, aLHeure);
+            salarie, tous.first(rang), tous.subspan(rang), enPlus, augmentee, depuis, aLHeure);
         if (const auto ecart = refait->ecart(augmente)) {
             rappel.brut += *ecart;
             rappel.indemnites += refait->indemnites();

@@ -692,6 +692,42 @@ TEST_F(PapersOfAStay, CountTheDaysOffThatHeWorked)
     }
 }
 
+// It rained on the 14th and the 15th: his clock leaves them out, or says that he had no hour.
+TEST_F(PapersOfAStay, CountTheDaysOfASeasonalWorkerThatHisClockKnows)
+{
+    const auto on = [](int day) { return JourDepuisDate(day, 1, 2026); };
+    const std::pair<const char*, bool> told[] = {{"0001", false}, {"0002", true}};
+    for (const auto& [who, areTold] : told) {
+        hirePaid(who, 2000);
+        edited([](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Contrat_.Nature =
+                codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+        })(who);
+        std::vector<ClockedLine> lines;
+        for (int day = 1; day <= 31; ++day) {
+            const JourSemaine weekday = JourDeLaSemaine(on(day));
+            if (weekday != Samedi && weekday != Dimanche && day != 14 && day != 15)
+                lines.push_back({on(day), 8 * 60, 15 * 60});
+        }
+        clocked(lines)(who);
+        for (const int day : {14, 15}) {
+            if (areTold)
+                isAbsent(who, "1000", {on(day), on(day)}, 0);
+        }
+    }
+    runMonths(1);
+    for (const auto& [who, areTold] : told) {
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.image.FA_.DernierJour = on(31);
+        attestation.compute(true);
+        EXPECT_EQ(attestation.image.FA_.Sal_12mois_.back().NbJours, 20) << who;
+    }
+}
+
 TEST_F(PapersOfAStay, TakeHimAsBackOnceHeWorksHalfOfEachDay)
 {
     const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };

@@ -2,6 +2,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/amounts.h"
 #include "support/payroll/hands.h"
@@ -278,6 +279,41 @@ TEST_F(ChangedInJune, ExtraHoursLearntLateAreThoseOfTheContractOfTheirDay)
     EXPECT_EQ(cumul(extraHours), 3);
     isAbsent("1", "0320", {june(24), june(24)}, 3);
     EXPECT_THAT(remarksOfAll().toStdString(), isOvertime);
+}
+
+// 39 hours a week until the end of May. What is kept of his salary keeps its part of the overtime.
+TEST_F(ChangedInJune, AnIllnessOfFormerOvertimeHasTheSameNetWheneverItIsTold)
+{
+    constexpr std::array told{"intime", "late"};
+    const auto isIll = [](const char* him) {
+        isAbsent(him, "0110", {JourDepuisDate(4, 5, 2026), JourDepuisDate(24, 5, 2026)}, {});
+    };
+    for (const char* him : told) {
+        hirePaid(him, 2228.5);
+        hireDateIs(JourDepuisDate(1, 3, 2017))(him);
+        hoursAre(169, 2228.5)(him);
+        select(him);
+        for (const int item : {420, 435, 8210})
+            line(item);
+        save();
+    }
+    isIll(told[0]);
+    runMonths(1);
+    for (const char* him : told)
+        hoursAre(151.67, 1950)(him);
+    isIll(told[1]);
+    runMonths(1);
+    for (const int cumul : {Cumul::Brut, Cumul::NetAPayer}) {
+        std::vector<double> paid;
+        for (const char* him : told) {
+            select(him);
+            HistoriqueDePaie paie;
+            const Periode months{JourDepuisDate(1, 5, 2026), june(30)};
+            paie.readEarlier(*files().file<F_SAL>(), months);
+            paid.push_back(paie.cumul(cumul, months));
+        }
+        EXPECT_NEAR(paid[1], paid[0], 0.05) << cumul;
+    }
 }
 
 TEST_F(ChangedContract, ArrearsOfAClosedMonthAreNamedUntilTheyArePaid)

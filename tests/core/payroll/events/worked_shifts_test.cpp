@@ -1901,6 +1901,100 @@ TEST_F(Shifts, HoursLearntLateCostTheSameWhoeverTypesTheirTotal)
             << events[rang].name;
 }
 
+// He comes twice in the month, from the 2nd and from the 16th. What is learnt of the first stay
+// once both are paid costs what it would have then, whatever he is paid by since.
+TEST_F(Shifts, HoursOfAFormerStayLearntLateHaveItsContract)
+{
+    const Horaire off, day{8, 16}, shorter{8, 12};
+    const auto byTheHour = [](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    };
+    const auto byTheMonth = [](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+        saisie.changeTypeDeSalaire(0);
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2100, Operand::Entered);
+    };
+    using Contract = std::function<void(SaisieSalarie&)>;
+    const struct {
+        const char* name;
+        Contract first, second; // without a second stay he is paid by the month from December on
+        int learnt;             // a day of the stay by the hour
+        Horaire before, after;
+        bool stays = false; // in December
+    } lives[] = {
+        {"a day more", byTheHour, byTheHour, 5, off, day},
+        {"a day less", byTheHour, byTheHour, 5, day, off},
+        {"a day more, by the month since", byTheHour, byTheMonth, 5, off, day, true},
+        {"a day less, by the month since", byTheHour, byTheMonth, 5, day, off, true},
+        {"a longer day, by the month since", byTheHour, byTheMonth, 5, shorter, day, true},
+        {"a day more, by the month before", byTheMonth, byTheHour, 19, off, day},
+        {"a day less, by the month before", byTheMonth, byTheHour, 19, day, off},
+        {"a day more, in the same stay", byTheHour, {}, 5, off, day, true},
+    };
+    constexpr int firstDays[] = {2, 16}, lastDays[] = {6, 20};
+    std::vector<std::array<QString, 2>> twins;
+    int numero = 70;
+    for (const auto& life : lives) {
+        std::array<QString, 2>& both = twins.emplace_back();
+        for (const bool late : {false, true}) {
+            const QString him = both[late] = QString::number(++numero);
+            hired(nov(2))(him);
+            for (int stay = 0; stay < (life.second ? 2 : 1); ++stay) {
+                const bool isLast = stay == 1 || !life.second;
+                const Contract& contract = stay == 1 ? life.second : life.first;
+                edited([&](SaisieSalarie& saisie) {
+                    saisie.changeEmbauche(nov(firstDays[stay]));
+                    contract(saisie);
+                })(him);
+                select(him);
+                const bool clocked = fiche().FP_Salaire_.Type == TypeSalaire::Horaire;
+                for (int jour = firstDays[stay]; clocked && jour <= lastDays[stay]; ++jour) {
+                    const Horaire& his = jour != life.learnt ? day
+                                         : late              ? life.before
+                                                             : life.after;
+                    if (his.heures() != 0)
+                        clocks(jour, his)(him);
+                }
+                if (isLast && life.stays)
+                    continue;
+                leavesOn(nov(lastDays[stay]), "FIN")(him);
+                if (!isLast)
+                    closesAloneOn(him, nov(lastDays[stay]));
+            }
+        }
+    }
+    runMonths(1);
+    for (std::size_t rang = 0; rang < std::size(lives); ++rang) {
+        const auto& life = lives[rang];
+        const QString& him = twins[rang][1];
+        for (const QString& each : twins[rang]) {
+            if (!life.second)
+                edited(byTheMonth)(each);
+        }
+        if (!life.stays)
+            furtherPayslip(true)(him);
+        if (life.after.heures() != 0)
+            clocks(life.learnt, life.after)(him);
+        else
+            works(life.learnt, 0)(him);
+    }
+    runMonths(1);
+    const auto paid = [this](const QString& him) {
+        select(him);
+        const Periode months{nov(1), nov(61)};
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), months);
+        double montant = 0;
+        for (const int item : {100, 107, 200, 210, 415})
+            montant += paie.rubrique(item, int(Element::MontantSalarial), months);
+        return montant;
+    };
+    for (std::size_t rang = 0; rang < std::size(lives); ++rang)
+        EXPECT_NEAR(paid(twins[rang][0]), paid(twins[rang][1]), 0.05) << lives[rang].name;
+}
+
 // On a fixed term from Thursday to Sunday, he has no month of a mean.
 TEST_F(Shifts, WhoCameForSomeDaysIsPaidThoseOfHisClock)
 {
@@ -2095,6 +2189,50 @@ TEST_F(Shifts, HoursPaidAsWorkCountHoweverTheyAreTold)
     calculateAll();
     select("43");
     EXPECT_EQ(value(200, Element::Nombre), 2);
+}
+
+// Closed days keep the planning of 39 hours, though he had a contract of 35 by then.
+TEST_F(Shifts, HoursOfAContractLearntLateAreNoneThatHeMissed)
+{
+    const Horaire day{9, 17};
+    hire(44, {day, day, day, day, {9, 16}}, false);
+    const auto has = [](double heures, double salaire, DayNumber depuis) {
+        return edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Affectation_.DateEntree = depuis;
+            auto& valeurs = saisie.valeurs.salaire;
+            valeurs.SalaireBase = Operand::ofValue(salaire, Operand::Entered);
+            valeurs.HoraireBase = Operand::ofValue(heures, Operand::Entered);
+        });
+    };
+    has(169, 2400, fiche().FP_Societe_.DateDEmbauche)("44");
+    runMonths(1);
+    for (int jour = 16; jour <= 20; ++jour)
+        works(jour, jour == 20 ? 3 : 8)("44");
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("4,00 de moins que son planning"));
+    has(151.67, 2080, nov(16))("44");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("de moins que son planning")));
+}
+
+// An agreement may have put a full time below the legal one (article L3123-9).
+TEST_F(Shifts, APartTimerNeverReachesTheFullTimeOfTheCompany)
+{
+    hire(45, {Horaire{9, 15}, {9, 15}, {9, 15}, {9, 15}}, false);
+    edited([](SaisieSalarie& saisie) {
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(1500, Operand::Entered);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(104, Operand::Entered);
+        saisie.proposeExercice(saisie.valeurs.salaire.HoraireBase);
+    })("45");
+    for (int jour = 16; jour <= 19; ++jour)
+        works(jour, 8.25)("45");
+    const auto fullTimeIs = [](double heures) {
+        const auto site = openFile<F_ETA>();
+        ASSERT_TRUE(hasRecord(SPREMIERE(site, 1)));
+        site->ET_HeureCollectif = Operand::ofValue(heures);
+        ASSERT_TRUE(written(SMODIFIER(site)));
+    };
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("autant qu'un temps plein")));
+    fullTimeIs(138.67);
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("autant qu'un temps plein"));
 }
 
 // The 11th costs nobody his pay: who stayed at home, who came for two hours, and whose line works
@@ -2996,6 +3134,53 @@ TEST_F(Shifts, NightsClockedBeforeTheirPlanningIsKnownAreNoCallOuts)
         gross[rank] = cumul(Cumul::Brut);
     }
     EXPECT_EQ(gross[1], gross[0]);
+}
+
+// From the 9th to the end of November she has a day more each week, and then her former weeks
+// again.
+TEST_F(Shifts, AnAbsenceBetweenTwoChangesOfPlanningCostsTheSameWheneverItIsTold)
+{
+    constexpr int fewer = 55, more = 56;
+    const Horaire off, day{9, 17};
+    hire(fewer, {off, off, off, off, day, day, day}, false);
+    hire(more, {off, off, off, day, day, day, day}, false);
+    const auto changes = [this](int planning, DayNumber since, double hours,
+                                double salary) -> Geste {
+        return [=, this](const QString& him) {
+            select(him);
+            ASSERT_TRUE(gardeSesSemainesAvant(fiche(), since));
+            fiche().FP_GHR_CodePAM = codeDuPlanning(planning);
+            save();
+            edited([=](SaisieSalarie& saisie) {
+                saisie.fiche.FP_Affectation_.DateEntree = since;
+                saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salary, Operand::Entered);
+                saisie.valeurs.salaire.HoraireBase = Operand::ofValue(hours, Operand::Entered);
+            })(him);
+        };
+    };
+    constexpr std::array told{"57", "58"};
+    const auto isAway = [](const char* him) { isAbsent(him, "0100", {nov(20), nov(20)}, {}); };
+    for (const char* him : told) {
+        hirePaid(him, 1320);
+        followsThePlanning(fewer)(him);
+        hoursAre(104, 1320)(him);
+        hireDateIs(JourDepuisDate(1, 3, 2022))(him);
+        changes(more, nov(9), 138.67, 1760)(him);
+    }
+    isAway(told[0]);
+    runMonths(1);
+    for (const char* him : told)
+        changes(fewer, nov(31), 104, 1320)(him);
+    isAway(told[1]);
+    runMonths(1);
+    std::vector<double> paid;
+    for (const char* him : told) {
+        select(him);
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), {nov(1), nov(61)});
+        paid.push_back(paie.cumul(Cumul::Brut, {nov(1), nov(61)}));
+    }
+    EXPECT_NEAR(paid[1], paid[0], 0.03);
 }
 
 // 20 hours a week until the 8th, then 28. Three hours more on the 6th, and four on the 16th.

@@ -334,8 +334,13 @@ TEST_P(LateRaise, HasAStoppageOnceThatWasShortenedAfterItsClosing)
         });
     };
     const DayNumber told = on(54), real = on(50);
-    const std::pair<QString, const char*> lives[] = {
-        {"10", "0110"}, {"11", "0110"}, {"12", "0120"}, {"13", "0120"}};
+    // The last ones are put right in the month that pays the arrears.
+    const std::pair<QString, const char*> lives[] = {{"10", "0110"}, {"11", "0110"}, {"12", "0120"},
+                                                     {"13", "0120"}, {"20", "0110"}, {"21", "0110"},
+                                                     {"22", "0120"}, {"23", "0120"}};
+    const auto isPutRightWithThem = [](const QString& matricule) {
+        return matricule.front() == '2';
+    };
     for (const auto& [matricule, nature] : lives) {
         hirePaid(matricule, 2080);
         hireDateIs(JourDepuisDate(1, 3, 2019))(matricule);
@@ -345,10 +350,16 @@ TEST_P(LateRaise, HasAStoppageOnceThatWasShortenedAfterItsClosing)
         save();
         stopsUntil(matricule, nature, matricule.toInt() % 2 == 0 ? real : told);
     }
+    const auto putRight = [&](bool withThem) {
+        for (const auto& [matricule, nature] : lives) {
+            if (isPutRightWithThem(matricule) == withThem)
+                stopsUntil(matricule, nature, real);
+        }
+    };
     runMonths(2);
-    for (const auto& [matricule, nature] : lives)
-        stopsUntil(matricule, nature, real);
+    putRight(false);
     runMonths(1);
+    putRight(true);
     const RegleAugmentation twoPercent{
         .taux = Operand::ofValue(2), .arrondi = ArrondiAugmentation::Aucun, .avecRappel = true};
     AugmentationDesSalaires lot(owner(), twoPercent, {.simulation = false, .dateEffet = on(0)});
@@ -361,6 +372,9 @@ TEST_P(LateRaise, HasAStoppageOnceThatWasShortenedAfterItsClosing)
     }
     EXPECT_NEAR(dus[1], dus[0], 0.02);
     EXPECT_NEAR(dus[3], dus[2], 0.02);
+    runMonths(1);
+    for (std::size_t rang = 0; rang < std::size(lives); rang += 2)
+        EXPECT_NEAR(grossOf(lives[rang + 1].first), grossOf(lives[rang].first), 0.06) << rang;
 }
 
 // Told in his record or by a workbook, it is a remark that says what to type.

@@ -465,6 +465,16 @@ TEST_F(CorrectedWorkbook, ARaiseThatWasPaidIsCorrectedByTheNextList)
     expectOwed("-200,00");
     runMonths(1);
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Rappel de salaire")));
+    const auto paidBy = [](const char* type, const char* salary) {
+        importWorkbook("SALARIES",
+                       QString("Matricule;Type de salaire;Salaire;Entrée dans le poste\n"
+                               "0001;%1;%2;01/05/2026\n")
+                           .arg(type, salary));
+    };
+    paidBy("Horaire", "18");
+    runMonths(1);
+    paidBy("Mensuel", "2700"); // as before
+    expectOwed("-30,06");
 }
 
 TEST_F(CorrectedWorkbook, NamesHoursAndWagesThatCannotBe)

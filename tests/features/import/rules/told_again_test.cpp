@@ -11,6 +11,7 @@
 #include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/loans/advances.h"
 #include "core/printing/import/format_source.h"
+#include "core/runtime/calendar.h"
 #include "support/import/workbooks.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -426,6 +427,42 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
         EXPECT_EQ(after(told), alone) << name;
         EXPECT_NE(alone, never) << name;
     }
+}
+
+// The clock told it before his certificate did: of January's payslip nothing is left to withhold.
+TEST_F(ToldAgain, AnIllnessThatEndedAsHisClockSaidIsNoSecondAbsence)
+{
+    stoppage("12/01/2026;30/01/2026");
+    clocked("30/01/2026", "7");
+    runMonths(1);
+    EXPECT_THAT(
+        importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;12/01/2026;29/01/2026\n", "")
+            .toStdString(),
+        Not(HasSubstr("jours communs")));
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("jours communs")));
+}
+
+// The firm was closed on the 16th. Whoever typed his hours knew it.
+TEST_F(ToldAgain, APlannedDayWithoutAClockCountsUnlessTheTypedHoursLeaveItOut)
+{
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(20, Operand::Entered);
+    })("0001");
+    QString lines = "Matricule;Nature;Du;Au;Nombre\n";
+    double heures = 0;
+    for (const DayNumber jour : joursDe(Periode{day(2, 1), day(31, 1)})) {
+        const JourSemaine weekday = JourDeLaSemaine(jour);
+        if (weekday == Samedi || weekday == Dimanche || jour == day(16, 1))
+            continue;
+        lines += QString("0001;1000;%1;%1;7\n").arg(FormateDate(jour));
+        heures += 7;
+    }
+    const auto told = [&] { return importWorkbook("PT", lines, "").toStdString(); };
+    EXPECT_THAT(told(), HasSubstr("comptent comme prévu (16/01/2026)"));
+    test::typed(Cumul::HeuresPeriode, heures)("0001");
+    EXPECT_THAT(told(), Not(HasSubstr("comptent comme prévu")));
 }
 
 // Nobody generated a planning, so that nothing is kept of the Friday.

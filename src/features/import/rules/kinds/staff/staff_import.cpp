@@ -416,8 +416,8 @@ DayNumber ImportSalaries::debutDuSalaireCorrige(const SuiviSituation& situation)
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
     const DayNumber poste = fiche.FP_Affectation_.DateEntree;
     if (!posteDate_ || revient_ || !situation.detectes[TypeHistorique::Salaire] ||
-        situation.changeDeType() || poste != lue.FP_Affectation_.DateEntree ||
-        lue.FP_Salaire_.DateDeCloture < poste || embauche != lue.FP_Societe_.DateDEmbauche ||
+        poste != lue.FP_Affectation_.DateEntree || lue.FP_Salaire_.DateDeCloture < poste ||
+        embauche != lue.FP_Societe_.DateDEmbauche ||
         AjouteMois(poste, firstMonths) <= SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
         return 0;
     const DayNumber change =
