@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/runtime/calendar.h"
 
@@ -24,19 +25,6 @@ bool same(Operand a, const Operand& b)
     return a == b;
 }
 
-// Those that ended on that day or later, the first of them first.
-std::vector<RecordNumber> lignesDepuis(const RecordFile& historique, const F_RENSSAL& fiche)
-{
-    std::vector<RecordNumber> lignes;
-    const F_HST_SALAIRE& ancien = historique.as<F_HST_SALAIRE>();
-    for (Status status = SCHERCHER(historique, 1);
-         hasRecord(status) && ancien.SA_Matricule == fiche.SA_Matricule &&
-         ancien.AR_Date != DateSansFin;
-         status = SAVANCER(historique, 1))
-        lignes.push_back(historique.recordNumber());
-    return lignes;
-}
-
 ValeursSalaire valeursDe(const F_HST_SALAIRE& ancien)
 {
     return {ancien.AR_SalaireBase, ancien.AR_SalaireHoraire, ancien.AR_HoraireBase,
@@ -49,17 +37,13 @@ std::vector<std::pair<DayNumber, ValeursSalaire>> salairesDepuis(FileOwner& owne
                                                                  const ValeursSalaire& actuelles,
                                                                  DayNumber premierJour)
 {
-    const RecordFile historique =
-        HST_PrepareCle(owner, TypeHistorique::Salaire, fiche.SA_Matricule, premierJour);
     std::vector<std::pair<DayNumber, ValeursSalaire>> salaires;
     DayNumber debut = premierJour;
-    for (const RecordNumber ligne : lignesDepuis(historique, fiche)) {
-        if (!found(readRecord(historique, ligne)))
-            return {};
-        const F_HST_SALAIRE& ancien = historique.as<F_HST_SALAIRE>();
-        salaires.emplace_back(debut, valeursDe(ancien));
-        debut = HST_JourDuNouveauSalaire(ancien);
-    }
+    pourChaqueSalaireDepuis(owner, fiche, premierJour, [&](const File<F_HST_SALAIRE>& ancien) {
+        salaires.emplace_back(debut, valeursDe(*ancien));
+        debut = HST_JourDuNouveauSalaire(*ancien);
+        return true;
+    });
     salaires.emplace_back(debut, actuelles);
     return salaires;
 }
@@ -75,12 +59,27 @@ double prixDeLHeure(const ValeursSalaire& valeurs, int type)
 
 } // namespace
 
+bool pourChaqueSalaireDepuis(FileOwner& owner, const F_RENSSAL& fiche, DayNumber date,
+                             const std::function<bool(const File<F_HST_SALAIRE>&)>& visit)
+{
+    const RecordFile historique =
+        HST_PrepareCle(owner, TypeHistorique::Salaire, fiche.SA_Matricule, date);
+    const File<F_HST_SALAIRE> ancien = historique.as<F_HST_SALAIRE>();
+    std::vector<RecordNumber> lignes;
+    for (Status status = SCHERCHER(historique, 1);
+         hasRecord(status) && ancien->SA_Matricule == fiche.SA_Matricule;
+         status = SAVANCER(historique, 1)) {
+        if (ancien->AR_Date != DateSansFin) // an open record is no change
+            lignes.push_back(historique.recordNumber());
+    }
+    return std::ranges::all_of(lignes, [&](RecordNumber ligne) {
+        return found(readRecord(historique, ligne)) && visit(ancien);
+    });
+}
+
 bool aChangeDeSalaireApres(FileOwner& owner, const F_RENSSAL& fiche, DayNumber premierJour)
 {
-    return !lignesDepuis(
-                HST_PrepareCle(owner, TypeHistorique::Salaire, fiche.SA_Matricule, premierJour),
-                fiche)
-                .empty();
+    return !pourChaqueSalaireDepuis(owner, fiche, premierJour, [](const auto&) { return false; });
 }
 
 bool changeSalairesDepuis(FileOwner& owner, const F_RENSSAL& fiche, const ValeursSalaire& actuelles,
@@ -89,7 +88,7 @@ bool changeSalairesDepuis(FileOwner& owner, const F_RENSSAL& fiche, const Valeur
     DescriptionChangement avant{.types = EnsembleHistoriques().set(TypeHistorique::Salaire),
                                 .date = addDays(premierJour, -1),
                                 .salaire = actuelles};
-    RecordFile historique =
+    const RecordFile historique =
         HST_PrepareCle(owner, TypeHistorique::Salaire, fiche.SA_Matricule, avant.date);
     if (!historique)
         return false;
@@ -99,19 +98,16 @@ bool changeSalairesDepuis(FileOwner& owner, const F_RENSSAL& fiche, const Valeur
         if (!HST_EcritHistoriques(owner, alors, avant))
             return false;
     }
-    historique = HST_PrepareCle(owner, TypeHistorique::Salaire, fiche.SA_Matricule, premierJour);
-    return std::ranges::all_of(lignesDepuis(historique, fiche), [&](RecordNumber ligne) {
-        if (!found(readRecord(historique, ligne)))
-            return false;
-        F_HST_SALAIRE& ancien = *historique.as<F_HST_SALAIRE>();
-        ValeursSalaire valeurs = valeursDe(ancien);
-        change(valeurs);
-        ancien.AR_SalaireBase = valeurs.SalaireBase;
-        ancien.AR_SalaireHoraire = valeurs.SalaireHoraire;
-        ancien.AR_HoraireBase = valeurs.HoraireBase;
-        ancien.AR_HoraireHebdo = valeurs.HoraireHebdo;
-        return written(SMODIFIER(historique));
-    });
+    return pourChaqueSalaireDepuis(owner, fiche, premierJour,
+                                   [&](const File<F_HST_SALAIRE>& ancien) {
+                                       ValeursSalaire valeurs = valeursDe(*ancien);
+                                       change(valeurs);
+                                       ancien->AR_SalaireBase = valeurs.SalaireBase;
+                                       ancien->AR_SalaireHoraire = valeurs.SalaireHoraire;
+                                       ancien->AR_HoraireBase = valeurs.HoraireBase;
+                                       ancien->AR_HoraireHebdo = valeurs.HoraireHebdo;
+                                       return written(SMODIFIER(ancien));
+                                   });
 }
 
 // Lists keep the day of a post for years, whatever he earns since: only a recent one dates his
@@ -174,6 +170,29 @@ bool ecritSalairePasse(FileOwner& owner, F_RENSSAL& fiche, const ValeursSalaire&
                                             valeurs.*valeur = passe.valeurs.*valeur;
                                     }
                                 });
+}
+
+bool corrigeSalaireAu(ContexteEvaluation& contexte, DayNumber jour, double salaire, double heures)
+{
+    constexpr double halfACent = 0.005;
+    bool isFirst = true;
+    return pourChaqueSalaireDepuis(
+        contexte.fichiers, *contexte.fiche, jour, [&](const File<F_HST_SALAIRE>& ancien) {
+            if (!std::exchange(isFirst, false))
+                return true;
+            const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
+            bool changed = false;
+            const auto put = [&](Operand& operande, double valeur) {
+                if (valeur == 0 ||
+                    std::abs(CALCCST_CalculUneConstante(contexte, operande) - valeur) < halfACent)
+                    return;
+                operande = Operand::ofValue(valeur);
+                changed = true;
+            };
+            put(isByTheHour ? ancien->AR_SalaireHoraire : ancien->AR_SalaireBase, salaire);
+            put(ancien->AR_HoraireBase, heures);
+            return !changed || written(SMODIFIER(ancien));
+        });
 }
 
 void noteSalaireRevu(F_RENSSAL& fiche, DayNumber premierJour)

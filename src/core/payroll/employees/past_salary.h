@@ -3,12 +3,17 @@
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/payroll/employees/salary_values.h"
 
 #include <functional>
 #include <optional>
 
 namespace ravo {
+
+// Visits those that ended on that day or later, the first of them first.
+bool pourChaqueSalaireDepuis(FileOwner& owner, const F_RENSSAL& fiche, DayNumber date,
+                             const std::function<bool(const File<F_HST_SALAIRE>&)>& visit);
 
 // Lets `change` put right each salary that his history has from that day on, before today's. The
 // days before it keep theirs.
@@ -30,6 +35,10 @@ std::optional<SalairePasse> retireSalairePasse(FileOwner& owner, const F_RENSSAL
 // Puts it into his history. The arrears of closed months are then due.
 [[nodiscard]] bool ecritSalairePasse(FileOwner& owner, F_RENSSAL& fiche,
                                      const ValeursSalaire& actuelles, const SalairePasse& passe);
+
+// Gives the history of that day what a payslip paid by; its type of salary says which pay it is.
+[[nodiscard]] bool corrigeSalaireAu(ContexteEvaluation& contexte, DayNumber jour, double salaire,
+                                    double heures);
 
 // Closed payslips have paid another salary from that day on.
 void noteSalaireRevu(F_RENSSAL& fiche, DayNumber premierJour);

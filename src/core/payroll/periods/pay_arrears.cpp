@@ -16,6 +16,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/past_salary.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/given_values.h"
 #include "core/payroll/events/changed_contract.h"
@@ -243,23 +244,6 @@ private:
         return salarie.emptyPeriode(true) && salarie.BCLO_G_InitialiseCumuls();
     }
 
-    // Those that ended on that day or later.
-    bool pourChaqueSalaireDepuis(DayNumber date,
-                                 const std::function<bool(const File<F_HST_SALAIRE>&)>& visit)
-    {
-        const RecordFile historique =
-            HST_PrepareCle(essai_, TypeHistorique::Salaire, salarie_.SA_Matricule, date);
-        const File<F_HST_SALAIRE> ancien = historique.as<F_HST_SALAIRE>();
-        std::vector<RecordNumber> lignes;
-        for (SCHERCHER(historique, 1);
-             historique.recordNumber() != 0 && ancien->SA_Matricule == salarie_.SA_Matricule;
-             SAVANCER(historique, 1))
-            lignes.push_back(historique.recordNumber());
-        return std::ranges::all_of(lignes, [&](RecordNumber ligne) {
-            return found(readRecord(historique, ligne)) && visit(ancien);
-        });
-    }
-
     static void donneLeType(ContexteEvaluation& contexte, bool aLHeure)
     {
         auto& type = contexte.fiche->FP_Salaire_.Type;
@@ -272,6 +256,7 @@ private:
     {
         ContexteEvaluation contexte(essai_);
         donneLeType(contexte, aLHeure_);
+        const F_RENSSAL& fiche = *contexte.fiche;
         const Periode jours = joursPayes();
         contrat_ = corrige_
                        ? ContratDuJour{jours, paye(Cumul::HoraireContrat),
@@ -282,34 +267,16 @@ private:
                             differ(isByTheHour ? contrat_.tauxHoraire : contrat_.salaire,
                                    paye(cumulDuSalaire(contexte.fiche->FP_Salaire_.Type)));
         const bool isKnown =
-            isMean || pourChaqueSalaireDepuis(jours.debut, [&](const File<F_HST_SALAIRE>& ancien) {
-                return ancien->AR_Date >= jours.fin ||
-                       HST_JourDuNouveauSalaire(ancien) == ancien->AR_Date ||
-                       written(SDETRUIRE(ancien));
-            });
-        return isKnown && donneLeContratAuJour(contexte, jours.fin);
-    }
-
-    // A later change may have kept one of which the payslip of that day didn't know.
-    bool donneLeContratAuJour(ContexteEvaluation& contexte, DayNumber jour)
-    {
-        const RecordFile historique =
-            HST_PrepareCle(essai_, TypeHistorique::Salaire, salarie_.SA_Matricule, jour);
-        const File<F_HST_SALAIRE> ancien = historique.as<F_HST_SALAIRE>();
-        if (!hasRecord(SCHERCHER(historique, 1)) || ancien->SA_Matricule != salarie_.SA_Matricule)
-            return true;
-        Operand& salaire = aLHeure_ ? ancien->AR_SalaireHoraire : ancien->AR_SalaireBase;
-        const std::pair<Operand&, double> valeurs[] = {
-            {salaire, aLHeure_ ? contrat_.tauxHoraire : contrat_.salaire},
-            {ancien->AR_HoraireBase, contrat_.heures}};
-        bool changed = false;
-        for (const auto& [operande, valeur] : valeurs) {
-            if (valeur == 0 || !differ(CALCCST_CalculUneConstante(contexte, operande), valeur))
-                continue;
-            operande = Operand::ofValue(valeur);
-            changed = true;
-        }
-        return !changed || written(SMODIFIER(historique));
+            isMean || pourChaqueSalaireDepuis(
+                          essai_, fiche, jours.debut, [&](const File<F_HST_SALAIRE>& ancien) {
+                              return ancien->AR_Date >= jours.fin ||
+                                     HST_JourDuNouveauSalaire(ancien) == ancien->AR_Date ||
+                                     written(SDETRUIRE(ancien));
+                          });
+        // A later change may have kept one that this payslip didn't know.
+        return isKnown && corrigeSalaireAu(contexte, jours.fin,
+                                           aLHeure_ ? contrat_.tauxHoraire : contrat_.salaire,
+                                           contrat_.heures);
     }
 
     bool saisit(const Augmente& augmente)
@@ -470,7 +437,7 @@ private:
             if (!ancien.AR_HoraireBase.isCode())
                 ancien.AR_HoraireBase = Operand::ofValue(paie.heures);
         };
-        return pourChaqueSalaireDepuis(changement.date,
+        return pourChaqueSalaireDepuis(essai_, fiche, changement.date,
                                        [&](const File<F_HST_SALAIRE>& ancien) {
                                            if (ancien->AR_Date == changement.date)
                                                return written(SDETRUIRE(ancien));

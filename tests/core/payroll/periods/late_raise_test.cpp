@@ -598,5 +598,75 @@ TEST_P(LateRaise, IsPutRightOnceItIsPaid)
     EXPECT_THAT(remarksOfAll().toStdString(), ::testing::Not(::testing::HasSubstr("corrigé")));
 }
 
+// A day has one contract, whoever told it and in what order.
+TEST_P(LateRaise, CountsEachDayByItsContractHoweverItWasTold)
+{
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    struct Accord {
+        int mois, jour; // its first day
+        double salaire, heures = 151.67;
+        bool late = true;
+    };
+    const struct {
+        const char* name;
+        std::vector<Accord> accords; // as they are told late
+    } lives[] = {
+        {"an amendment from mid-month, and its end", {{1, 12, 2500, 130}, {2, 10, 2000, 104}}},
+        {"a raise in mid-month, and another", {{1, 16, 2200}, {2, 1, 2350}}},
+        {"the last raise first", {{2, 17, 2350}, {1, 16, 2200}}},
+        {"the last amendment first", {{2, 1, 2300, 151.67}, {1, 12, 1800, 130}}},
+        {"an amendment that ended earlier", {{1, 5, 2500, 130, false}, {1, 19, 2000, 104}}},
+    };
+    const auto tells = [](const QString& matricule, const Accord& accord) {
+        const DayNumber mois = AjouteMois(JourDepuisDate(1, GetParam(), 2026), accord.mois - 1);
+        edited([&](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Affectation_.DateEntree = addDays(mois, accord.jour - 1);
+            saisie.valeurs.salaire.SalaireBase = Operand::ofValue(accord.salaire, Operand::Entered);
+            saisie.valeurs.salaire.HoraireBase = Operand::ofValue(accord.heures, Operand::Entered);
+        })(matricule);
+    };
+    const auto forEach = [&](const auto& tell) { forEachPair(lives, tell); };
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        const bool isPartTime = life.accords.back().heures == 104;
+        for (const QString& matricule : {inTime, late}) {
+            hirePaid(matricule, 2000);
+            hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
+            if (isPartTime)
+                hoursAre(104, 2000)(matricule);
+        }
+    });
+    for (int mois = 1; mois <= 2; ++mois) {
+        forEach([&](const auto& life, const QString& inTime, const QString& late) {
+            for (const Accord& accord : life.accords) {
+                if (accord.mois == mois)
+                    tells(inTime, accord);
+                if (accord.mois == mois && !accord.late)
+                    tells(late, accord);
+            }
+        });
+        runMonths(1);
+    }
+    forEach([&](const auto& life, const QString&, const QString& late) {
+        for (const Accord& accord : life.accords) {
+            if (accord.late)
+                tells(late, accord);
+        }
+    });
+    const std::string remarks = remarksOfAll().toStdString();
+    std::vector<double> dus;
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        dus.push_back(grossOf(inTime) - grossOf(late));
+        EXPECT_THAT(remarks,
+                    ::testing::HasSubstr("tapez " + formatAmount(dus.back()).toStdString() +
+                                         " sur « Rappel de salaire », ou 0"))
+            << life.name;
+    });
+    runMonths(1);
+    std::size_t rang = 0;
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        EXPECT_NEAR(grossOf(inTime) - grossOf(late), dus[rang++], 0.005) << life.name;
+    });
+}
+
 } // namespace
 } // namespace ravo::test

@@ -518,24 +518,6 @@ void ImportSalaries::noteManques()
     manques_[fiche.SA_Matricule] = {journal_.ligne, textes};
 }
 
-// A line that was left over from a former list takes the place of the one that was meant.
-void ImportSalaries::noteSalaireRemplace()
-{
-    for (const int cumul : {Cumul::SalaireMensuel, Cumul::SalaireHoraire, Cumul::TauxImpot}) {
-        const Operand& donne = *saisie_.valeurs.operande(cumul);
-        if (!donne.isEntered())
-            continue;
-        Operand avant = *saisie_.valeursLues.operande(cumul);
-        avant.flags = donne.flags;
-        // Each salary of one workbook may have its own day.
-        int& ligne = lignesDesSalaires_[{saisie_.fiche.SA_Matricule, cumul,
-                                         saisie_.fiche.FP_Affectation_.DateEntree}];
-        if (ligne != 0 && donne != avant)
-            journal_.note(LigneImportation::Avertissement, texteErreur(ValeurRemplacee).arg(ligne));
-        ligne = journal_.ligne;
-    }
-}
-
 void ImportSalaries::noteSoldes()
 {
     for (const auto& [soldes, erreur] :
