@@ -23,6 +23,7 @@
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/counted_hours.h"
+#include "core/payroll/periods/extra_hours_paid.h"
 #include "core/payroll/periods/reopened_leave.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -358,7 +359,8 @@ private:
 
     bool remetLesSaisies(ContexteEvaluation& contexte, double enPlus) const
     {
-        const auto saisies = enPlus > 0 ? sansLesHeuresDuContrat(contexte, enPlus) : saisies_;
+        const auto saisies =
+            enPlus > 0 ? sansLesHeuresDuContrat(contexte, saisies_, enPlus) : saisies_;
         return std::ranges::all_of(saisies, [&](const auto& saisie) {
             const auto& [place, valeur] = saisie;
             return saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
@@ -377,38 +379,6 @@ private:
                               addDays(bulletin.HA_DebutPaiement, -1));
         fiche.FP_GHR_DateDerEnreg = enregistrees;
         return compteLesHeuresSupTapees(essai_, bulletin.HA_FinPaiement).isEmpty();
-    }
-
-    // An hour is paid once: of the extra hours that were typed for the month, his salary now has
-    // as many as his contract got.
-    std::map<PlaceDeValeur, double> sansLesHeuresDuContrat(ContexteEvaluation& contexte,
-                                                           double enPlus) const
-    {
-        auto saisies = saisies_;
-        const auto retire = [&](const PlaceDeValeur& place) {
-            const auto saisie = saisies.find(place);
-            if (saisie == saisies.end())
-                return false;
-            const double siennes = std::clamp(enPlus, 0.0, std::max(saisie->second, 0.0));
-            saisie->second -= siennes;
-            enPlus -= siennes;
-            return true;
-        };
-        const auto retireDuCumul = [&](const QString& code) {
-            const F_CUMSAL* cumul = cumulNomme(contexte, code);
-            return cumul && retire({PlaceDeValeur::Cumul, cumul->VB_Numero});
-        };
-        const bool isATotal = retireDuCumul("H_COMPL");
-        for (const int item : {Rubrique::HeuresCompl10, Rubrique::HeuresCompl25}) {
-            const PlaceDeValeur partie{int(Element::Nombre), item};
-            if (isATotal) // of which these are parts
-                saisies.erase(partie);
-            else
-                retire(partie);
-        }
-        for (const char* code : cumulsDHeuresSup)
-            retireDuCumul(code);
-        return saisies;
     }
 
     // As if it had been known on its day: late hours and absences have the price of theirs.

@@ -482,6 +482,30 @@ TEST_F(CorrectedWorkbook, ARaiseThatWasPaidIsCorrectedByTheNextList)
     expectOwed("-30,06");
 }
 
+// Agreements may be signed late, when somebody has been promoted or has left since.
+TEST_F(CorrectedWorkbook, ARaiseOfFormerDaysCountsUntilWhatCameSince)
+{
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    for (const char* who : {"0001", "0002"}) {
+        select(who);
+        fiche().FP_Affectation_.DateEntree = fiche().FP_Societe_.DateDEmbauche;
+        save();
+    }
+    leavesOn(JourDepuisDate(30, 1, 2026))("0002");
+    runMonths(1);
+    const std::string said = importWorkbook("SALARIES", "Matricule;Salaire;Entrée dans le poste\n"
+                                                        "0001;2700;16/02/2026\n"
+                                                        "0001;2600;12/01/2026\n"
+                                                        "0002;2600;02/01/2026\n")
+                                 .toStdString();
+    EXPECT_THAT(said, HasSubstr("depuis le 16/02/2026, et le garde"));
+    EXPECT_THAT(said, HasSubstr("Il est parti. Son nouveau salaire date du 02/01/2026"));
+    EXPECT_THAT(said, Not(HasSubstr("celle-ci la remplace")));
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("tapez 68,18 sur « Rappel de salaire »"));
+    select("0001");
+    EXPECT_NEAR(line(100).valeur(Element::MontantSalarial), 2650, 0.01); // half of the month
+}
+
 TEST_F(CorrectedWorkbook, NamesHoursAndWagesThatCannotBe)
 {
     auto hired = [number = 10](const char* type, const char* pay, const char* hours) mutable {

@@ -1,0 +1,16 @@
+// Extra hours that a closed payslip paid, and that his contract turns out to have.
+#pragma once
+
+#include "core/payroll/entry/given_values.h"
+
+#include <map>
+
+namespace ravo {
+
+// An hour is paid once: of the extra hours that were typed for the month, his salary now has as
+// many as his contract got.
+std::map<PlaceDeValeur, double> sansLesHeuresDuContrat(ContexteEvaluation& contexte,
+                                                       std::map<PlaceDeValeur, double> saisies,
+                                                       double enPlus);
+
+} // namespace ravo
