@@ -518,8 +518,7 @@ bool departDejaPaye(const F_RENSSAL& fiche)
     if (cloture != 0)
         return isBefore(depart, mois) ||
                (!isBefore(cloture, depart) && !revientDepuisSaCloture(fiche, mois));
-    // A contract that is learnt once it is over has no payslip; another program paid the older
-    // ones.
+    // A contract that is learnt once it is over has no payslip. Another program paid older ones.
     const DayNumber debut = debutDesBulletins();
     return debut != 0 && !isBefore(depart, debut) && isBefore(depart, mois);
 }

@@ -147,22 +147,19 @@ void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Conditio
     }
 }
 
-// The days that neither a closed payslip nor this one covers. A further payslip of the month, whose
-// employee came back since, covered those before it.
+// The days that neither a closed payslip nor this one covers. A further payslip covers all before.
 Periode gapBefore(const ContexteEvaluation& contexte, DayNumber debut)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    const DayNumber settled =
-        std::max<DayNumber>(dernierJourPaye(fiche), fiche.FP_GHR_DateDerEnreg);
-    const Periode gap{std::max(month, addDays(settled, 1)), addDays(debut, -1)};
-    if (gap.debut > gap.fin || fiche.FP_Salaire_.DateDeCloture < month)
-        return gap;
-    const JoursPayes payes(contexte.donnees->file<F_HAFF>(), fiche.SA_No_Salarie, month);
-    const bool isSettled = std::ranges::any_of(payes.bulletins(), [&](const F_HAFF& bulletin) {
-        return bulletin.HA_Date >= month && bulletin.HA_FlagsBulletin & bulletinSansJours;
-    });
-    return isSettled ? Periode{debut, addDays(debut, -1)} : gap;
+    DayNumber settled = std::max<DayNumber>(dernierJourPaye(fiche), fiche.FP_GHR_DateDerEnreg);
+    if (fiche.FP_Salaire_.DateDeCloture >= month) {
+        const JoursPayes payes(contexte.donnees->file<F_HAFF>(), fiche.SA_No_Salarie, month);
+        for (const F_HAFF& each : payes.bulletins())
+            if (each.HA_Date >= month && each.HA_FlagsBulletin & bulletinSansJours)
+                settled = addDays(debut, -1);
+    }
+    return {std::max(month, addDays(settled, 1)), addDays(debut, -1)};
 }
 
 // Whether the event gives something on one of them.
