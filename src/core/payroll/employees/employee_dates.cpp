@@ -22,6 +22,17 @@
 namespace ravo {
 namespace {
 
+// All payslips that were closed since, or shortly before, ended former stays.
+bool aUnNouveauSejourAPayer(const F_RENSSAL& fiche)
+{
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    const JoursPayes payes(openFile<F_HAFF>(), fiche.SA_No_Salarie, embauche);
+    return !payes.bulletins().empty() &&
+           std::ranges::all_of(payes.bulletins(), [=](const F_HAFF& bulletin) {
+               return estDUnAncienSejour(bulletin, embauche);
+           });
+}
+
 std::vector<RegleDate> toutesLesRegles(F_RENSSAL& p)
 {
     auto& societe = p.FP_Societe_;
@@ -503,7 +514,8 @@ bool departDejaPaye(const F_RENSSAL& fiche)
     if (depart == 0 || fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun)
         return false;
     if (cloture != 0)
-        return !isBefore(cloture, depart) || isBefore(depart, mois);
+        return isBefore(depart, mois) ||
+               (!isBefore(cloture, depart) && !aUnNouveauSejourAPayer(fiche));
     // A contract that is learnt once it is over has no payslip; another program paid the older
     // ones.
     const DayNumber debut = debutDesBulletins();

@@ -146,13 +146,20 @@ void integrate(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Conditio
     }
 }
 
-// The days that neither a closed payslip nor this one covers.
-Periode gapBefore(const F_RENSSAL& fiche, DayNumber debut)
+// Covered neither by this payslip nor by a closed one, which may have taken events alone.
+Periode gapBefore(ContexteEvaluation& contexte, DayNumber debut)
 {
-    const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     const DayNumber settled =
-        std::max<DayNumber>(dernierJourPaye(fiche), fiche.FP_GHR_DateDerEnreg);
-    return {std::max(month, addDays(settled, 1)), addDays(debut, -1)};
+        std::max<DayNumber>(dernierJourPaye(*contexte.fiche), contexte.fiche->FP_GHR_DateDerEnreg);
+    const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    Periode gap{std::max(month, addDays(settled, 1)), addDays(debut, -1)};
+    if (gap.fin < gap.debut)
+        return gap;
+    const JoursPayes payes(contexte.donnees->file<F_HAFF>(), contexte.fiche->SA_No_Salarie, month);
+    for (const F_HAFF& each : payes.bulletins())
+        if (each.HA_FlagsBulletin & bulletinSansJours)
+            gap.debut = std::max(gap.debut, addDays(each.HA_FinPaiement, 1));
+    return gap;
 }
 
 // Whether the event gives something on one of them.
@@ -215,7 +222,7 @@ void integreLesEnregistres(ContexteEvaluation& contexte, const EvenementsPris& p
 void integreLesDirects(ContexteEvaluation& contexte, const EvenementsPris& pris,
                        const std::vector<F_GHRSAL>& evenements, std::map<int, F_HCOM>& libelles)
 {
-    const Periode gap = gapBefore(*contexte.fiche, pris.directs().debut);
+    const Periode gap = gapBefore(contexte, pris.directs().debut);
     for (const F_GHRSAL& evenement : evenements) {
         const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
         const Prise prise = pris.prise(evenement);
