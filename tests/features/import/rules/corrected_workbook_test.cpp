@@ -412,6 +412,25 @@ TEST_F(CorrectedWorkbook, ADepartureOfAClosedMonthHasItsFurtherPayslip)
     EXPECT_DOUBLE_EQ(line(100).totaux(Element::MontantSalarial)->annee, 1250);
 }
 
+// What the further payslip of his first stay paid is neither that of the second nor missing in it.
+TEST_F(CorrectedWorkbook, WhoIsBackInTheMonthOfAFurtherPayslipHasAnotherToCome)
+{
+    const auto tells = [](const char* columns, const char* values) {
+        return importWorkbook("SALARIES", QString("Matricule;%1\n0001;%2\n").arg(columns, values))
+            .toStdString();
+    };
+    runMonths(1);
+    EXPECT_THAT(tells("Date de départ;Motif de départ", "23/01/2026;FIN"),
+                HasSubstr("bulletin complémentaire"));
+    isAbsent("0001", "0300", {JourDepuisDate(22, 1, 2026), JourDepuisDate(22, 1, 2026)}, 2);
+    calculateAll();
+    closesAloneOn("0001", JourDepuisDate(28, 2, 2026));
+    tells("Date d'embauche;Date de départ", "09/02/2026;");
+    EXPECT_THAT(tells("Date de départ;Motif de départ", "13/02/2026;FIN"),
+                Not(HasSubstr("bulletin complémentaire")));
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("non compté")));
+}
+
 // The payslip to come tells what the closed ones lack. A first salary may be wrong from its first
 // day on.
 TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
