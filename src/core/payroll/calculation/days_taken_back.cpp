@@ -251,8 +251,21 @@ void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
         });
         return travail * std::max(1.0, payes == 0 ? 1 : std::round(donnes / payes)); // a day
     };
-    for (const int item : {Rubrique::Repas, panier, Rubrique::TitresRestaurant})
-        add(item, repas);
+    const auto paniers = [&](double donnes) {
+        const double heures = valueOrZero(contexte, "PAN_NUIT"); // of the posts that have one
+        if (heures == 0)
+            return repas(donnes);
+        return sansSonDepart(contexte, jours, [&] {
+            constexpr int ofTheNight = 103;
+            double postes = 0;
+            for (const Periode& each : travailles)
+                postes += postesAvec(contexte, ofTheNight, heures, each);
+            return postes;
+        });
+    };
+    add(Rubrique::Repas, repas);
+    add(panier, paniers);
+    add(Rubrique::TitresRestaurant, repas);
 }
 
 } // namespace

@@ -538,8 +538,10 @@ double majorationsMaintenues(ContexteEvaluation& contexte)
     const std::optional<Operand> saisi = maintienSaisi(contexte);
     if (!saisi || !saisi->isCode() || !aDesArrets(contexte))
         return 0;
-    return estGardeEnPartie(contexte) ? maintienDuBulletin(contexte).majorations
-                                      : autresGainsPerdus(contexte);
+    if (!estGardeEnPartie(contexte))
+        return autresGainsPerdus(contexte);
+    const MaintienLegal du = maintienDuBulletin(contexte);
+    return (du.estDu() ? du.majorations : 0) - maintienRendu(contexte).majorations;
 }
 
 double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)

@@ -4,6 +4,7 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/counted_absence.h"
@@ -19,21 +20,34 @@ namespace ravo {
 
 namespace {
 
+// A weekend team has its Sundays in another bonus, and no line for them.
+bool estSurSonBulletin(const ContexteEvaluation& contexte, const char* nombre)
+{
+    return std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
+        const Operand& compte = operandeDeRubrique(*rubrique, Element::Nombre);
+        return compte.isCode() && compte.code().text().trimmed() == QLatin1StringView(nombre) &&
+               LigneBulletin(*contexte.bulletin, *rubrique).estActive();
+    });
+}
+
 // As many hours as would cost the same without a premium.
 double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours)
 {
     constexpr struct {
         int ponderation;
         const char* compte;
+        const char* nombre;
         const char* taux;
-    } majorations[] = {{101, "DIM_COMPTE", "TX_DIMANCH"},
-                       {102, "FER_COMPTE", "TX_FERIE"},
-                       {103, "NUI_COMPTE", "TX_NUIT"}};
+    } majorations[] = {{101, "DIM_COMPTE", "DIM_NOMBRE", "TX_DIMANCH"},
+                       {102, "FER_COMPTE", "FER_NOMBRE", "TX_FERIE"},
+                       {103, "NUI_COMPTE", "NUI_NOMBRE", "TX_NUIT"}};
     double heures = 0;
-    for (const auto& [ponderation, compte, taux] : majorations) {
-        if (valueOf(contexte, compte).value_or(0) != 0)
-            heures += heuresPeseesPrevues(contexte, ponderation, jours) *
-                      valueOf(contexte, taux).value_or(0) / 100;
+    for (const auto& [ponderation, compte, nombre, taux] : majorations) {
+        if (valueOf(contexte, compte).value_or(0) == 0)
+            continue;
+        const double majorees = heuresPeseesPrevues(contexte, ponderation, jours);
+        if (majorees != 0 && estSurSonBulletin(contexte, nombre))
+            heures += majorees * valueOf(contexte, taux).value_or(0) / 100;
     }
     return heures;
 }

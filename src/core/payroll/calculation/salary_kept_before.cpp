@@ -67,6 +67,7 @@ struct JourRetenu {
     double salaire = 0, indemnites = 0; // that it kept for them
     double indemnitesEntieres = 0;      // on the line of a whole salary
     double partImposable = 1;           // of both
+    double partMajorations = 0;         // of its salary: nights, Sundays and public holidays
     bool entier = false;                // all of his salary
     bool rendu = false;                 // the whole day
 };
@@ -117,7 +118,10 @@ MaintienRendu rend(const F_GHRSAL& rendu, JoursRetenus& jours,
         const double avancees = (retenu.indemnites + retenu.indemnitesEntieres) * part;
         garde.avancees += avancees;
         garde.imposables += avancees * retenu.partImposable;
-        garde.salaire += retenu.salaire * part * (partRendue ? partRendue(jour, retenu.entier) : 1);
+        const double salaire =
+            retenu.salaire * part * (partRendue ? partRendue(jour, retenu.entier) : 1);
+        garde.salaire += salaire;
+        garde.majorations += salaire * retenu.partMajorations;
     }
     return garde;
 }
@@ -167,6 +171,11 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
     // A whole salary may have the premiums of each day with it.
     const double prix = prixMoyen(donnees, bulletin);
     const bool hasPremiums = isWhole && salaire > salairePerdu(donnees, bulletin) + negligible;
+    const auto partMajorations = [&](DayNumber jour, double heures) {
+        const double majorations =
+            isWhole && !hasPremiums ? 0 : majorationsPrevues(contexte, {jour, jour});
+        return majorations == 0 ? 0 : majorations / (heures * prix + majorations);
+    };
     const auto partEntiere = [&](DayNumber jour, double heures) {
         return hasPremiums && heures > 0
                    ? heures + majorationsPrevues(contexte, {jour, jour}) / prix
@@ -196,6 +205,7 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
                          .indemnites = isKept ? indemnisees[jour] : 0,
                          .indemnitesEntieres = indemnisees[jour],
                          .partImposable = partImposable(donnees, e),
+                         .partMajorations = partMajorations(jour, absence.heures),
                          .entier = isWhole};
             partsEntieres += indemnisees[jour];
             parts += part;
@@ -556,6 +566,7 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
     for (const F_GHRSAL& e : ici | std::views::filter(isGivenBack)) {
         const MaintienRendu sien = rend(e, jours, partRendue);
         rendu.salaire += sien.salaire;
+        rendu.majorations += sien.majorations;
         rendu.indemnites += sien.indemnites;
         rendu.indemnitesEntieres += sien.indemnitesEntieres;
         rendu.avancees += sien.avancees;
@@ -566,6 +577,7 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
     // The real allowances of the month before say it all, once they are typed.
     const bool areReal = valueOrZero(contexte, "IJ_REELLES") != 0;
     return {ArrondiDecimales(decimals, rendu.salaire),
+            rendu.majorations,
             areReal ? 0 : ArrondiDecimales(decimals, rendu.indemnites),
             ArrondiDecimales(decimals, rendu.indemnitesEntieres),
             rendu.avancees,

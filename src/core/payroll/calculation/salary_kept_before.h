@@ -35,6 +35,7 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte);
 
 struct MaintienRendu {
     double salaire = 0;
+    double majorations = 0;        // in it
     double indemnites = 0;         // gross, of the line that goes with a part of the salary
     double indemnitesEntieres = 0; // and of that with a whole one
     double avancees = 0;           // of both lines, whatever is typed of them since
