@@ -190,6 +190,8 @@ DayNumber brutManquantDepuis(ContexteEvaluation& contexte, DayNumber mois)
     if (fiche.FP_Conges_.AcquisEnCours == 0)
         return 0;
     const DayNumber debut = std::max(embauche, debutAnneeConges(contexte, mois));
+    if (!isBefore(debut, mois))
+        return 0;
     const DayNumber annee = SocieteCourante->DonnePAI().DonneDatesPeriode(0).debut;
     const double conges = cumulDejaPaye(contexte, Cumul::BrutConges);
     // The months of last year are missing when it is that of this year alone.

@@ -2575,9 +2575,71 @@ TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
         return text.replace(',', '.').toDouble();
     };
     const double withThem = due();
+    // Whose payslip has no line for his Sundays never has their premium.
+    enterPayslip("80", [](BulletinEnSaisie& b) { b.removeRubrique(itemOf(306)); });
+    const double withoutSundays = due();
+    EXPECT_NEAR(withThem - withoutSundays, 0.9 * 2400 / 151.67 * 28, 0.15);
     for (const char* code : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
         give(code, 0);
-    EXPECT_NEAR(withThem - due(), 0.9 * 2400 / 151.67 * (28 + 20 * 0.25), 0.15);
+    EXPECT_NEAR(withoutSundays - due(), 0.9 * 2400 / 151.67 * 20 * 0.25, 0.15);
+}
+
+// A stoppage that was shorter gives their part back with the salary, which the bonus follows.
+TEST_F(Shifts, AMonthlyBonusIsAsMuchWheneverAStoppageIsCorrected)
+{
+    constexpr int bonus = 300;
+    const Horaire off, night{21, 28};
+    double paid[2] = {};
+    for (const int who : {81, 82}) {
+        const QString matricule = QString::number(who);
+        hire(who, {night, night, night, night, off, off, night}, false);
+        edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 9, 2024)); })(
+            matricule);
+        enterPayslip(matricule, [](BulletinEnSaisie& b) {
+            for (const int item : {420, 435, 8210})
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+        typed(bonus, Element::Base, 700)(matricule);
+        isAbsent(matricule, "0120", {nov(16), nov(who == 81 ? 20 : 27)}, std::nullopt);
+    }
+    for (int month = 0; month < 2; ++month) {
+        if (month == 1) {
+            runMonths(1);
+            isAbsent("82", "0120", {nov(21), nov(27)}, -35);
+        }
+        calculateAll();
+        for (const int who : {81, 82}) {
+            select(QString::number(who));
+            paid[who - 81] += value(bonus);
+        }
+    }
+    EXPECT_LT(paid[0], 1400);
+    EXPECT_NEAR(paid[1], paid[0], 0.05);
+}
+
+// A departure that is learnt late takes back the baskets of the nights after it, and no other.
+TEST_F(Shifts, BasketsOfNightsBeforeADepartureStay)
+{
+    constexpr int baskets = 8130;
+    const Horaire off, day{9, 16}, night{21, 28};
+    give("PAN_NUIT", 3);
+    double given[2] = {};
+    for (const int who : {81, 82})
+        hire(who, {night, day, day, day, day, off, off}, false);
+    leavesOn(nov(10))("81");
+    calculateAll();
+    for (const int who : {81, 82}) {
+        select(QString::number(who));
+        given[who - 81] += value(baskets, Element::Nombre);
+    }
+    runMonths(1);
+    leavesOn(nov(10))("82");
+    furtherPayslip(true)("82");
+    calculateAll();
+    select("82");
+    given[1] += value(baskets, Element::Nombre);
+    EXPECT_GT(given[0], 0);
+    EXPECT_EQ(given[1], given[0]);
 }
 
 // One that is learnt late takes vouchers back, from as many payslips as it needs.
