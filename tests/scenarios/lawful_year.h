@@ -152,8 +152,8 @@ public:
         overtime.gross += gross;
         overtime.pay += work.overtimePay;
         for (const PayLine& line : month.lines) {
-            const bool pension =
-                line.item / 100 == 22 || (line.item / 1000 == 5 && line.item != 5400);
+            const bool pension = (line.item >= 2200 && line.item <= 2220) ||
+                                 (line.item / 1000 == 5 && line.item != 5400);
             overtime.pensions += pension ? line.employee : 0;
         }
         if (overtime.pay != 0) {

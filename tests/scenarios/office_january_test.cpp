@@ -25,7 +25,7 @@ using ::testing::Each;
 using ::testing::Not;
 
 constexpr int newItem = 2990;
-constexpr int sharedNumber = 2510; // another tax at a client's
+constexpr int sharedNumber = 2980; // another tax at a client's
 constexpr int bonusItem = 300;
 constexpr int wordedItem = 4200;
 const DayNumber january = JourDepuisDate(1, 1, 2026);
@@ -226,7 +226,7 @@ TEST_F(OfficeInJanuary, EachClientGetsTheChangesAndKeepsHisOwnValues)
     user.click("Non");
     ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 8210; }, 60000));
     EXPECT_THAT(user.rows(), Each(Not(Says("MUTUEL"))));
-    for (const char* own : {"TX_HS25", "Taxe du port", "2510 Taxe sur les bureaux"}) {
+    for (const char* own : {"TX_HS25", "Taxe du port", "2980 Taxe sur les bureaux"}) {
         user.selectRow(own);
         user.press(Qt::Key_Minus);
     }

@@ -185,8 +185,11 @@ void EditionFiches::declareOptions()
     bind("fenetreDebut", fenetreDebut_);
     bind("fenetreFin", fenetreFin_);
     onField(genre_, [this](FieldCall& call) {
-        if (call.validating() && call.changed())
+        if (call.validating() && call.changed()) {
+            genre_ = Byte(call.value.integer()); // by which the sentence says who is concerned
+            followGenre();
             selectionModifiee();
+        }
         if (!call.validating()) {
             followGenre();
             for (const int commande : {Commande::ChoisirCriteres, Commande::ChoisirSalaries,

@@ -268,8 +268,10 @@ TEST_F(PlanLoading, ItsOfficialCodesAreInTheListsThatTheirFieldsOffer)
         const QString dadsu = code.TA_CodeDADSU, title = titleIn(list->second, dadsu);
         if (code.TA_TypeTable == MotifAbsence) {
             // One on the way is declared as an accident at work.
-            EXPECT_EQ(code.TA_Code.text().trimmed() == "TRAJET" ? "Accident de trajet" : title,
-                      code.TA_Intitule);
+            const bool onTheWay = code.TA_Code.text().trimmed() == "TRAJET";
+            EXPECT_EQ((onTheWay ? "Accident de trajet" : title).toStdString(),
+                      code.TA_Intitule.text().toStdString())
+                << dadsu.toStdString() << " of " << list->second.toStdString();
         } else if (code.TA_TypeTable != NatureContrat) {
             ASSERT_TRUE(TABLE_ChercheCode(tables, MotifPeriode, dadsu)) << dadsu.toStdString();
             EXPECT_EQ(title, tables->TA_Intitule);

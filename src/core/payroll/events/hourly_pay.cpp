@@ -95,13 +95,20 @@ double heuresDe(ContexteEvaluation& contexte, Periode jours,
     const Periode semaines{DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
     HeuresPrevues prevues(contexte, {semaines.debut, addDays(semaines.fin, 1)});
     chomeLesFeriesArretes(contexte, prevues, evenementsConnus(contexte, semaines, connus));
+    const std::vector<F_GHRSAL> dites = evenementsConnus(contexte, jours, connus);
+    const JoursALHeure alHeure(contexte, dites, jours, connus);
+    const bool sansPlanning = contexte.fiche->FP_GHR_CodePAM.isBlank();
     double heures = 0;
     for (const DayNumber jour : joursDe(jours)) {
         // Some hours of work on a public holiday leave him what it took of the others.
         const auto siennes = travaillees.find(jour);
         const double faites = siennes == travaillees.end() ? 0 : siennes->second;
-        heures += std::max(faites, heuresDuFeriePaye(*contexte.fiche, prevues, jour)) +
-                  heuresDeNuitFeriees(contexte, prevues, jour, faites);
+        // An extra comes when he is asked: the days that his contract proposes aren't his.
+        if (sansPlanning && alHeure.seulementDits(jour))
+            heures += faites;
+        else
+            heures += std::max(faites, heuresDuFeriePaye(*contexte.fiche, prevues, jour)) +
+                      heuresDeNuitFeriees(contexte, prevues, jour, faites);
     }
     return heures;
 }

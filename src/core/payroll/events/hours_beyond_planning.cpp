@@ -12,6 +12,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hourly_stays.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/settled_overtime.h"
@@ -40,6 +41,14 @@ bool aUnPetitTempsPlein(ContexteEvaluation& contexte)
     const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     return estSousLesHeuresLegales(contrat) && !estATempsPartiel(contexte, contrat) &&
            !(periode && periode->VB_.ElementCum.isTyped()) && !prendSesPointages(contexte);
+}
+
+// Its hours are settled by the contract of then: see heuresDAnciensContrats().
+bool etaitUnAncienSejourALHeure(ContexteEvaluation& contexte, Periode semaine)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    return fiche.FP_Salaire_.Type != TypeSalaire::Horaire &&
+           isBefore(semaine.fin, fiche.FP_Societe_.DateDEmbauche) && aEteALHeure(contexte, semaine);
 }
 
 // `lesquelles`: of a monthly salary.
@@ -77,7 +86,7 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte,
     if (isFurther)
         count(heures.siennes, semaines, PostesConnus::QuandPayes, -1);
     for (const Periode& semaine : corrigees) {
-        if (semaine.fin >= semaines.debut)
+        if (semaine.fin >= semaines.debut || etaitUnAncienSejourALHeure(contexte, semaine))
             continue;
         count(heures.enRetard, semaine, PostesConnus::Aujourdhui, 1);
         count(heures.enRetard, semaine, PostesConnus::QuandPayes, -1);

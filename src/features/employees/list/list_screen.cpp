@@ -70,12 +70,15 @@ F_SEL usualOrder()
     return criteres;
 }
 
-CellLook lookOfState(const F_SAL& salarie)
+// Green tells whose payslip of the month is under way.
+CellLook lookOfState(const F_SAL& salarie, GenreListe genre)
 {
     const QColor green(24, 115, 60);
     if (!estPresent(salarie) || salarie.SA_MiseEnSommeil)
         return {.text = Qt::darkGray};
-    return salarie.SA_Etat_Paie == EtatPaie::ACalculer ? CellLook() : CellLook{.text = green};
+    const bool isClosed = genre == GenreListe::HistoriqueBulletins;
+    return isClosed || salarie.SA_Etat_Paie == EtatPaie::ACalculer ? CellLook()
+                                                                   : CellLook{.text = green};
 }
 
 } // namespace
@@ -259,7 +262,7 @@ void ListeSalaries::declareColumns()
         if (enAlerte_.contains(salarie->SA_Matricule))
             TList2::FixeAspect(call.field, {.text = Qt::darkRed, .icon = "dialog-warning"});
         else
-            TList2::FixeAspect(call.field, lookOfState(salarie),
+            TList2::FixeAspect(call.field, lookOfState(salarie, genre()),
                                !estPresent(salarie) || salarie->SA_MiseEnSommeil);
         return Answer::Yes;
     });
