@@ -33,6 +33,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/events/waiting_events.h"
 #include "core/payroll/questions/answers.h"
 #include "core/payroll/staff/doubtful_values.h"
 #include "core/payroll/staff/sub_files.h"
@@ -547,6 +548,10 @@ bool SaisieSalarie::writeChangement()
         return false;
     const DayNumber planning = planningRendu_ ? addDays(situation_->dateEffet, 1) : DayNumber(0);
     if (fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM && !gardeSesSemainesAvant(lue, planning))
+        return false;
+    const bool isBack = fiche.FP_Societe_.DateDEmbauche != lue.FP_Societe_.DateDEmbauche &&
+                        HST_EstRetour(lue, fiche.FP_Societe_.DateDEmbauche);
+    if (isBack && !reporteCeQuiAttend(owner_, fiche))
         return false;
     const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
     fiche.FP_ModiFiche_ = modificationActuelle();

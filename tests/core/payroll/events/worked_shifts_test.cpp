@@ -2617,6 +2617,31 @@ TEST_F(Shifts, AMonthlyBonusIsAsMuchWheneverAStoppageIsCorrected)
     EXPECT_NEAR(paid[1], paid[0], 0.05);
 }
 
+// His hours of November are corrected while he has no payslip, or once he has one again.
+TEST_F(Shifts, WhatIsToldBetweenTwoStaysIsSettledByTheSecond)
+{
+    const Horaire off, day{9, 16};
+    const std::array people{"81", "82", "83"};
+    for (const char* who : people) {
+        hire(QString(who).toInt(), {day, day, day, day, day, off, off}, false);
+        leavesOn(nov(13), "FIN")(who);
+    }
+    runMonths(1);
+    const Geste isBack = hireDateIs(nov(38));
+    clocks(10, {9, 19})("81");
+    for (const char* who : people)
+        isBack(who);
+    clocks(10, {9, 19})("82");
+    calculateAll();
+    std::vector<double> gross;
+    for (const char* who : people) {
+        select(who);
+        gross.push_back(cumul(Cumul::Brut));
+    }
+    EXPECT_NEAR(gross[0], gross[1], 0.02);
+    EXPECT_GT(gross[0], gross[2] + 10);
+}
+
 // A departure that is learnt late takes back the baskets of the nights after it, and no other.
 TEST_F(Shifts, BasketsOfNightsBeforeADepartureStay)
 {
