@@ -208,9 +208,22 @@ DayNumber SuiviSituation::lateSalaryFrom() const
     // The last change gave him the salary that this edit corrects.
     const DayNumber change =
         HST_ChercheALaDate(owner_, TypeHistorique::Salaire, ancienne_, DateSansFin - 1);
-    return change > embauche && change < cloture && estPaye(anciennesValeurs_) == false
-               ? addDays(change, 1)
-               : DayNumber(0);
+    if (change <= embauche || change >= cloture || estPaye(anciennesValeurs_) != false)
+        return 0;
+    // A payslip that knew of it has neither salary, but the mean of both.
+    F_RENSSAL alors = ancienne_;
+    ValeursSalaire avantLui = anciennesValeurs_;
+    HST_RestaureALaDate(owner_, alors, change, EnsembleHistoriques().set(TypeHistorique::Salaire),
+                        &avantLui);
+    return estPaye(avantLui) == true ? addDays(change, 1) : DayNumber(0);
+}
+
+DayNumber SuiviSituation::salaireDuPosteDepuis() const
+{
+    if (nouvelle_.FP_Affectation_.DateEntree == ancienne_.FP_Affectation_.DateEntree)
+        return 0;
+    const DayNumber nouveau = newSalaryFrom();
+    return nouveau != 0 ? nouveau : lateSalaryFrom();
 }
 
 DayNumber SuiviSituation::movedSalaryTo() const
@@ -291,9 +304,11 @@ void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
     // Whoever comes back still has the period of his last payslip.
     const DayNumber fin = finDuProchainBulletin(comesBack() ? nullptr : &ancienne_);
     annonce_ = day > fin ? day : DayNumber(0);
-    jourSaisi_ = day > nouvelle_.FP_Societe_.DateDEmbauche && annonce_ == 0 && !paidOtherwise
-                     ? day
-                     : std::max(prisDePoste(), newSalaryFrom());
+    jourSaisi_ = annonce_ == 0 ? salaireDuPosteDepuis() : DayNumber(0);
+    if (jourSaisi_ == 0)
+        jourSaisi_ = day > nouvelle_.FP_Societe_.DateDEmbauche && annonce_ == 0 && !paidOtherwise
+                         ? day
+                         : std::max(prisDePoste(), newSalaryFrom());
     if (const DayNumber moved = movedSalaryTo())
         jourSaisi_ = moved;
     else if (jourSaisi_ == 0 && annonce_ == 0)

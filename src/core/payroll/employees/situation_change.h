@@ -91,6 +91,8 @@ private:
     // That of a salary of which closed payslips paid days without it: of the new post that comes
     // with it, or of the salary that it corrects; otherwise 0.
     DayNumber lateSalaryFrom() const;
+    // Of these, that of a new post: it dates his salary, whatever else this edit changes.
+    DayNumber salaireDuPosteDepuis() const;
     // That of his last salary, when this edit corrects it alone, as that of the post that came with
     // it; otherwise 0.
     DayNumber movedSalaryTo() const;

@@ -459,6 +459,24 @@ TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
     }
 }
 
+// January pays both salaries, so its payslip has neither: the next raise corrects nothing.
+TEST_F(CorrectedWorkbook, ASalaryHasTheDayOfItsPostInAnotherPlaceToo)
+{
+    const auto sites = openFile<F_ETA>();
+    *sites = all<F_ETA>().front();
+    sites->ET_Code = "0009";
+    ASSERT_TRUE(written(SCREER(sites)));
+    importWorkbook("SALARIES", "Matricule;Établissement;Salaire;Entrée dans le poste\n"
+                               "0001;0009;2700;16/01/2026\n");
+    calculateAll();
+    select("0001");
+    EXPECT_GT(value(100), 2550);
+    EXPECT_LT(value(100), 2650);
+    runMonths(1);
+    importWorkbook("SALARIES", "Matricule;Salaire\n0001;2750\n");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Rappel de salaire")));
+}
+
 TEST_F(CorrectedWorkbook, ARaiseThatWasPaidIsCorrectedByTheNextList)
 {
     const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
