@@ -164,8 +164,8 @@ DayNumber debutAnneeConges(int cloture, DayNumber jour);
 // His days in the leave year and in his contract, up to that day or to his departure. The last
 // comes before the first when there is none.
 Periode joursDeConges(const ContexteEvaluation& contexte, DayNumber jour);
-// The weeks that he was to work on these, or on those of his contract in any leave year. One that is
-// cut counts for its part of the hours.
+// The weeks that he was to work on these, or on those of his contract in any leave year. One that
+// is cut counts for its part of the hours.
 enum class SemainesDe { SonAnnee, SonContrat };
 double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour,
                         SemainesDe lesquelles = SemainesDe::SonAnnee);

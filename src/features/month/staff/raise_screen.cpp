@@ -3,12 +3,12 @@
 #include "core/datamodel/employee/full_name.h"
 #include "features/month/registration.h"
 
+#include "core/datamodel/company/run_mode.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
-#include "core/datamodel/company/run_mode.h"
 #include "features/month/staff/staff_change_screen.h"
 #include "toolkit/common/code_fields.h"
 
