@@ -466,8 +466,10 @@ UsagesDesCollegues usagesDesCollegues(const QString& etablissement)
 
 int nationaliteLocale()
 {
-    for (const F_TAB& code : records(openFile<F_TAB>(), 1)) {
-        if (code.TA_TypeTable == TypeTable::Nationalite && code.TA_CodeBilanSocial == "L")
+    const auto codes = openFile<F_TAB>();
+    TABLE_PrepareCle(*codes, TypeTable::Nationalite, {});
+    for (const F_TAB& code : recordsOf(codes, 1, &F_TAB::TA_TypeTable)) {
+        if (code.TA_CodeBilanSocial == "L")
             return code.TA_Code.text().toInt();
     }
     return 0;
