@@ -18,13 +18,13 @@ namespace {
 
 const JeuModes famillesDeListe = {0, 1, familleDetail};
 
-std::shared_ptr<ListeSalaries> listOf(const ProfilListe& profil)
+std::shared_ptr<ListeSalaries> listOf(const ProfilListe& profil, const QString& matricule = {})
 {
     switch (profil.genre) {
     case GenreListe::Participation:
         return std::make_shared<ListeParticipation>(profil);
     case GenreListe::ValeursRubriques:
-        return std::make_shared<ListeValeurs>(profil);
+        return std::make_shared<ListeValeurs>(profil, matricule);
     default:
         return std::make_shared<ListeAcomptes>(profil);
     }
@@ -113,12 +113,12 @@ bool confirmeHistorique(const ProfilListe& profil)
 
 } // namespace
 
-void SAL_L_OuvreListe(GenreListe genre, int ecran)
+void SAL_L_OuvreListe(GenreListe genre, int ecran, const QString& matricule)
 {
     const ProfilListe profil = profilDeListe(genre, ecran);
     if (!confirmeHistorique(profil))
         return;
-    EXECUTE2_OuvreEcran(profil.traitement, profil.ecran, [&] { return listOf(profil); },
+    EXECUTE2_OuvreEcran(profil.traitement, profil.ecran, [&] { return listOf(profil, matricule); },
                         {.modes = famillesDeListe, .workspace = true});
 }
 

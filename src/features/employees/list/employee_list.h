@@ -17,8 +17,9 @@ constexpr int EcranChoixSalarie = 188;
 constexpr int EcranChoixSalaries = 1376;
 constexpr int EcranListeHistoriqueCumuls = 378;
 
-// In the workspace. Screen 0 is the usual one of that kind.
-void SAL_L_OuvreListe(GenreListe genre, int ecran = 0);
+// In the workspace. Screen 0 is the usual one of that kind. A list that shows more of its employee
+// may begin with one.
+void SAL_L_OuvreListe(GenreListe genre, int ecran = 0, const QString& matricule = {});
 
 struct ChoixSalarie {
     int ecran = EcranChoixSalarie;

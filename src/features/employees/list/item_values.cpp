@@ -61,7 +61,8 @@ Answer etatDe(Element element, int formule, bool salarialSaisi, bool patronalSai
 
 } // namespace
 
-ListeValeurs::ListeValeurs(const ProfilListe& profil) : ListeSalaries(profil)
+ListeValeurs::ListeValeurs(const ProfilListe& profil, const QString& matricule)
+    : ListeSalaries(profil, nullptr, matricule)
 {
     bind(groupeLigne, 198, ligne_.code);
     bind(groupeLigne, 199, ligne_.intitule);

@@ -11,7 +11,7 @@ struct F_RUB;
 
 class ListeValeurs : public ListeSalaries {
 public:
-    explicit ListeValeurs(const ProfilListe& profil);
+    ListeValeurs(const ProfilListe& profil, const QString& matricule);
 
 private:
     static constexpr int nombreDElements = 11;

@@ -162,7 +162,7 @@ void ListeSalaries::declareRecordCommands()
     });
     offre(CommandeListe::ValeursRubriques, genre() != GenreListe::ValeursRubriques, [this] {
         if (canReadPayslip() || exige(DroitBulletin::Consulter))
-            SAL_L_OuvreListe(GenreListe::ValeursRubriques);
+            SAL_L_OuvreListe(GenreListe::ValeursRubriques, 0, salarie->SA_Matricule);
     });
 }
 

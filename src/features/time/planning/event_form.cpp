@@ -38,7 +38,14 @@ constexpr int tableElements = 55;
 enum Ecran { FicheEvenement = 570, FicheAbsence = 1132, ListeValorisations = 1228 };
 enum Message { SansDate = 347, SansAffectation, SansNombre };
 enum Groupe { Textes = 210, Affectations, Numeros };
-enum Champ { Date = 18, Affectation, NumeroAffectation = 22 };
+enum Champ {
+    Date = 18,
+    Affectation,
+    NumeroAffectation = 22,
+    TexteEtat = 25,
+    TexteSansNombre,
+    TexteMotif
+};
 
 struct OuvertureEvenement {
     bool nouveau = false;
@@ -59,6 +66,10 @@ public:
         bindTexts(*this, Textes, [this](int numero) { return text(numero); });
         bindGroup(Affectations, [this](int rang) { return ValueRef(affectationDe(e_, rang - 1)); });
         bindGroup(Numeros, [this](int rang) { return ValueRef(numeroDAffectation(e_, rang - 1)); });
+        for (const auto& [champ, numero] : {std::pair(TexteEtat, Etat),
+                                            {TexteSansNombre, SansNombreSaisi},
+                                            {TexteMotif, LibelleMotif}})
+            visibleIf(champ, [this, numero = numero] { return !text(numero).isEmpty(); });
         declareQuantity();
         declareAssignments();
         FIN_STD_DeclareCommande(Commande::Valider, [this] {

@@ -391,13 +391,14 @@ ListView::ContentWidth ListView::contentWidth(int rank) const
     }
     const auto fitted = [&](int arrow, int least) {
         const int asked = std::max(width, title == 0 ? 0 : title + arrow) + 2 * cellPadding + 2;
-        return std::max(std::clamp(asked, least, widestFitted), column.givenWidth());
+        return std::clamp(asked, least, widestFitted);
     };
     const int pictured = 2 * cellPadding + iconWidth;
     const bool marks = column.aspect == ListColumn::Aspect::Mark;
-    return {fitted(sortArrowWidth, marks ? pictured : narrowestFitted),
-            fitted(rank == model_.sortColumn() ? sortArrowWidth : 0, pictured),
-            width + 2 * cellPadding + 2};
+    return {
+        std::max(fitted(sortArrowWidth, marks ? pictured : narrowestFitted), column.givenWidth()),
+        fitted(rank == model_.sortColumn() ? sortArrowWidth : 0, pictured),
+        width + 2 * cellPadding + 2};
 }
 
 // The room left over shows long texts whole. Then the columns that ask for it grow up to twice what

@@ -31,6 +31,7 @@ constexpr int cumulDeLaLettre = 224;
 constexpr int tableCivilites = 22;
 constexpr int tableVariantes = 5430;
 constexpr int messageDeuxNatures = 5405;
+constexpr int messageAucuneNature = 5408;
 constexpr int blocSousTitre = 27, blocRegroupement = 29;
 
 QString codeOf(const F_GHR& nature)
@@ -356,6 +357,12 @@ Lancement TObjetEvStd::LanceImpression()
         masque = "EVABSE1";
         break;
     case AbsencesPrevues:
+        if (std::ranges::none_of(natures(), [](const auto& each) {
+                return each.second.NE_BaseDeCalcul.test(OptionNature::AbsencePrevue);
+            })) {
+            tell(messageAucuneNature);
+            return Lancement::Arret;
+        }
         masque = "EVHTHS1";
         break;
     default:
