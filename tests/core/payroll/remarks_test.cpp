@@ -1728,7 +1728,7 @@ TEST_F(PayslipRemarks, LeaveBeyondThatOfThisCompanyAsksForTheDaysOfBefore)
     hired(JourDepuisDate(1, 3, 2015))(him);
     runMonths(1);
     isAbsent(him, "0200", {day(9, 2), day(14, 2)}, 6);
-    EXPECT_THAT(said(), HasSubstr("donnez ceux qu'il avait avant le premier mois"));
+    EXPECT_THAT(said(), HasSubstr("donnez les jours qui lui restaient avant le premier mois"));
 }
 
 // Her hours were typed: only her leave has days too many.
