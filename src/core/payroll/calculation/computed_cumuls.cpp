@@ -47,8 +47,6 @@ struct Range {
 constexpr Range ExtraHours{90, 99};
 constexpr Range Absences{100, 109};
 constexpr Range OtherAbsences{110, 111};
-constexpr Range FreeCumuls{128, 159};
-constexpr Range MoreFreeCumuls{192, 223};
 constexpr Range CountersTaken{232, 243};
 constexpr Range CountersEarned{244, 255};
 
@@ -126,11 +124,8 @@ void createOnceItCounts(ContexteCalcul& contexte, const F_CST& constante)
 void CALCUL_CalculeCumulsDeClasse(ContexteCalcul& contexte, Moment moment)
 {
     const auto& cumuls = contexte.donnees->constantesDesCumuls();
-    for (auto it = cumuls.lower_bound(FreeCumuls.first); it != cumuls.end(); ++it) {
-        const auto& [numero, constante] = *it;
-        const bool isFree = FreeCumuls.holds(numero) || MoreFreeCumuls.holds(numero) ||
-                            (numero >= Cumul::PremierBis && isSetMember(numero));
-        if (!isFree || momentOf(constante) != moment)
+    for (const auto& [numero, constante] : cumuls) {
+        if (!estLibre(numero) || momentOf(constante) != moment)
             continue;
         if (isWorkedOutLast(constante))
             createOnceItCounts(contexte, constante);

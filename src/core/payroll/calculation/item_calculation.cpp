@@ -290,7 +290,8 @@ private:
             return withheldOf(asked) - ofEvents;
         if (asked <= *limite_)
             return montant;
-        reportLimit(u"CALTRP", asked, *limite_, titleOfLimit());
+        reportLimit(rubrique_.RU_CodeMemo.text() == memoTransport ? u"CALTRP" : u"CALGAI", asked,
+                    *limite_, titleOfLimit());
         return *limite_ - ofEvents;
     }
 

@@ -99,6 +99,13 @@ constexpr bool isSetMember(int numero)
     return numero > 0 && BSEL_D_ClasseCumul(numero) != CumulHorsClasse;
 }
 
+// What a plan uses as it likes.
+constexpr bool estLibre(int numero)
+{
+    return (numero >= 128 && numero <= 159) || (numero >= 192 && numero <= 223) ||
+           (numero >= Cumul::PremierBis && isSetMember(numero));
+}
+
 constexpr bool BSEL_D_CumulDansEnsemble(const EnsembleCumuls& ensemble, int numero)
 {
     return isSetMember(numero) &&

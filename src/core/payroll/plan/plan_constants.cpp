@@ -351,9 +351,14 @@ void writeCumul(PlanWriter& writer, const PlanEntry& entry)
     if (!ofUser) // the calculation relies on it
         constante.ZR_CT_FlagInfosGenerales = MarqueConstante::Protegee;
 
+    constexpr int premierLibre = 128, premierCompteur = 232;
+    const int numero = constante.CT_Operande1;
+    if (numero >= premierLibre && numero < premierCompteur && !estLibre(numero))
+        entry.refuse("aucun calcul ne lit ce cumul : prenez un numéro libre, de 128 à 159 ou de "
+                     "192 à 223");
     const auto constantes = writer.file<F_CST>();
-    BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumul, constante.CT_Operande1);
-    if (!isSetMember(constante.CT_Operande1) || found(SCHERCHER(constantes, 2)))
+    BSEL_D_PoseCleTypeNumero(*constantes, ConstanteCumul, numero);
+    if (!isSetMember(numero) || found(SCHERCHER(constantes, 2)))
         entry.refuse("numéro de cumul absent, hors limites ou déjà pris");
     writer.create(entry, constante);
     for (const QString& groupe : groupes)
