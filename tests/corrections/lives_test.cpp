@@ -748,7 +748,7 @@ Figures figuresOf(const QString& matricule)
 
 QStringList differences(const Figures& one, const Figures& other)
 {
-    constexpr double rounding = 0.1;
+    constexpr double rounding = 0.25; // each month has its own rate of income tax
     Figures names = one;
     names.insert(other.begin(), other.end());
     QStringList differences;
@@ -763,6 +763,18 @@ QStringList differences(const Figures& one, const Figures& other)
     return differences;
 }
 
+// What one telling pays in June another may pay in July: the contributions of both have the same
+// rates.
+void forgetDatesOfRates()
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, "FIN_EMPLOI", 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+    constantes->CT_TypeCst = ConstanteValeur;
+    constantes->CT_Constante1 = Operand::ofValue(20991231);
+    ASSERT_TRUE(written(SMODIFIER(constantes)));
+}
+
 void expectSamePay()
 {
     std::vector<Employe> employes;
@@ -772,6 +784,7 @@ void expectSamePay()
                 {QString::number(employes.size() + 1).rightJustified(4, '0'), *recit});
     }
     ToldLives company;
+    forgetDatesOfRates();
     const auto sites = openFile<F_ETA>();
     ASSERT_TRUE(ChercheEtablissement(sites, codeEtablissementPrincipal));
     sites->ET_Code = otherSite;

@@ -66,14 +66,20 @@ public:
         std::optional<double> tax = {};
         int staff = 11;
         bool manager = false;
+        int first = 1; // month of work
     };
-    explicit LawfulYear(const Rates& rates) : rates_(rates) {}
+    explicit LawfulYear(const Rates& rates) : rates_(rates), month_(rates.first) {}
 
-    // `part` is that of the month's days in which he was employed, `worked` that of its pay which
-    // absences left him.
+    // The next month's. `part` is that of its days in which he was employed, `worked` that of its
+    // pay which absences left him.
     MonthOfPay pay(double gross, double part = 1, double worked = 1)
     {
-        return pay(gross, {.part = part, .ceiling = part, .hours = 151.67 * worked});
+        const int month = month_++;
+        return pay(gross, {.part = part,
+                           .ceiling = part,
+                           .hours = 151.67 * worked,
+                           .of = month,
+                           .paidIn = month});
     }
 
     // Of a month's payslips so far.
@@ -223,6 +229,7 @@ private:
     }
 
     Rates rates_;
+    int month_ = 1;
     Sums sums_;
     std::map<int, ForReduction> contracts_;
 };

@@ -33,8 +33,11 @@ protected:
                        {"Salaire", cell(salary)},   {"Horaire mensuel", "151,67"},
                        {"Taux d'impôt", cell(tax)}, {"Emploi", "Vendeuse"}};
             record.insert(more.begin(), more.end());
+            const int first = hired == "01/07/2026" ? 7 : 1;
             people.push_back(
-                {matricule, name, salary, record, LawfulYear({accidents, mobility, tax})});
+                {matricule, name, salary, record,
+                 LawfulYear(
+                     {.accidents = accidents, .mobility = mobility, .tax = tax, .first = first})});
         };
         const auto leaveOf = [](const char* left, double pay) {
             return Row{{"Reste à prendre", left},
