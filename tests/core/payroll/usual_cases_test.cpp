@@ -1409,7 +1409,8 @@ TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)
         bool oublie = false;
     } stays[] = {{day(10, 1), 8},        {day(24, 1), 4},
                  {day(7, 2), 16, 28, 1}, {day(14, 2), 8, 28, 1, true},
-                 {day(9, 5), 8, 31, 2},  {day(23, 5), 8, 31, 1, true}};
+                 {day(9, 5), 8, 31, 2},  {day(23, 5), 8, 31, 1, true},
+                 {day(6, 6), 8, 30}};
     hired(stays[0].date)(him);
     edited([](SaisieSalarie& saisie) {
         saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "USAGE");
@@ -1438,7 +1439,7 @@ TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)
                     std::min(plafond / stay.joursDuMois, plafond * stay.hours / heuresLegales),
                     0.01)
             << stay.hours;
-        if (stay.date == day(10, 1) || stay.date == day(23, 5))
+        if (stay.date == day(10, 1) || stay.date >= day(23, 5)) // or his month is closed
             closesAloneOn(him, stay.date);
     }
     select(him);
