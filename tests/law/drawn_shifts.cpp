@@ -65,7 +65,7 @@ public:
         // The leave that is left to who is paid by the hour follows the hours that were known.
         if (!shifts_.byTheHour && shifts_.agreed.size() == 1 && dice_.percent(25))
             leave();
-        if (dice_.percent(50))
+        if (!shifts_.forTheSeason && dice_.percent(50))
             happensBesides();
         if (shifts_.agreed.size() == 1 && dice_.percent(40))
             isRaised();
@@ -76,9 +76,13 @@ public:
 private:
     void agree()
     {
-        const std::size_t post = drawPost(), next = drawPost();
+        std::size_t post = drawPost();
+        while (weeks_ == Weeks::OfTheSeason && posts[post].hours > fullTime)
+            post = drawPost();
+        const std::size_t next = drawPost();
         const double hours = posts[post].hours;
-        shifts_.byTheHour = hours <= fullTime && dice_.percent(20);
+        shifts_.forTheSeason = weeks_ == Weeks::OfTheSeason;
+        shifts_.byTheHour = shifts_.forTheSeason || (hours <= fullTime && dice_.percent(20));
         shifts_.agreed = {agreed(start_, post)};
         if (shifts_.byTheHour)
             return;
@@ -104,8 +108,8 @@ private:
 
     std::size_t drawPost()
     {
-        return weeks_ == Weeks::AllTheSame ? dice_.between(0, teams - 1)
-                                           : dice_.between(teams, int(posts.size()) - 1);
+        return weeks_ == Weeks::TakeTurns ? dice_.between(teams, int(posts.size()) - 1)
+                                          : dice_.between(0, teams - 1);
     }
 
     Agreed agreed(DayNumber day, std::size_t post)
@@ -120,7 +124,7 @@ private:
         const DayNumber last = addDays(opening_.firstDay(monthsWithFacts + 1), -1);
         const DayNumber day = addDays(start_, dice_.between(0, daysBetween(start_, last)));
         Fact fact{.days = {day, day}};
-        if (dice_.percent(50)) {
+        if (shifts_.forTheSeason || dice_.percent(50)) {
             fact.shift = otherThan(plannedOn(shifts_, day));
             return fact;
         }
@@ -318,7 +322,8 @@ QString textOf(const Shifts& shifts)
         facts << "left " + FormateDate(shifts.left);
     return QString("%1%2: %3")
         .arg(shifts.seed)
-        .arg(QString(shifts.planned ? ", planned" : "") + (shifts.amended ? ", amended" : ""),
+        .arg(QString(shifts.planned ? ", planned" : "") + (shifts.amended ? ", amended" : "") +
+                 (shifts.forTheSeason ? ", for the season" : ""),
              facts.join(", "));
 }
 

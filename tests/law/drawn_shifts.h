@@ -64,7 +64,8 @@ struct Shifts {
     DayNumber hired = 0;
     DayNumber left = 0;
     bool byTheHour = false;
-    bool planned = false; // his planning is generated each month
+    bool forTheSeason = false; // by the hour, and all that he works is clocked
+    bool planned = false;      // his planning is generated each month
     std::vector<Agreed> agreed;
     bool amended = false; // otherwise a month that changes it has two payslips
     std::optional<Raise> raise = {};
@@ -82,9 +83,9 @@ struct Opening {
 };
 inline constexpr int monthsWithFacts = 2;
 
-enum class Weeks { AllTheSame, TakeTurns };
+enum class Weeks { AllTheSame, TakeTurns, OfTheSeason };
 Shifts drawShifts(std::uint64_t seed, Opening opening, Weeks weeks = Weeks::AllTheSame);
-// Those of the second kind.
+// Whether it takes its turn.
 bool isOtherWeek(DayNumber day);
 QString textOf(const Fact& fact);
 QString textOf(const Shifts& shifts);

@@ -139,7 +139,7 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
                    return fact.shift != off && (fact.shift.start < endOfNight || isLate);
                });
     case WayToTell::PlannedWrong:
-        return shifts.agreed.size() == 1 &&
+        return shifts.agreed.size() == 1 && !shifts.forTheSeason &&
                std::ranges::none_of(shifts.facts, [=](const Fact& fact) {
                    return fact.days.debut <= DonneDimancheDeLaSemaine(opening.firstDay(1));
                });
@@ -154,7 +154,7 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
         return shifts.bonuses.empty() && !shifts.byTheHour;
     case WayToTell::AsExtraHours:
         // Those that are clocked have the price of the last day that he worked in their week.
-        return shifts.bonuses.empty() && !shifts.raise &&
+        return shifts.bonuses.empty() && !shifts.raise && !shifts.forTheSeason &&
                std::ranges::any_of(shifts.facts,
                                    [&](const Fact& fact) { return extraHours(shifts, fact) > 0; });
     case WayToTell::InOnePayslip:
@@ -264,6 +264,12 @@ TEST(DrawnShifts, OfTeamsArePaidTheSameHoweverTheyAreTold)
 {
     constexpr int usual = 8;
     comparePay(Weeks::TakeTurns, askedNumbers(usual));
+}
+
+TEST(DrawnShifts, OfTheSeasonArePaidTheSameHoweverTheyAreTold)
+{
+    constexpr int usual = 12;
+    comparePay(Weeks::OfTheSeason, askedNumbers(usual));
 }
 
 } // namespace

@@ -6,6 +6,8 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/time_generation.h"
@@ -175,7 +177,7 @@ public:
         for (const auto& [month, bonus] : shifts_.bonuses)
             on(addDays(opening_.firstDay(month + 1), -1),
                test::typed(PayOfTheMonth, Element::MontantSalarial, bonus));
-        if (way_ == WayToTell::AsPlanned)
+        if (way_ == WayToTell::AsPlanned || shifts_.forTheSeason)
             clockPlannedDays();
         if (hasNightsInTwo())
             bringFiles();
@@ -262,7 +264,8 @@ private:
 
     Geste agrees(const Agreed& agreed, bool isAmended) const
     {
-        return test::edited([=, byTheHour = shifts_.byTheHour](SaisieSalarie& saisie) {
+        return test::edited([=, byTheHour = shifts_.byTheHour,
+                             isForTheSeason = shifts_.forTheSeason](SaisieSalarie& saisie) {
             if (isAmended) {
                 saisie.fiche.FP_Affectation_.DateEntree = agreed.from;
                 EXPECT_TRUE(gardeSesSemainesAvant(saisie.lue, agreed.from));
@@ -274,6 +277,9 @@ private:
                 Operand::ofValue(agreed.salary, Operand::Entered);
             salary.HoraireBase = Operand::ofValue(posts[agreed.post].hours, Operand::Entered);
             saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(firstPlanning + int(agreed.post));
+            if (isForTheSeason)
+                saisie.fiche.FP_Contrat_.Nature =
+                    codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
         });
     }
 
@@ -307,7 +313,8 @@ private:
 
     void clockPlannedDays()
     {
-        const DayNumber last = std::min(end_, addDays(opening_.firstDay(monthsWithFacts + 1), -1));
+        const int its = shifts_.forTheSeason ? months : monthsWithFacts;
+        const DayNumber last = std::min(end_, addDays(opening_.firstDay(its + 1), -1));
         for (DayNumber day = start_; day <= last; day = addDays(day, 1)) {
             const Shift planned = plannedOn(shifts_, day);
             if (planned != off && std::ranges::none_of(shifts_.facts, [=](const Fact& fact) {

@@ -1396,7 +1396,8 @@ TEST_F(UsualCases, ATransferredContractBringsItsLeave)
 
 // A whole day of leave would be 75.84 (L1242-16), whatever the hours of that day. He comes again in
 // the same month, and in the next. His record has the hours of that evening, which are no
-// part-timer's month: his ceiling is that of the day. One evening is told a month late.
+// part-timer's month: his ceiling is that of the day. Two evenings are told a month late, and one
+// of these once the leave year has ended.
 TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)
 {
     constexpr auto him = "0001";
@@ -1404,9 +1405,12 @@ TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)
     const struct {
         DayNumber date;
         double hours;
-        int joursDuMois = 31;
+        int joursDuMois = 31, months = 0; // that are closed first
         bool oublie = false;
-    } stays[] = {{day(10, 1), 8}, {day(24, 1), 4}, {day(7, 2), 16, 28}, {day(14, 2), 8, 28, true}};
+    } stays[] = {{day(10, 1), 8},        {day(24, 1), 4},
+                 {day(7, 2), 16, 28, 1}, {day(14, 2), 8, 28, 1, true},
+                 {day(9, 5), 8, 31, 2},  {day(23, 5), 8, 31, 1, true},
+                 {day(6, 6), 8, 30}};
     hired(stays[0].date)(him);
     edited([](SaisieSalarie& saisie) {
         saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "USAGE");
@@ -1414,9 +1418,11 @@ TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)
         saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
     })(him);
     for (const auto& stay : stays) {
-        if (stay.date == day(7, 2) || stay.oublie)
-            runMonths(1);
-        hireDateIs(stay.date)(him);
+        runMonths(stay.months);
+        edited([&](SaisieSalarie& saisie) { // as a workbook does
+            saisie.changeEmbauche(stay.date);
+            saisie.changeDepart(0);
+        })(him);
         leavesOn(stay.date, "FIN")(him);
         edited([&](SaisieSalarie& saisie) {
             saisie.valeurs.salaire.HoraireBase = Operand::ofValue(stay.hours, Operand::Entered);
@@ -1433,7 +1439,8 @@ TEST_F(UsualCases, AnExtraIsDueATenthEachTimeThatHeComes)
                     std::min(plafond / stay.joursDuMois, plafond * stay.hours / heuresLegales),
                     0.01)
             << stay.hours;
-        closesAloneOn(him, stay.date);
+        if (stay.date == day(10, 1) || stay.date >= day(23, 5)) // or his month is closed
+            closesAloneOn(him, stay.date);
     }
     select(him);
     ASSERT_TRUE(calculate());

@@ -324,7 +324,8 @@ void computeSalary(ContexteCalcul& contexte)
         CALCUL_CalculeCumul(contexte, Cumul::SalaireHoraire);
         ponderePaieDuContrat(contexte, {Cumul::SalaireHoraire});
         writeAndJournal(contexte, Cumul::SalairePeriode,
-                        hours * valueOf(contexte, Cumul::SalaireHoraire));
+                        hours * valueOf(contexte, Cumul::SalaireHoraire) +
+                            (prendSesPointages(contexte) ? ecartDesHeuresTardives(contexte) : 0));
         return;
     }
     if (type > LastTypeWithSalary)

@@ -496,7 +496,7 @@ double workingTimeValue(const DemandePredefinie& demande)
                                 demande.second);
     case PerduApresLeDepart:
         return salairePerduApresLeDepart(demande.contexte, demande.second);
-    case HeuresTapees:          return heuresTapees(demande.contexte);
+    case HeuresTapees:          return aDesHeuresASoi(demande.contexte);
     case AncienContrat:         return aUnAncienContrat(demande.contexte);
     case HoraireDAvant:         return horaireDuMoisDAvant(demande.contexte);
     case NombreTape:            return typedNumber(demande);

@@ -13,6 +13,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/working_time.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
@@ -256,7 +257,10 @@ void AttestationChomage::compute(bool nouveau)
         keepLastMonth(avant);
     if (nouveau) {
         if (const BulletinDeDocument* his = bulletinDuContrat(paie, dernierJour, presence)) {
-            proposeHours(paie.cumul(Cumul::HoraireContrat, *his));
+            // A month in which they changed has their mean.
+            ContexteEvaluation contexte(dossier);
+            const double agreed = contratPaye(contexte, dernierJour).heures;
+            proposeHours(agreed != 0 ? agreed : paie.cumul(Cumul::HoraireContrat, *his));
             proposeFunds(*his);
         }
     }

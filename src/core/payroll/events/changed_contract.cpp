@@ -12,6 +12,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -19,6 +20,7 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 #include <ranges>
 
 namespace ravo {
@@ -107,10 +109,34 @@ std::vector<AncienContrat> anciensContratsDuBulletin(ContexteEvaluation& context
                                                         : anciensContrats(contexte, jours);
 }
 
+// Of whoever is paid by his time clock, the hours that it tells; none when there are none at all.
+std::vector<double> partsPointees(ContexteEvaluation& contexte,
+                                  const std::vector<AncienContrat>& anciens)
+{
+    std::vector<double> parts;
+    if (!estPayeAuPointage(contexte))
+        return parts;
+    for (const AncienContrat& ancien : std::views::reverse(anciens))
+        parts.push_back(heuresAuTaux(contexte, ancien.jours));
+    parts.push_back(heuresAuTaux(
+        contexte, {addDays(anciens.front().jours.fin, 1), joursDuBulletin(contexte).fin}));
+    const double toutes = std::accumulate(parts.begin(), parts.end(), 0.0);
+    if (toutes <= 0)
+        return {};
+    for (double& part : parts)
+        part /= toutes;
+    return parts;
+}
+
 // What each contract of the payslip has of it, in their order.
 std::vector<double> partsDe(ContexteEvaluation& contexte, const std::vector<AncienContrat>& anciens,
                             Part part)
 {
+    if (part == Part::DesHeures) {
+        if (const std::vector<double> pointees = partsPointees(contexte, anciens);
+            !pointees.empty())
+            return pointees;
+    }
     const Periode jours = joursDuBulletin(contexte);
     const HeuresPrevues prevues(contexte, jours);
     // Of a month that he begins or ends, the payslip then takes the part of its hours. Each

@@ -19,14 +19,13 @@
 #include "core/payroll/employees/seniority.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
-#include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_stays.h"
-#include "core/payroll/events/hours_paid_as_work.h"
+#include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_hours.h"
-#include "core/payroll/events/stopped_holidays.h"
 #include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -42,75 +41,10 @@
 namespace ravo {
 namespace {
 
-// Of the weeks in which he worked here, or was to, all are clocked.
-bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
-{
-    if (jours.debut == 0 || jours.fin < jours.debut)
-        return false;
-    const Periode semaines{DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
-    std::set<DayNumber> pointees;
-    for (const F_GHRSAL& e : evenementsConnus(contexte, semaines, connus)) {
-        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-            e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e))
-            pointees.insert(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
-    }
-    if (pointees.empty())
-        return false;
-    // No clock knows a week of training.
-    const AilleursParJour ailleurs =
-        heuresPayeesCommeTravail(contexte, evenementsConnus(contexte, jours, connus), connus);
-    return std::ranges::all_of(postesTravailles(contexte, jours, connus), [&](const Poste& poste) {
-        return pointees.contains(DonneLundiDeLaSemaine(poste.jour)) ||
-               ailleurs.contains(poste.jour);
-    });
-}
-
-// By day, those that were entered as extra hours.
-std::map<DayNumber, double> heuresEnPlusDe(ContexteEvaluation& contexte, Periode jours,
-                                           PostesConnus connus)
-{
-    std::map<DayNumber, double> heures;
-    for (const F_GHRSAL& e :
-         heuresEnPlusDatees(*contexte.donnees, evenementsConnus(contexte, jours, connus))) {
-        if (contient(jours, e.EV_PeriodeDebut))
-            heures[e.EV_PeriodeDebut] += valeurEvenement(e);
-    }
-    return heures;
-}
-
-// Without these.
 double heuresDe(ContexteEvaluation& contexte, Periode jours,
                 PostesConnus connus = PostesConnus::Aujourdhui)
 {
-    std::map<DayNumber, double> travaillees;
-    std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
-    std::ranges::copy(postesPayesChezLui(contexte, jours, postes, connus),
-                      std::back_inserter(postes));
-    for (const Poste& poste : postes)
-        travaillees[poste.jour] += poste.heures;
-    for (const auto& [jour, heures] : heuresEnPlusDe(contexte, jours, connus))
-        travaillees[jour] -= heures;
-    std::erase_if(travaillees, [](const auto& jour) { return jour.second == 0; });
-    const Periode semaines{DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
-    HeuresPrevues prevues(contexte, {semaines.debut, addDays(semaines.fin, 1)});
-    chomeLesFeriesArretes(contexte, prevues, evenementsConnus(contexte, semaines, connus));
-    const std::vector<F_GHRSAL> dites = evenementsConnus(contexte, jours, connus);
-    const JoursALHeure alHeure(contexte, dites, jours, connus);
-    const bool sansPlanning = contexte.fiche->FP_GHR_CodePAM.isBlank();
-    double heures = 0;
-    for (const DayNumber jour : joursDe(jours)) {
-        // Some hours of work on a public holiday leave him what it took of the others.
-        const auto siennes = travaillees.find(jour);
-        const double faites = siennes == travaillees.end() ? 0 : siennes->second;
-        // An extra comes when he is asked: the days that his contract proposes aren't his.
-        if (sansPlanning && alHeure.seulementDits(jour))
-            heures += faites;
-        else
-            heures += std::max(faites, heuresDuFeriePaye(*contexte.fiche, prevues, jour)) +
-                      heuresDeNuitFeriees(contexte, prevues, jour, faites);
-    }
-    return heures;
+    return somme(heuresFaites(contexte, jours, connus));
 }
 
 } // namespace
@@ -212,6 +146,13 @@ bool prendSesPointages(ContexteEvaluation& contexte)
     return heures && !heures->VB_.ElementCum.isTyped() && estPayeAuPointage(contexte);
 }
 
+bool aDesHeuresASoi(ContexteEvaluation& contexte)
+{
+    return heuresTapees(contexte) ||
+           (estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche) &&
+            CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode) == 0);
+}
+
 namespace {
 
 // His record as it was when the payslip before that day was closed.
@@ -225,17 +166,20 @@ void reviensAvant(F_RENSSAL& fiche, DayNumber jour)
     fiche.FP_GHR_DateDerEnreg = std::min(fiche.FP_GHR_DateDerEnreg.get(), dernier);
 }
 
-double toutesSesHeures(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+void ajoute(HeuresParJour& heures, const HeuresParJour& autres, double part = 1)
 {
-    double heures = heuresDe(contexte, jours, connus);
-    for (const auto& [jour, enPlus] : heuresEnPlusDe(contexte, jours, connus))
-        heures += enPlus;
-    return heures;
+    for (const auto& [jour, siennes] : autres)
+        heures[jour] += part * siennes;
 }
+
+struct HeuresPayees {
+    double heures = 0;
+    double montant = 0;
+};
 
 // What the payslips of that month paid, whoever told their hours. What absences and leave withheld
 // counts at the price of an hour.
-double heuresPayees(ContexteEvaluation& contexte, Periode jours)
+HeuresPayees heuresPayees(ContexteEvaluation& contexte, Periode jours)
 {
     constexpr int retenues[] = {400, 410, Rubrique::AbsenceConges}, rendues = 415;
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
@@ -249,10 +193,21 @@ double heuresPayees(ContexteEvaluation& contexte, Periode jours)
         retenu += montant(rubrique);
     const double periode = paie.cumul(Cumul::HeuresPeriode, mois);
     const double salaire = montant(Rubrique::SalaireDeBase);
-    return paie.cumul(Cumul::HeuresNormales, mois) +
-           paie.cumul(Cumul::HeuresSupplementaires, mois) -
-           (salaire == 0 ? 0 : retenu * periode / salaire);
+    const double heures = paie.cumul(Cumul::HeuresNormales, mois) +
+                          paie.cumul(Cumul::HeuresSupplementaires, mois) -
+                          (salaire == 0 ? 0 : retenu * periode / salaire);
+    const double prix =
+        periode == 0 ? contratDuJour(contexte, jours.fin).tauxHoraire : salaire / periode;
+    return {heures, heures * prix};
 }
+
+// Of closed months, by the days that they are due for, with what was paid in their place.
+struct HeuresARegler {
+    HeuresParJour dues;
+    HeuresPayees payees;
+
+    double total() const { return somme(dues) - payees.heures; }
+};
 
 // Of closed months, as they were known when the last of them was paid.
 class MoisPayes {
@@ -263,16 +218,19 @@ public:
     {
     }
 
-    double heuresARegler()
+    HeuresARegler heuresARegler()
     {
         // Their payslips had the hours of his contract, or typed ones: his clock came later.
-        double heures = 0;
+        HeuresARegler heures;
         while (sontPointes(contexte_, dernier_, PostesConnus::Aujourdhui) && !etaientPointes()) {
-            heures += toutesSesHeures(contexte_, dernier_, PostesConnus::Aujourdhui) -
-                      heuresPayees(contexte_, dernier_);
+            ajoute(heures.dues, toutesSesHeures(contexte_, dernier_, PostesConnus::Aujourdhui));
+            const HeuresPayees payees = heuresPayees(contexte_, dernier_);
+            heures.payees.heures += payees.heures;
+            heures.payees.montant += payees.montant;
             revientAvant(dernier_.debut);
         }
-        return heures + corrections();
+        ajoute(heures.dues, corrections());
+        return heures;
     }
 
 private:
@@ -324,20 +282,22 @@ private:
     }
 
     // The last payslip that was paid by his clock has settled these with what was known then.
-    double corrections()
+    HeuresParJour corrections()
     {
-        double heures = 0;
+        HeuresParJour heures;
         const Periode tous = alors([&] { return joursDejaPayes(contexte_); });
         for (Periode mois = dernier_;
              tous.debut != 0 && mois.fin >= tous.debut && mois.debut <= mois.fin;
              mois = moisDe(addDays(mois.debut, -1))) {
-            const auto known = alors([&]() -> std::optional<double> {
+            const auto known = alors([&]() -> std::optional<HeuresParJour> {
                 if (!sontPointes(contexte_, mois, PostesConnus::QuandPayes))
                     return std::nullopt;
                 return toutesSesHeures(contexte_, mois, PostesConnus::QuandPayes);
             });
-            if (known)
-                heures += toutesSesHeures(contexte_, mois, PostesConnus::Aujourdhui) - *known;
+            if (known) {
+                ajoute(heures, toutesSesHeures(contexte_, mois, PostesConnus::Aujourdhui));
+                ajoute(heures, *known, -1);
+            }
         }
         return heures;
     }
@@ -347,21 +307,28 @@ private:
     Periode dernier_;
 };
 
-// Overtime and extra hours of that closed month that the open payslip gives, or takes back, with
-// their premium: the total that it paid has no others in their place.
-double heuresMajoreesReglees(ContexteEvaluation& contexte, Periode mois)
+// Overtime and extra hours that the open payslip gives, or takes back, with their premium.
+HeuresParJour heuresMajorees(ContexteEvaluation& contexte, Periode jours, Jours lesquels)
 {
-    double heures = 0;
+    HeuresParJour heures;
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                            premierJourAPayer(*contexte.fiche))) {
         if (hasAny(e, {EtatEvenement::Impose}) && !isCancelled(e) &&
-            contient(mois, e.EV_PeriodeFin))
-            heures += e.EV_Valeur;
+            contient(jours, e.EV_PeriodeFin))
+            heures[e.EV_PeriodeFin] += e.EV_Valeur;
     }
-    for (const auto& [jour, semaine] : semainesEnPlus(contexte, Jours::DejaPayes))
-        heures += contient(mois, jour) ? semaine : 0;
+    for (const auto& [jour, semaine] : semainesEnPlus(contexte, lesquels)) {
+        if (contient(jours, jour))
+            heures[jour] += semaine;
+    }
     return heures;
+}
+
+// Of a closed month: the total that it paid has no others in their place.
+double heuresMajoreesReglees(ContexteEvaluation& contexte, Periode mois)
+{
+    return somme(heuresMajorees(contexte, mois, Jours::DejaPayes));
 }
 
 // Of the days that are paid already, those before the contract that he is paid by the hour for now.
@@ -387,11 +354,10 @@ double heuresMajoreesDAnciensContrats(ContexteEvaluation& contexte)
 double heuresPointeesAPayer(ContexteEvaluation& contexte)
 {
     const auto compute = [&]() -> std::optional<double> {
-        double heures =
-            toutesSesHeures(contexte, joursDuBulletin(contexte), PostesConnus::Aujourdhui);
+        double heures = heuresDuBulletin(contexte);
         if (joursDejaPayes(contexte).debut != 0)
-            heures +=
-                MoisPayes(contexte).heuresARegler() + heuresMajoreesDAnciensContrats(contexte);
+            heures += MoisPayes(contexte).heuresARegler().total() +
+                      heuresMajoreesDAnciensContrats(contexte);
         return ArrondiDecimales(2, heures);
     };
     return contexte.garderResultats() ? contexte.donnees->cache.value("clocked hours", compute)
@@ -400,7 +366,35 @@ double heuresPointeesAPayer(ContexteEvaluation& contexte)
 
 double heuresDuBulletin(ContexteEvaluation& contexte)
 {
-    return toutesSesHeures(contexte, joursDuBulletin(contexte), PostesConnus::Aujourdhui);
+    return somme(toutesSesHeures(contexte, joursDuBulletin(contexte), PostesConnus::Aujourdhui));
+}
+
+double ecartDesHeuresTardives(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursDuBulletin(contexte), passes = joursPayesALHeure(contexte);
+    const DayNumber debut = passes.debut != 0 ? passes.debut : DonneLundiDeLaSemaine(jours.debut);
+    const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    const auto ecartDu = [&](DayNumber jour) { return tauxHoraireDu(contexte, jour) - taux; };
+    constexpr double ofAnHour = 0.001;
+    if (debut == 0 || debut >= jours.debut ||
+        (std::abs(ecartDu(debut)) < ofAnHour &&
+         std::abs(ecartDu(addDays(jours.debut, -1))) < ofAnHour))
+        return 0;
+    HeuresARegler heures;
+    if (passes.debut != 0)
+        heures = MoisPayes(contexte).heuresARegler();
+    ajoute(heures.dues,
+           heuresMajorees(contexte, {debut, addDays(jours.debut, -1)}, Jours::DejaPayes), -1);
+    double ecart = heures.payees.heures * taux - heures.payees.montant;
+    for (const auto& [jour, siennes] : heures.dues)
+        ecart += siennes == 0 ? 0 : siennes * ecartDu(jour);
+    return ecart;
+}
+
+double heuresAuTaux(ContexteEvaluation& contexte, Periode jours)
+{
+    return somme(toutesSesHeures(contexte, jours, PostesConnus::Aujourdhui)) -
+           somme(heuresMajorees(contexte, jours, Jours::Tous));
 }
 
 std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode mois)
@@ -540,9 +534,9 @@ double heuresARegler(ContexteEvaluation& contexte, Periode jours)
         return -heuresAReprendre(contexte, paie, jours, false);
     }
     const double payees = sontPointes(contexte, jours, PostesConnus::QuandPayes)
-                              ? toutesSesHeures(contexte, jours, PostesConnus::QuandPayes)
-                              : heuresPayees(contexte, jours); // his clock came later
-    return toutesSesHeures(contexte, jours, PostesConnus::Aujourdhui) - payees -
+                              ? somme(toutesSesHeures(contexte, jours, PostesConnus::QuandPayes))
+                              : heuresPayees(contexte, jours).heures; // his clock came later
+    return somme(toutesSesHeures(contexte, jours, PostesConnus::Aujourdhui)) - payees -
            heuresMajoreesReglees(contexte, jours);
 }
 

@@ -25,6 +25,9 @@ double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, D
 double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                            DayNumber jour, double faites);
 
+// Whether the hours of the payslip are his own, typed or clocked, and not those of his contract. An
+// extra without any hasn't come.
+bool aDesHeuresASoi(ContexteEvaluation& contexte);
 // Whether he is paid so, and his time clock knows each week of this payslip in which he was to
 // work.
 bool estPayeAuPointage(ContexteEvaluation& contexte);
@@ -33,6 +36,11 @@ bool prendSesPointages(ContexteEvaluation& contexte);
 // What it gives to pay, with public holidays and what was clocked late. Those that have a premium
 // are among them.
 double heuresPointeesAPayer(ContexteEvaluation& contexte);
+// What those that were clocked late cost more than at the rate of the open payslip: they have that
+// of their day.
+double ecartDesHeuresTardives(ContexteEvaluation& contexte);
+// Of some days of the open payslip, those without a premium.
+double heuresAuTaux(ContexteEvaluation& contexte, Periode jours);
 
 // Those that he worked on the days of the payslip, by what is known, with his public holidays.
 double heuresDuBulletin(ContexteEvaluation& contexte);

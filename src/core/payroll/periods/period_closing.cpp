@@ -21,6 +21,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/payments_made.h"
+#include "core/payroll/employees/situation_change.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/unpaid_hours.h"
@@ -226,6 +227,33 @@ IssueCloture ClotureParLot::close(bool forced)
     return issue;
 }
 
+namespace {
+
+// A contract that was learnt once its month was closed is paid by a further payslip, which is the
+// last one unless it leaves him in debt.
+bool finitUnContratPasse(SalarieEnPaie& salarie)
+{
+    const F_RENSSAL& fiche = salarie.fiche;
+    const auto& paie = fiche.FP_Salaire_;
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    return fiche.FP_EtatPaieComplementaire == EtatComplementaire::EnCours &&
+           !fiche.FP_PortabiliteCouverture && isBefore(paie.FinPeriodePaie, mois) &&
+           contient({paie.DebutPeriodePaie, paie.FinPeriodePaie}, fiche.FP_Societe_.DateDepart) &&
+           salarie.cumul(Cumul::NetAPayer).Intermediaire >= 0;
+}
+
+// As if his box had been unticked: he has no other payslip this month, and may come back.
+bool quitteLaPaie(SalarieEnPaie& salarie)
+{
+    const F_RENSSAL avant = salarie.fiche;
+    salarie.fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
+    suitSesDates(avant, salarie.fiche, true);
+    return SuiviSituation(salarie.donnees.owner(), avant, salarie.fiche, {}, nullptr)
+        .save(salarie.fiche);
+}
+
+} // namespace
+
 IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
 {
     // Locking reads the record again, so what follows sees the state that is stored now.
@@ -265,9 +293,11 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     const Saisies saisies = printed ? Saisies() : saisiesDuBulletin(salarie_);
     if (monthly && !noteIndicateurs(*salarie, kept))
         return IssueCloture::Echec;
+    const bool isLast = kept && !monthly && finitUnContratPasse(salarie_);
     const bool closed = kept ? BCLO_G_ClotureBulletin(salarie_, historique, date)
                              : abandonBulletin(salarie_, historique);
-    if (!closed || (monthly && !closeMonthOfEmployee(date, !kept, gardeAcomptes)) ||
+    if (!closed || (isLast && !quitteLaPaie(salarie_)) ||
+        (monthly && !closeMonthOfEmployee(date, !kept, gardeAcomptes)) ||
         (!monthly && kept && !historique.reporteLesVersements()) ||
         // That month may have been declared without it.
         (kept && isBefore(DonneFinDeMois(date), monthEnd) && !marqueBulletinsARevoir(date)))

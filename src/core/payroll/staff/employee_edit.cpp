@@ -6,6 +6,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/events/week_calendar.h"
@@ -116,6 +117,10 @@ void followBriefEnd(FileOwner& owner, const F_RENSSAL& lue, F_RENSSAL& fiche)
         std::max(fiche.FP_Societe_.DateDEmbauche.get(), debutAnneeConges(cloture, veille)), veille};
     HistoriqueDePaie paie;
     paie.read(*ownerFile<F_SAL>(owner), derniere);
+    // A stay that ended earlier in that month keeps what it was paid.
+    paie.keep([&](const BulletinPaye& bulletin) {
+        return !estDUnAncienSejour(bulletin.affectation, fiche.FP_Societe_.DateDEmbauche);
+    });
     double payes = 0;
     for (const F_RUB* rubrique : donnees->rubriquesActives()) {
         if (paieLesCongesNonPris(*rubrique))

@@ -90,6 +90,17 @@ protected:
         saisie.finish();
     }
 
+    // His new certificate, once he has left.
+    auto proposed()
+    {
+        select("0001");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.propose();
+        attestation.compute(true);
+        return attestation.image.FA_;
+    }
+
     // The twelve months, what his leave gave, the net of the settlement, and the months before a
     // stoppage that follows.
     std::vector<double> amountsOf(DayNumber dernierJour)
@@ -402,6 +413,23 @@ TEST_F(PapersOfAStay, EndWithTheLastDayBeforeAnIllnessAndHaveItsIndemnities)
     EXPECT_EQ(zones.Sal_12mois_.back().NbHeuresTrav, 0);
 }
 
+// His last payslip has the mean of both contracts.
+TEST_F(PapersOfAStay, HaveTheHoursOfTheContractThatEnds)
+{
+    constexpr auto him = "0001";
+    hirePaid(him, 1320);
+    hoursAre(104, 1320)(him);
+    runMonths(1);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Affectation_.DateEntree = JourDepuisDate(12, 2, 2026);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(130, Operand::Entered);
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(1650, Operand::Entered);
+    })(him);
+    leavesOn(JourDepuisDate(25, 2, 2026))(him);
+    runMonths(1);
+    EXPECT_EQ(proposed().Horaire_Interesse, 30);
+}
+
 // Ill since October, and paid here since January.
 TEST_F(PapersOfAStay, HaveTheHoursOfWhoWasIllSinceBeforeTheFirstPayslip)
 {
@@ -417,12 +445,7 @@ TEST_F(PapersOfAStay, HaveTheHoursOfWhoWasIllSinceBeforeTheFirstPayslip)
         saisie.fiche.FP_Societe_.DernierJTravEtPaye = lastWorked;
     });
     runMonths(1);
-    select(him);
-    DossierSalarie dossier(*files().file<F_SAL>());
-    AttestationChomage attestation(dossier);
-    attestation.propose();
-    attestation.compute(true);
-    const auto& zones = attestation.image.FA_;
+    const auto zones = proposed();
     EXPECT_EQ(zones.DernierJour, lastWorked);
     EXPECT_EQ(zones.Horaire_Interesse, 20);
     EXPECT_EQ(zones.Horaire_Etab, 35);

@@ -260,6 +260,43 @@ TEST_F(Shifts, AnExtraWhoComesAgainInTheMonthIsPaidTheHoursOfThatDayAlone)
     }
 }
 
+TEST_F(Shifts, AnExtraWhoDidNotComeIsDueNoLeave)
+{
+    constexpr auto him = "70";
+    hired(nov(7))(him);
+    isAnExtra(him);
+    leavesOn(nov(7), "FIN")(him);
+    select(him);
+    EXPECT_TRUE(calculate());
+    EXPECT_EQ(cumul(Cumul::Brut), 0);
+}
+
+// Two short evenings before it, and two long ones since. One more is learnt a month later, and has
+// the wage of its day.
+TEST_F(Shifts, ARaiseOfAnExtraCountsForTheHoursThatHeWorkedSince)
+{
+    constexpr auto him = "70";
+    hired(nov(7))(him);
+    isAnExtra(him);
+    for (const int jour : {7, 14})
+        clocks(jour, {14, 18})(him);
+    for (const int jour : {21, 28})
+        clocks(jour, {8, 20})(him);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Affectation_.DateEntree = nov(21);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(14, Operand::Entered);
+    })(him);
+    select(him);
+    EXPECT_TRUE(calculate());
+    EXPECT_NEAR(value(100), 8 * 13 + 24 * 14, 0.01);
+    runMonths(1);
+    clocks(35, {14, 18})(him);
+    clocks(13, {14, 18})(him);
+    select(him);
+    EXPECT_TRUE(calculate());
+    EXPECT_NEAR(value(100), 4 * 14 + 4 * 13, 0.01);
+}
+
 // His payslip is closed, and the month is calculated for all.
 TEST_F(Shifts, AnExtraWhoIsPaidAlreadyHasNoRemark)
 {

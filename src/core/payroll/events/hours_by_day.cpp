@@ -1,0 +1,107 @@
+#include "core/payroll/events/hours_by_day.h"
+
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/dated_extra_hours.h"
+#include "core/payroll/events/hourly_days.h"
+#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_paid_as_work.h"
+#include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/stopped_holidays.h"
+#include "core/runtime/calendar.h"
+
+#include <algorithm>
+#include <ranges>
+#include <set>
+
+namespace ravo {
+
+// Of the weeks in which he worked here, or was to, all are clocked.
+bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    if (jours.debut == 0 || jours.fin < jours.debut)
+        return false;
+    const Periode semaines{DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
+    std::set<DayNumber> pointees;
+    for (const F_GHRSAL& e : evenementsConnus(contexte, semaines, connus)) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
+            e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e))
+            pointees.insert(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
+    }
+    if (pointees.empty())
+        return false;
+    // No clock knows a week of training.
+    const AilleursParJour ailleurs =
+        heuresPayeesCommeTravail(contexte, evenementsConnus(contexte, jours, connus), connus);
+    return std::ranges::all_of(postesTravailles(contexte, jours, connus), [&](const Poste& poste) {
+        return pointees.contains(DonneLundiDeLaSemaine(poste.jour)) ||
+               ailleurs.contains(poste.jour);
+    });
+}
+
+namespace {
+
+// Those that were entered as extra hours.
+HeuresParJour heuresEnPlusDe(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    HeuresParJour heures;
+    for (const F_GHRSAL& e :
+         heuresEnPlusDatees(*contexte.donnees, evenementsConnus(contexte, jours, connus))) {
+        if (contient(jours, e.EV_PeriodeDebut))
+            heures[e.EV_PeriodeDebut] += valeurEvenement(e);
+    }
+    return heures;
+}
+
+} // namespace
+
+HeuresParJour heuresFaites(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    HeuresParJour travaillees;
+    std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
+    std::ranges::copy(postesPayesChezLui(contexte, jours, postes, connus),
+                      std::back_inserter(postes));
+    for (const Poste& poste : postes)
+        travaillees[poste.jour] += poste.heures;
+    for (const auto& [jour, heures] : heuresEnPlusDe(contexte, jours, connus))
+        travaillees[jour] -= heures;
+    std::erase_if(travaillees, [](const auto& jour) { return jour.second == 0; });
+    const Periode semaines{DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
+    HeuresPrevues prevues(contexte, {semaines.debut, addDays(semaines.fin, 1)});
+    chomeLesFeriesArretes(contexte, prevues, evenementsConnus(contexte, semaines, connus));
+    const std::vector<F_GHRSAL> dites = evenementsConnus(contexte, jours, connus);
+    const JoursALHeure alHeure(contexte, dites, jours, connus);
+    const bool sansPlanning = contexte.fiche->FP_GHR_CodePAM.isBlank();
+    HeuresParJour heures;
+    for (const DayNumber jour : joursDe(jours)) {
+        // Some hours of work on a public holiday leave him what it took of the others.
+        const auto siennes = travaillees.find(jour);
+        const double faites = siennes == travaillees.end() ? 0 : siennes->second;
+        // An extra comes when he is asked: the days that his contract proposes aren't his.
+        if (sansPlanning && alHeure.seulementDits(jour))
+            heures[jour] = faites;
+        else
+            heures[jour] = std::max(faites, heuresDuFeriePaye(*contexte.fiche, prevues, jour)) +
+                           heuresDeNuitFeriees(contexte, prevues, jour, faites);
+    }
+    return heures;
+}
+
+HeuresParJour toutesSesHeures(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    HeuresParJour heures = heuresFaites(contexte, jours, connus);
+    for (const auto& [jour, enPlus] : heuresEnPlusDe(contexte, jours, connus))
+        heures[jour] += enPlus;
+    return heures;
+}
+
+double somme(const HeuresParJour& heures)
+{
+    double toutes = 0;
+    for (const double duJour : std::views::values(heures))
+        toutes += duJour;
+    return toutes;
+}
+
+} // namespace ravo
