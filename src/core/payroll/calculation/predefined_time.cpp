@@ -193,6 +193,7 @@ enum SubTempsDeTravail {
     HeuresRattrapees,        // heuresRattrapees()
     TitresNonRepris,         // vouchersLeftToTakeBack()
     PartDesRappels,          // partDuRappel(), that CT_Operande2 numbers
+    FeriesDesConges,         // feriesDUnJourDeConge()
 };
 
 // From the weekly model of the event's first day.
@@ -570,6 +571,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case HeuresHabituelles:
         return partDesHeuresHabituelles(demande.contexte, demande.second != 0);
     case MajorationsPrevues:    return majorationsDUnJourDeConge(demande.contexte);
+    case FeriesDesConges:       return feriesDUnJourDeConge(demande.contexte);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);
