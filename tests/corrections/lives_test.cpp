@@ -284,6 +284,27 @@ void borrows(const QString& matricule)
     loanIs(DecisionPret::Deblocage, day(5, 1))(matricule);
 }
 
+Recit endsOn(DayNumber start, DayNumber end)
+{
+    return {{DateDepuisJour(start).mois, hired(start)},
+            {DateDepuisJour(start).mois, fixedTermUntil(end)},
+            {DateDepuisJour(end).mois, leavesOn(end, "FIN")}};
+}
+
+// It was put off within a month that is closed.
+Recit endsLater(DayNumber start, DayNumber first, DayNumber end)
+{
+    const int next = DateDepuisJour(end).mois + 1;
+    Recit recit = endsOn(start, first);
+    std::ranges::copy(Recit{{next, fixedTermUntil(end)},
+                            {next, leavesOn(end, "FIN")},
+                            {next, furtherPayslip(true)},
+                            {next, paidAlone({addDays(first, 1), end})},
+                            {next + 1, furtherPayslip(false)}},
+                      std::back_inserter(recit));
+    return recit;
+}
+
 // --- The lives
 
 const std::vector<Vie>& lives()
@@ -477,6 +498,13 @@ const std::vector<Vie>& lives()
           {5, furtherPayslip(true)},
           {5, paidAlone({day(16, 4), day(24, 4)})},
           {5, furtherPayslip(false)}}},
+        {"the same, whose further payslip stays open for the rest of the month",
+         endsOn(day(1, 1), day(24, 4)), endsLater(day(1, 1), day(15, 4), day(24, 4)),
+         "ne paie rien", 1, true},
+        {"the same for a contract of some weeks", endsOn(day(3, 4), day(24, 4)),
+         endsLater(day(3, 4), day(15, 4), day(24, 4)), "ne paie rien", 1, true},
+        {"the same, over the end of a leave year", endsOn(day(4, 5), day(22, 5)),
+         endsLater(day(4, 5), day(15, 5), day(22, 5)), "ne paie rien", 1, true},
         {"a departure put off by a week that makes four months whole",
          {{1, hired(day(1, 1))}, {9, leavesOn(day(18, 9))}},
          {{1, hired(day(1, 1))},

@@ -67,6 +67,7 @@ public:
         isHiredInSilence();
         isToldEvenLater();
         worksMoreEachMonth();
+        lastsWholeMonths();
         leaveOutDoubts();
         return life_;
     }
@@ -366,6 +367,21 @@ private:
 
     // A week of two plannings may have overtime by itself: the user is asked whether what he typed
     // is the same.
+    // A season from the 12th to the 11th: its end moves to the next such day.
+    void lastsWholeMonths()
+    {
+        Contract& last = life_.contracts.back();
+        const year_month_day hired(last.hired);
+        if (!last.term || last.prolonged || last.left || hired.day() > day(28) ||
+            !dice_.percent(40))
+            return;
+        Day end = last.hired - days(1);
+        for (int count = 1; end < *last.term; ++count)
+            end = Day(hired + months(count)) - days(1);
+        if (end <= lastDay(lastMonth))
+            last.term = end;
+    }
+
     void leaveOutDoubts()
     {
         std::erase_if(life_.moreHours, [this](const MoreHours& more) {

@@ -404,6 +404,7 @@ struct LeaveYear {
     double premiums = 0, cars = 0; // likewise, unless he has them on leave too
     double once = 0;               // what no leave lowers, and no tenth counts while he stays
     double more = 0;               // days that come with what he took of them in the winter
+    double beyond = 0; // of its months, what whole ones from date to date are less (L3141-3)
     double taken = 0;
     double paid = 0; // for what was taken
 
@@ -413,7 +414,7 @@ struct LeaveYear {
     {
         return 2.5 * std::min(12.0, worked) - 0.5 * ill;
     }
-    double earned() const { return earnedIn(months, illness); }
+    double earned() const { return earnedIn(months - beyond, illness); }
     // In the end four weeks make a month too (L3141-4), of which an absence takes no more than its
     // part (L3141-6).
     double monthsOfWeeks() const
@@ -463,6 +464,19 @@ Day aMonthAfter(Day day)
     const std::chrono::year_month_day same =
         std::chrono::year_month_day(day) + std::chrono::months(1);
     return same.ok() ? Day(same) : Day(same.year() / same.month() / std::chrono::last);
+}
+
+// By their own lengths, the parts of the first and of the last month may be more than one.
+double beyondWholeMonths(Day first, Day after)
+{
+    const std::chrono::year_month_day from(first), to(after);
+    const auto lengthOf = [](Day day) {
+        return double((firstDay(monthOf(day) + 1) - firstDay(monthOf(day))).count());
+    };
+    const double before = double(unsigned(from.day())) - 1;
+    return from.day() == to.day()
+               ? std::max(0.0, before / lengthOf(after) - before / lengthOf(first))
+               : 0;
 }
 
 // --- Payslips
@@ -650,6 +664,8 @@ public:
         // never earned (L3141-29). Less than a month earns no whole number of them (L1242-16), but
         // four weeks are one (L3141-4).
         const Day after = *endOf(contract) + days(1);
+        last.beyond =
+            leaveYearOf(monthOf(hired_)) == leaveYearOf(of) ? beyondWholeMonths(hired_, after) : 0;
         const bool isShort =
             after < aMonthAfter(hired_) && years_[leaveYearOf(of)].allWeeks < 4 - 1e-6;
         double weeks = 0;

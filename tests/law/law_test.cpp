@@ -152,6 +152,9 @@ TEST(Law, ADeparturePaysWhatIsLeft)
     EXPECT_NEAR(april.untaken, 900, 0.001);
     EXPECT_NEAR(april.salary, 2600. * 8 / 22, 0.01);
 
+    // Two months from date to date are 5 days, and not a part of a sixth.
+    EXPECT_NEAR(due(left(paid(2600, 151.67, {}, on(16, 7)), on(15, 9)), 9).back().left, 5, 0.001);
+
     // 13 days of the former year and 8 of this one, with the car that he gives back: the salary is
     // worth more than the tenth.
     Life car = left(paid(2600), on(31, 8));

@@ -304,6 +304,11 @@ constexpr const char* kept[] = {
     "seasonal 2026-01-01 2026-01-25, pays 2000 for 151.67 week 0 0 7 7 7 7 7, "
     "seasonal 2026-02-09 2026-02-28, pays 2000 for 151.67 week 0 0 7 7 7 7 7, "
     "leave 2026-01-25 2026-01-25 told 2",
+    // He leaves on a public holiday, with which his leave ended: its Saturday isn't any.
+    "permanent hourly 2026-01-01, pays 20 for 151.67, left 2026-05-01 resignation, "
+    "leave 2026-04-27 2026-05-01",
+    // Whole months from date to date, in parts that are more.
+    "seasonal 2026-07-16 2026-11-15, pays 2000 for 151.67, unpaid 2026-09-14 2026-09-15",
     // He gives back days that he took before he had earned two.
     "fixed 2026-07-14 2026-09-30, pays 5940 for 151.67 week 0 0 7 7 7 7 7, "
     "leave 2026-08-26 2026-09-13, hours 7 10",

@@ -1,8 +1,11 @@
 #include "core/payroll/calculation/earned_leave.h"
 
 #include "core/datamodel/company/paid_here.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/employees/taken_over_months.h"
@@ -45,6 +48,26 @@ double partDuDernierMois(ContexteEvaluation& contexte)
                : partDuMois(
                      contexte,
                      {std::max(DonneDebutDeMois(depart), presence.DateDEmbauche.get()), depart});
+}
+
+double brutReprisSansConges(ContexteEvaluation& contexte, AnneeDeConges annee)
+{
+    constexpr int aYear = 12;
+    const DayNumber debut = debutAnneeConges(contexte, contexte.finPeriode);
+    const Periode jours = annee == AnneeDeConges::EnCours
+                              ? Periode{debut, addDays(contexte.debutPeriode, -1)}
+                              : Periode{AjouteMois(debut, -aYear), addDays(debut, -1)};
+    const auto cumuls = contexte.donnees->file<F_HCUM>();
+    const auto isSilent = [&](const F_SAL&, const F_HAFF& bulletin) {
+        if (!isRepris(bulletin))
+            return false;
+        PrepareCleHistoConstante(*cumuls, bulletin.SA_No_Salarie, Cumul::BrutConges,
+                                 bulletin.HA_Date, bulletin.HA_TypeDuBulletin);
+        return !found(SCHERCHER(cumuls, 1)) || cumuls->HU_ValeurCumul == 0;
+    };
+    return UTILGA_CumulCumulPeriode(
+        contexte.fichiers, *contexte.salarie, Cumul::Brut,
+        {.periode = jours, .filtre = isSilent, .sansBulletinEnCours = true});
 }
 
 double congesGagnes(DonneesDePaie& donnees, F_SAL& salarie, Periode periode)

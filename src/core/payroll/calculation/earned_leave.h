@@ -16,6 +16,10 @@ int moisAvantLesBulletins(DayNumber debut);
 int moisReprisDUneAnnee(const ContexteEvaluation& contexte, int decalage);
 // Of the hours of the month of his departure, what his days there have; 1 for who stays.
 double partDuDernierMois(ContexteEvaluation& contexte);
+// What payslips of another program tell of a leave year's gross pay, but not as that of its leave:
+// of the year before, or of the one that goes on.
+enum class AnneeDeConges { DAvant, EnCours };
+double brutReprisSansConges(ContexteEvaluation& contexte, AnneeDeConges annee);
 double congesGagnes(DonneesDePaie& donnees, F_SAL& salarie, Periode periode);
 
 } // namespace ravo

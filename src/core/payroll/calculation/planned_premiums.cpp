@@ -15,10 +15,13 @@
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace ravo {
 
 namespace {
+
+constexpr double negligible = 0.005;
 
 // A weekend team has its Sundays in another bonus, and no line for them.
 bool estSurSonBulletin(const ContexteEvaluation& contexte, const char* nombre)
@@ -30,40 +33,51 @@ bool estSurSonBulletin(const ContexteEvaluation& contexte, const char* nombre)
     });
 }
 
+struct Majoration {
+    int ponderation;
+    const char* compte;
+    const char* nombre;
+    const char* taux;
+};
+constexpr Majoration dimanches{101, "DIM_COMPTE", "DIM_NOMBRE", "TX_DIMANCH"},
+    feries{102, "FER_COMPTE", "FER_NOMBRE", "TX_FERIE"},
+    nuits{103, "NUI_COMPTE", "NUI_NOMBRE", "TX_NUIT"};
+
 // As many hours as would cost the same without a premium.
+double heuresDe(ContexteEvaluation& contexte, const Majoration& majoration, Periode jours)
+{
+    if (valueOf(contexte, majoration.compte).value_or(0) == 0)
+        return 0;
+    const double majorees = heuresPeseesPrevues(contexte, majoration.ponderation, jours);
+    return majorees != 0 && estSurSonBulletin(contexte, majoration.nombre)
+               ? majorees * valueOf(contexte, majoration.taux).value_or(0) / 100
+               : 0;
+}
+
 double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours)
 {
-    constexpr struct {
-        int ponderation;
-        const char* compte;
-        const char* nombre;
-        const char* taux;
-    } majorations[] = {{101, "DIM_COMPTE", "DIM_NOMBRE", "TX_DIMANCH"},
-                       {102, "FER_COMPTE", "FER_NOMBRE", "TX_FERIE"},
-                       {103, "NUI_COMPTE", "NUI_NOMBRE", "TX_NUIT"}};
     double heures = 0;
-    for (const auto& [ponderation, compte, nombre, taux] : majorations) {
-        if (valueOf(contexte, compte).value_or(0) == 0)
-            continue;
-        const double majorees = heuresPeseesPrevues(contexte, ponderation, jours);
-        if (majorees != 0 && estSurSonBulletin(contexte, nombre))
-            heures += majorees * valueOf(contexte, taux).value_or(0) / 100;
-    }
+    for (const Majoration& each : {dimanches, feries, nuits})
+        heures += heuresDe(contexte, each, jours);
     return heures;
+}
+
+double auPrixDesJours(ContexteEvaluation& contexte, double heures, Periode jours)
+{
+    if (heures == 0)
+        return 0;
+    const Periode payes = joursDuBulletin(contexte);
+    return heures * (changeDeContrat(contexte, payes) || jours.fin < payes.debut
+                         ? tauxHoraireDu(contexte, jours.debut)
+                         : valueOf(contexte, "TAUX_HOR").value_or(0));
 }
 
 } // namespace
 
 double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
 {
-    const double heures = heuresDeMajoration(contexte, jours);
-    const auto taux = [&] {
-        const Periode payes = joursDuBulletin(contexte);
-        return changeDeContrat(contexte, payes) || jours.fin < payes.debut
-                   ? tauxHoraireDu(contexte, jours.debut)
-                   : valueOf(contexte, "TAUX_HOR").value_or(0);
-    };
-    return (heures == 0 ? 0 : heures * taux()) + plannedSundayPay(contexte, jours);
+    return auPrixDesJours(contexte, heuresDeMajoration(contexte, jours), jours) +
+           plannedSundayPay(contexte, jours);
 }
 
 double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumber contrat)
@@ -88,6 +102,23 @@ double majorationsDUnJourDeConge(ContexteEvaluation& contexte)
         jours += valeurEvenement(conge);
     }
     return jours == 0 ? unknown : majorations / jours;
+}
+
+double feriesDUnJourDeConge(ContexteEvaluation& contexte)
+{
+    if (valueOrZero(contexte, feries.compte) == 0 && valueOrZero(contexte, "FER_PRIX") == 0)
+        return 0;
+    double majorations = 0, jours = 0;
+    for (const F_GHRSAL& conge :
+         absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge)) {
+        const Periode siens{conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
+        const double nombre = valeurEvenement(conge);
+        const double sien = auPrixDesJours(contexte, heuresDe(contexte, feries, siens), siens) +
+                            plannedHolidayPay(contexte, siens);
+        majorations += nombre < 0 ? -sien : sien;
+        jours += nombre;
+    }
+    return std::abs(jours) < negligible ? 0 : majorations / jours;
 }
 
 std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin)

@@ -17,6 +17,9 @@ double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumbe
 // What a day of the leave that the payslip pays would have had, on average; -1 when no planning
 // tells.
 double majorationsDUnJourDeConge(ContexteEvaluation& contexte);
+// Of it, what is for the public holidays within that leave; the same when the payslip gives it
+// back.
+double feriesDUnJourDeConge(ContexteEvaluation& contexte);
 // The days that absences took from the payslip of that period, and what part of each.
 std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin);
 // The premiums of these days.

@@ -193,6 +193,8 @@ enum SubTempsDeTravail {
     HeuresRattrapees,        // heuresRattrapees()
     TitresNonRepris,         // vouchersLeftToTakeBack()
     PartDesRappels,          // partDuRappel(), that CT_Operande2 numbers
+    FeriesDesConges,         // feriesDUnJourDeConge()
+    BrutSansConges,          // brutReprisSansConges(), of the year that goes on for a CT_Operande2
 };
 
 // From the weekly model of the event's first day.
@@ -570,6 +572,10 @@ double workingTimeValue(const DemandePredefinie& demande)
     case HeuresHabituelles:
         return partDesHeuresHabituelles(demande.contexte, demande.second != 0);
     case MajorationsPrevues:    return majorationsDUnJourDeConge(demande.contexte);
+    case FeriesDesConges:       return feriesDUnJourDeConge(demande.contexte);
+    case BrutSansConges:
+        return brutReprisSansConges(demande.contexte, demande.second == 0 ? AnneeDeConges::DAvant
+                                                                          : AnneeDeConges::EnCours);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);

@@ -57,6 +57,21 @@ double due(ContexteEvaluation& contexte, Jour voulu, int item)
     return days + (wereCounted ? learnt : 0);
 }
 
+struct Indemnite {
+    Jour jour;
+    int item;
+    const char* prix;
+};
+
+double plannedPay(ContexteEvaluation& contexte, const Indemnite& indemnite, Periode jours)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(indemnite.item);
+    return rubrique && LigneBulletin(*contexte.bulletin, *rubrique).estActive()
+               ? count(contexte, indemnite.jour, jours, PostesConnus::CommePrevu) *
+                     valueOrZero(contexte, indemnite.prix)
+               : 0;
+}
+
 } // namespace
 
 double sundaysWorked(ContexteEvaluation& contexte, int item)
@@ -71,20 +86,13 @@ double holidaysWorked(ContexteEvaluation& contexte, int item)
 
 double plannedSundayPay(ContexteEvaluation& contexte, Periode jours)
 {
-    constexpr struct {
-        Jour jour;
-        int item;
-        const char* prix;
-    } allowances[] = {{Jour::Dimanche, Rubrique::DimancheTravaille, "DIM_PRIX"},
-                      {Jour::Ferie, Rubrique::FerieTravaille, "FER_PRIX"}};
-    double total = 0;
-    for (const auto& [jour, item, prix] : allowances) {
-        const F_RUB* rubrique = contexte.donnees->rubrique(item);
-        if (rubrique && LigneBulletin(*contexte.bulletin, *rubrique).estActive())
-            total += count(contexte, jour, jours, PostesConnus::CommePrevu) *
-                     valueOrZero(contexte, prix);
-    }
-    return total;
+    return plannedPay(contexte, {Jour::Dimanche, Rubrique::DimancheTravaille, "DIM_PRIX"}, jours) +
+           plannedHolidayPay(contexte, jours);
+}
+
+double plannedHolidayPay(ContexteEvaluation& contexte, Periode jours)
+{
+    return plannedPay(contexte, {Jour::Ferie, Rubrique::FerieTravaille, "FER_PRIX"}, jours);
 }
 
 } // namespace ravo

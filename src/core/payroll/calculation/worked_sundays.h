@@ -16,5 +16,7 @@ double holidaysWorked(ContexteEvaluation& contexte, int item);
 
 // What he would have had for those of these days by his planning, if his payslip has these items.
 double plannedSundayPay(ContexteEvaluation& contexte, Periode jours);
+// Of it, what is for public holidays.
+double plannedHolidayPay(ContexteEvaluation& contexte, Periode jours);
 
 } // namespace ravo

@@ -116,7 +116,8 @@ DayNumber sonJourDePaie(const F_RENSSAL& fiche, const DatesDePaie& propre, DayNu
         return jour;
     const bool isUntyped = propre.dateDePaie == propre.fin || propre.dateDePaie == finDuMois ||
                            propre.dateDePaie == bankDay(finDuMois);
-    const bool isForHisLastDay = leaves && DonneDateDuJour() <= propre.fin && propre.fin < jour;
+    const bool isForHisLastDay = leaves && DonneDateDuJour() <= propre.fin && propre.fin < jour &&
+                                 bankDay(propre.fin) == propre.fin;
     return isUntyped && !isForHisLastDay ? jour : propre.dateDePaie;
 }
 

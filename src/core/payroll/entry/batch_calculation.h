@@ -37,7 +37,8 @@ struct OptionsCalcul {
 bool partDansLeMois(const F_RENSSAL& fiche, const DatesDePaie& propre);
 // On `jour`, which is the company's usual one or was chosen for everybody, or on the day that his
 // own payslip has. Whoever leaves within the month is paid with the others, unless he was already,
-// or is calculated by his last day to be paid on it: he may then have that payslip in his hands.
+// or is calculated by his last day to be paid on it: he may then have that payslip in his hands. On
+// a weekend nobody is paid.
 DayNumber sonJourDePaie(const F_RENSSAL& fiche, const DatesDePaie& propre, DayNumber jour,
                         bool estChoisi);
 

@@ -57,12 +57,13 @@ void apply(const EnteteBulletin& entete, F_RENSSAL& fiche)
     fiche.FP_Commentaire03 = entete.commentaires[2];
 }
 
-// His last day is proposed as long as he is there.
+// His last day is proposed as long as he is there, but for a weekend.
 void proposeSonJourDePaie(F_RENSSAL& fiche)
 {
     const DatesDePaie propre = datesDePaie(fiche);
     if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACalculer && propre.dateDePaie == propre.fin &&
-        partDansLeMois(fiche, propre) && propre.fin < DonneDateDuJour())
+        partDansLeMois(fiche, propre) &&
+        (propre.fin < DonneDateDuJour() || bankDay(propre.fin) != propre.fin))
         fiche.FP_Salaire_.DateDePaie = sonJourDePaie(fiche, propre, jourDePaie(), false);
 }
 

@@ -21,6 +21,8 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_stays.h"
 #include "core/payroll/events/hours_by_day.h"
@@ -443,6 +445,17 @@ bool aDAutresAbsences(ContexteEvaluation& contexte, Periode mois)
     return absences(PostesConnus::Aujourdhui) != absences(PostesConnus::QuandPayes);
 }
 
+// Leave that is given back since he had left is no work. It may have gone on until his last day.
+bool rendDesCongesDApresSonDepart(ContexteEvaluation& contexte, Periode mois)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (depart == 0 || depart <= mois.fin)
+        return depart != 0;
+    return std::ranges::any_of(
+        absencesPassees(contexte, addDays(mois.fin, 1), estUnConge),
+        [=](const F_GHRSAL& e) { return valeurEvenement(e) < 0 && e.EV_PeriodeFin >= depart; });
+}
+
 // What a closed month paid of hours that he turns out not to have worked, less those that he had
 // worked without being paid for them.
 double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois,
@@ -470,9 +483,7 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
     };
     const double heures =
         reprises(dues) - reprises(connues) + heuresMajoreesReglees(contexte, mois);
-    // Leave that is given back since he had left is no work.
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    return heures < 0 && parAbsence && depart != 0 && depart <= mois.fin ? 0 : heures;
+    return heures < 0 && parAbsence && rendDesCongesDApresSonDepart(contexte, mois) ? 0 : heures;
 }
 
 // What a closed payslip of another contract paid of days on which he turns out to have been away.

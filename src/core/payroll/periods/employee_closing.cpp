@@ -147,8 +147,9 @@ double dueOfFormerYear(SalarieEnPaie& salarie, DayNumber date, double acquis)
 }
 
 // The rights of a payslip that pays an earlier month, which the closing of this one doesn't see.
-// Its leave belongs to the reference year in which it was earned.
-bool settleEarlierMonth(SalarieEnPaie& salarie, DayNumber date)
+// Its leave belongs to the reference year in which it was earned, unless a departure has just paid
+// it: nothing is left to make whole.
+bool settleEarlierMonth(SalarieEnPaie& salarie, DayNumber date, bool isLeavePaid)
 {
     countEarlierMonth(salarie, date);
     const auto payslip = [&](int numero) -> double { return salarie.cumul(numero).Intermediaire; };
@@ -156,7 +157,8 @@ bool settleEarlierMonth(SalarieEnPaie& salarie, DayNumber date)
     const double acquis = payslip(Cumul::CongesAcquis);
     const DayNumber depart = salarie.fiche.FP_Societe_.DateDepart;
     const int leaveMonth = salarie.donnees.moisClotureConges(salarie.fiche);
-    if (totauxDuJour(date, ModeTotaux::AnneeDeConges, leaveMonth, EtatPaie::ACloturer).annee) {
+    if (isLeavePaid ||
+        totauxDuJour(date, ModeTotaux::AnneeDeConges, leaveMonth, EtatPaie::ACloturer).annee) {
         addDaysOfLeave(conges.AcquisEnCours, acquis);
     } else if (conges.AcquisPrecedent == 0 && depart != 0 && !isBefore(date, depart)) {
         // The only payslip of a stay has settled its leave too, as if this year had earned it.
@@ -191,8 +193,8 @@ void BCLO_G_DecaleConges(F_RENSSAL& fiche, DayNumber date)
 // The leave that a leaver is paid for goes with the pay that earned it, and so does that which he
 // has taken whole. His departure may not be the end: the days that he earns next are then priced on
 // what earns them. The history keeps what is taken off the cumul, as the totals are worked out
-// again from it.
-void settlePaidLeave(SalarieEnPaie& salarie)
+// again from it. False for who stays, or is left some of it.
+bool settlePaidLeave(SalarieEnPaie& salarie)
 {
     F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(salarie.cumuls, Cumul::BrutConges);
     const DayNumber depart = salarie.fiche.FP_Societe_.DateDepart;
@@ -201,7 +203,7 @@ void settlePaidLeave(SalarieEnPaie& salarie)
                            (solde.enCours == 0 && solde.restants == 0);
     if (!brut || depart == 0 || isBefore(salarie.fiche.FP_Salaire_.FinPeriodePaie, depart) ||
         !isSettled)
-        return;
+        return false;
     auto& conges = salarie.fiche.FP_Conges_;
     const TValeursPeriodes acquis = salarie.cumul(Cumul::CongesAcquis);
     const double earned = conges.AcquisEnCours + acquis.Mois + acquis.Intermediaire;
@@ -215,6 +217,7 @@ void settlePaidLeave(SalarieEnPaie& salarie)
     total.Intermediaire = left * (before + total.Intermediaire) - before;
     if (solde.restants <= 0)
         conges.CumulsBrutPrecedent = conges.AcquisPrecedent = 0;
+    return true;
 }
 
 // Hours of a day that an earlier closing left behind are those of the next month until a payslip
@@ -256,7 +259,7 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
 {
     F_RENSSAL& fiche = salarie.fiche;
     const PositionPeriode position = positionInPayrollYear(date);
-    settlePaidLeave(salarie);
+    const bool isLeavePaid = settlePaidLeave(salarie);
     if (!historique.BCLO_G_HistoriseLignes() || !historique.BCLO_G_HistoriseCumuls() ||
         !historique.BCLO_G_DateHistoriques() || !historique.BCLO_G_DateCommentaires() ||
         !historique.BCLO_G_HistoriseVentilations() || !historique.BCLO_G_SupprimeVentilations() ||
@@ -264,7 +267,7 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
         return false;
 
     if (position != PositionPeriode::Mois &&
-        (!settleEarlierMonth(salarie, date) ||
+        (!settleEarlierMonth(salarie, date, isLeavePaid) ||
          !settleHours(salarie, {fiche.FP_Salaire_.DebutPeriodePaie, date})))
         return false;
     BCLO_G_ReporteCumuls(salarie, date);

@@ -3493,6 +3493,32 @@ TEST_F(Shifts, LeaveHasTheOvertimeOfEachMonth)
     EXPECT_GT(priceOfADay("61"), salary * 1.1);
 }
 
+// He has what his colleague has, who works the same week (article L3141-24).
+TEST_F(Shifts, LeaveHasThePublicHolidayThatHisTeamWorks)
+{
+    constexpr int mondayBeforeChristmas = 51;
+    const Horaire day{9, 16};
+    const std::array people{"64", "65"};
+    for (const char* matricule : people) {
+        hire(QString(matricule).toInt(), {day, day, day, day, day}, true);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(1, 9, 2024));
+            auto& leave = saisie.fiche.FP_Conges_;
+            leave.ResteAPrendre = leave.AcquisPrecedent = 30;
+        })(matricule);
+    }
+    runMonths(1);
+    isAbsent("64", "0200", {nov(mondayBeforeChristmas), nov(mondayBeforeChristmas + 4)},
+             std::nullopt);
+    calculateAll();
+    const auto gross = [this](const char* matricule) {
+        select(matricule);
+        return constant("BRUT");
+    };
+    EXPECT_NEAR(gross("64"), gross("65"), 0.05);
+    EXPECT_GT(gross("65"), 2500);
+}
+
 // He rests on a Friday, which is typed in hours: his clock has left that day out already.
 TEST_F(Shifts, ADayOfRestTakesOneMealWhoeverIsClocked)
 {

@@ -675,6 +675,28 @@ TEST_F(Months, WhoLeavesWithinTheMonthIsPaidWithTheOthersUnlessHeWasBefore)
     EXPECT_EQ(paidOn({.jourDePaie = february(26)}), february(12));
 }
 
+// In a month to come: his last day isn't over when he is calculated.
+TEST(PayDay, IsHisLastOneUnlessThatIsOfAWeekend)
+{
+    constexpr int year = 2060;
+    const auto august = [](int day) { return JourDepuisDate(day, 8, year); };
+    MonthCompany company(year, 8);
+    const std::map<int, int> paidOn{{20, 20}, {28, 31}, {29, 31}};
+    for (const auto& [last, paid] : paidOn) {
+        const QString matricule = QString::number(last);
+        company.hirePaid(matricule, 2000);
+        leavesOn(august(last), "FIN")(matricule);
+        enterPayslip(matricule, [&, paid = paid](BulletinEnSaisie& bulletin) {
+            EXPECT_EQ(bulletin.entete.dateDePaie, august(paid)) << "proposed";
+        });
+    }
+    company.calculateAll();
+    for (const auto& [last, paid] : paidOn) {
+        company.select(QString::number(last));
+        EXPECT_EQ(company.fiche().FP_Salaire_.DateDePaie, august(paid)) << last;
+    }
+}
+
 TEST_F(Months, TheOpeningNamesWhoEnteredAfterTheClosing)
 {
     calculateAndPrint();

@@ -878,6 +878,37 @@ TEST_F(Takeover, ADayOfLeaveDoesNotPayTheCarOfTheFormerMonths)
     EXPECT_EQ(payOf("0001")["rubrique 510"], 6 * (30000 - 12 * 300) / 300.);
 }
 
+// So it was in the months of which a payslip is on file, with its car, but not the gross pay of
+// leave: that of a year that is over is in his record.
+TEST_F(Takeover, ADayOfLeaveCountsTheCarOfTheFormerMonthsOnce)
+{
+    for (const int first : {1, 4, 6, 10}) {
+        company.reset();
+        company.emplace(2026, 10);
+        importWorkbook("SALARIES", staffTitles + staffRow(people[0], 30, 36000, 30, 10));
+        QString items = itemTitles, cumuls = cumulTitles;
+        for (int month = first; month < 10; ++month) {
+            const QString date = FormateDate(DonneFinDeMois(JourDepuisDate(1, month, 2026)));
+            items += QString("0001;%1;100;;;;2700\n0001;%1;600;;;;300\n"
+                             "0001;%1;2210;;3000;;;;;3000;3000\n")
+                         .arg(date);
+            cumuls += QString("0001;%1;BRUT;3000\n").arg(date);
+            if (month >= 6)
+                cumuls += QString("0001;%1;BRUT_CONGE;3000\n").arg(date);
+        }
+        if (first < 10) {
+            importWorkbook("HR", items);
+            importWorkbook("HC", cumuls);
+        }
+        enter("0001", [this] {
+            company->enter(600, Element::MontantSalarial, 300);
+            company->enterCumul(Cumul::CongesPris, 6);
+        });
+        firstRemarks(); // calculates
+        EXPECT_NEAR(payOf("0001")["rubrique 510"], 6 * (36000 - 12 * 300) / 300., 0.01) << first;
+    }
+}
+
 // The first month here had none: nor had those before it.
 TEST_F(Takeover, ACarThatCameLaterIsNotTakenOffTheFormerMonths)
 {
