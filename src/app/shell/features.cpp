@@ -13,6 +13,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company_opening.h"
 #include "core/maintenance/company/company_lists.h"
+#include "core/payroll/periods/late_contributions.h"
 #include "core/payroll/periods/pay_arrears.h"
 #include "core/runtime/interaction.h"
 #include "core/session/rights.h"
@@ -142,6 +143,7 @@ void registerFeatures()
     registerPayslips();
     registerPayslipEntry();
     calculDuRappel() = rappelDeSalaire;
+    calculDesCotisations() = cotisationsEnRetard;
     registerGreeting();
     registerWidgets();
     declareWidgetSamples();

@@ -299,14 +299,7 @@ PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& 
     return paye;
 }
 
-bool estRepris(const Operand& operande)
-{
-    return operande.isEntered() && operande.flags & IndicateurElement::Repris;
-}
-
 namespace {
-
-constexpr Element repris[] = {Element::Nombre, Element::MontantSalarial, Element::MontantPatronal};
 
 // What a variable starts with.
 Operand sansSaisie(ContexteEvaluation& contexte, int numero)
@@ -321,16 +314,7 @@ void oublieLesJoursRepris(ContexteEvaluation& contexte)
 {
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (!ligne)
-            continue;
-        bool changed = false;
-        for (const Element element : repris) {
-            if (!ligne.has(element) || !estRepris(ligne.operande(element)))
-                continue;
-            ligne.operande(element) = {};
-            changed = true;
-        }
-        if (changed)
+        if (ligne && ligne.forgetRepris())
             ligne.store();
     }
     for (F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {

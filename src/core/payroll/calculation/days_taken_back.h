@@ -41,8 +41,6 @@ PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& 
 
 // Whether his payslip has such days to take back, which nobody typed there. It forgets what an
 // earlier calculation took back: his departure may have been corrected since.
-// What this gave a line or a variable.
-bool estRepris(const Operand& operande);
 bool aDesJoursAReprendre(ContexteEvaluation& contexte);
 // Once his payslip is calculated without them: gives its lines and variables what takes them back,
 // where nothing is typed.

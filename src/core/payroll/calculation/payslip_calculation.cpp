@@ -10,6 +10,7 @@
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/calculation/late_month.h"
+#include "core/payroll/calculation/late_situation.h"
 #include "core/payroll/calculation/reverse_calculation.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -224,16 +225,24 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     std::optional<Transaction> transaction;
     if (!contexte.donnees->putQuestions())
         transaction.emplace();
-    if (aDesJoursAReprendre(contexte)) {
-        for (const auto takesBack : {reprendLesJoursEnTrop, rendSonImpot}) {
-            ContexteCalcul before(fichiers, demande, donnees);
-            CALCUL_CalculeBulletin(before);
-            takesBack(before);
-            donnees->cache.clear();
-        }
-        if (demande.lot)
-            demande.lot->anomalies.clear();
+    std::vector<std::function<void(ContexteEvaluation&)>> settles;
+    if (aDesJoursAReprendre(contexte))
+        settles = {reprendLesJoursEnTrop, rendSonImpot};
+    const CotisationsEnRetard retard = cotisationsARegler(contexte);
+    if (!retard.dues.empty())
+        settles.insert(settles.begin(),
+                       [&](ContexteEvaluation& before) { regleLesCotisations(before, retard); });
+    for (const auto& settle : settles) {
+        ContexteCalcul before(fichiers, demande, donnees);
+        CALCUL_CalculeBulletin(before);
+        settle(before);
+        donnees->cache.clear();
     }
+    if (!settles.empty() && demande.lot)
+        demande.lot->anomalies.clear();
+    for (const Periode& inconnu : retard.inconnus)
+        contexte.report(
+            programText(u"CALSIT").arg(FormateDate(inconnu.debut), FormateDate(inconnu.fin)));
     contexte.arretArme = demande.garantieDuNet;
     CALCUL_CalculeBulletin(contexte);
     ResultatCalcul resultat{contexte.anomalies, contexte.ecritureRefusee};

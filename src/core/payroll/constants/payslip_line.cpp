@@ -84,6 +84,14 @@ bool LigneBulletin::estActive() const
     return brut_ ? brut_->RB_Rub_.Sal_Active : cotisation_ && cotisation_->CB_Rub_.Sal_Active;
 }
 
+bool LigneBulletin::estDuMois() const
+{
+    if (!estActive())
+        return false;
+    const Operand& montant = operande(Element::MontantSalarial);
+    return !(estRepris(montant) && montant.flags & IndicateurElement::Ajoute);
+}
+
 bool LigneBulletin::has(Element element) const
 {
     return *this && element >= Element::Nombre &&
@@ -166,6 +174,21 @@ void LigneBulletin::resetValues() const
         if (element != Element::BaseCotisation)
             valeur(element) = 0;
     }
+}
+
+bool LigneBulletin::forgetRepris() const
+{
+    bool changed = false;
+    for (const Element element :
+         {Element::Nombre, Element::MontantSalarial, Element::MontantPatronal}) {
+        if (!has(element) || !estRepris(operande(element)))
+            continue;
+        if (operande(element).flags & IndicateurElement::Ajoute)
+            (brut_ ? brut_->RB_Rub_.Sal_Active : cotisation_->CB_Rub_.Sal_Active) = 0;
+        operande(element) = {};
+        changed = true;
+    }
+    return changed;
 }
 
 bool LigneBulletin::store() const

@@ -24,6 +24,7 @@ constexpr Byte Repris = 0x02;       // of a payslip: worked out, of days after a
 constexpr Byte Limite = 0x02;    // the ceiling of an item that isn't a contribution: see estLimitee
 constexpr Byte Monetaire = 0x04; // it is an amount of money
 constexpr Byte Inutilise = 0x08; // the formula leaves it out
+constexpr Byte Ajoute = 0x08;    // of a payslip: its line is there for what was worked out alone
 constexpr Byte Exact = 0x10;     // the amount counts it as it was before it was rounded
 constexpr Byte Totalise = 0x20;  // it is printed, and an amount counts in the totals
 constexpr Byte Conserve = 0x40;  // what is typed on a payslip survives the closing
@@ -31,6 +32,12 @@ constexpr Byte Conserve = 0x40;  // what is typed on a payslip survives the clos
 
 // RU_imprimable.
 enum Impression { Imprimee = 0, NonImprimee = 1, ImprimeeSiNonNulle = 2, Commentaire = 3 };
+
+// Nobody typed it: the calculation took it back, or settled it, there.
+inline bool estRepris(const Operand& operande)
+{
+    return operande.isEntered() && operande.flags & IndicateurElement::Repris;
+}
 
 // The values of the closed payslips.
 struct TotauxElement {
@@ -47,6 +54,8 @@ public:
 
     explicit operator bool() const { return brut_ || cotisation_; }
     bool estActive() const;
+    // And not there to settle what closed payslips had by mistake.
+    bool estDuMois() const;
     bool has(Element element) const;
     F_COTSAL* cotisation() const { return cotisation_; }
 
@@ -59,6 +68,8 @@ public:
 
     // Zeroes what a calculation gives the line, and what events gave it.
     void resetValues() const;
+    // Takes off what was worked out in the place of something typed. The caller stores the line.
+    bool forgetRepris() const;
     // BSal_x_ecr_rub_sal. An inactive line may be gone afterwards.
     bool store() const;
 

@@ -139,6 +139,7 @@ void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates
     if (F_COTSAL* cotisation = ligne.cotisation())
         cotisation->CB_Rub_.ValeurBase = 0;
 
+    ligne.forgetRepris();
     for (int index = 0; ligne.has(Element(index)); ++index) {
         const auto element = Element(index);
         if (element == Element::Assiette)

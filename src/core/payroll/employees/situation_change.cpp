@@ -263,8 +263,12 @@ DayNumber SuiviSituation::prisDePoste() const
 {
     const auto& avant = ancienne_.FP_Affectation_;
     const auto& apres = nouvelle_.FP_Affectation_;
-    const EnsembleHistoriques ofAPost =
-        EnsembleHistoriques().set(TypeHistorique::Affectation).set(TypeHistorique::Poste);
+    // A promotion brings other statuses, and another payslip model.
+    const EnsembleHistoriques ofAPost = EnsembleHistoriques()
+                                            .set(TypeHistorique::Affectation)
+                                            .set(TypeHistorique::Poste)
+                                            .set(TypeHistorique::DADSU)
+                                            .set(TypeHistorique::Salaire, !changesHisSalary());
     if ((detectes & ~ofAPost).any() || apres.DateEntree == avant.DateEntree)
         return 0;
     const auto lastChange = [this](int type, DayNumber date) {
@@ -285,22 +289,32 @@ DayNumber SuiviSituation::prisDePoste() const
 
 void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
 {
-    const auto dayOf = [&](int type, auto code, auto date) {
+    const auto dayOf = [&](int type, auto code, auto date) -> DayNumber {
+        const DayNumber ancien = date(ancienne_), nouveau = date(nouvelle_);
+        const DayNumber veille = addDays(ancien, -1);
+        const bool changedThen = ancien != 0 && ancien != nouveau && detectes[type] &&
+                                 HST_ChercheALaDate(owner_, type, ancienne_, veille) == veille;
+        if (const auto corrected = HST_JourCorrige(type, ancienne_, nouvelle_);
+            corrected && changedThen)
+            return corrected->vers;
+        // With the day of before it, his last change never was.
+        if (changedThen && code(ancienne_) != code(nouvelle_) && nouveau < ancien)
+            return ancien;
         return detectes[type] && code(avant) != code(nouvelle_) && date(avant) != date(nouvelle_)
-                   ? date(nouvelle_).get()
+                   ? nouveau
                    : DayNumber(0);
     };
     using F = const F_RENSSAL&;
-    DayNumber day = dayOf(
+    const DayNumber lieu = dayOf(
         TypeHistorique::Etablissement, [](F fiche) { return fiche.FP_Etab_.Code; },
         [](F fiche) { return fiche.FP_Etab_.DateDEntree; });
-    if (day == 0)
-        day = dayOf(
-            TypeHistorique::Contrat, [](F fiche) { return fiche.FP_Contrat_.Nature; },
-            [](F fiche) { return fiche.FP_Contrat_.DateDebutt; });
-    // Another salary counts from the open payslip on.
+    const DayNumber contrat = dayOf(
+        TypeHistorique::Contrat, [](F fiche) { return fiche.FP_Contrat_.Nature; },
+        [](F fiche) { return fiche.FP_Contrat_.DateDebutt; });
+    const DayNumber day = lieu != 0 ? lieu : contrat;
+    // Another salary counts from the open payslip on, unless it is that of another contract.
     const bool paidOtherwise =
-        detectes[TypeHistorique::Salaire] && day <= ancienne_.FP_Salaire_.DateDeCloture;
+        changesHisSalary() && contrat == 0 && day <= ancienne_.FP_Salaire_.DateDeCloture;
     // Whoever comes back still has the period of his last payslip.
     const DayNumber fin = finDuProchainBulletin(comesBack() ? nullptr : &ancienne_);
     annonce_ = day > fin ? day : DayNumber(0);
@@ -313,6 +327,9 @@ void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
         jourSaisi_ = moved;
     else if (jourSaisi_ == 0 && annonce_ == 0)
         jourSaisi_ = lateSalaryFrom();
+    jourDuLieu_ = jourSaisi_ == 0 && paidOtherwise && lieu > nouvelle_.FP_Societe_.DateDEmbauche
+                      ? lieu
+                      : DayNumber(0);
 }
 
 bool SuiviSituation::dateImposee() const
@@ -340,6 +357,13 @@ bool SuiviSituation::coupeLeBulletin() const
 bool SuiviSituation::changeDeType() const
 {
     return ancienne_.FP_Salaire_.Type != nouvelle_.FP_Salaire_.Type;
+}
+
+// And not his payslip model alone.
+bool SuiviSituation::changesHisSalary() const
+{
+    return detectes[TypeHistorique::Salaire] &&
+           (anciennesValeurs_ != nouvellesValeurs_ || changeDeType());
 }
 
 bool SuiviSituation::precedeLaCloture() const
@@ -485,6 +509,44 @@ DayNumber SuiviSituation::firstRevisedDay() const
     return premier <= ancienne_.FP_Salaire_.DateDeCloture ? premier : DayNumber(0);
 }
 
+// The same of what his contributions depend on.
+DayNumber SuiviSituation::firstDayOfOtherRates() const
+{
+    using namespace TypeHistorique;
+    if (dateEffet == 0 || partChange() || comesBack())
+        return 0;
+    DayNumber premier = 0;
+    for (const int type : {SecuriteSociale, Etablissement, Affectation, Contrat, Salaire, DADSU}) {
+        // A new post of the same name is no correction of the former one.
+        const auto moved = type == Affectation && movedSalaryTo() == 0
+                               ? std::nullopt
+                               : HST_JourCorrige(type, ancienne_, nouvelle_);
+        if (!types[type] && !moved)
+            continue;
+        const DayNumber debut = moved ? std::min(moved->de, moved->vers) : addDays(dateEffet, 1);
+        premier = premier == 0 ? debut : std::min(premier, debut);
+    }
+    if (jourDuLieu_ != 0)
+        premier = premier == 0 ? jourDuLieu_ : std::min(premier, jourDuLieu_);
+    return premier <= ancienne_.FP_Salaire_.DateDeCloture ? premier : DayNumber(0);
+}
+
+// As if it had been told alone.
+bool SuiviSituation::saveMove(F_RENSSAL& deplace) const
+{
+    if (jourDuLieu_ == 0 || effetSaisi_ || changementSaisi_ ||
+        !types[TypeHistorique::Etablissement])
+        return true;
+    deplace.FP_Etab_ = nouvelle_.FP_Etab_;
+    return HST_EcritHistoriques(owner_, ancienne_,
+                                {.types = EnsembleHistoriques().set(TypeHistorique::Etablissement),
+                                 .date = addDays(jourDuLieu_, -1),
+                                 .salaire = anciennesValeurs_,
+                                 .nouvelle = &deplace,
+                                 .nouveauSalaire = anciennesValeurs_,
+                                 .effet = DateDEffet::Saisie});
+}
+
 bool SuiviSituation::save(F_RENSSAL& fiche) const
 {
     F_RENSSAL suivie = nouvelle_;
@@ -496,10 +558,12 @@ bool SuiviSituation::save(F_RENSSAL& fiche) const
     if (ancienne_.FP_Etab_.MiseEnSommeil != nouvelle_.FP_Etab_.MiseEnSommeil)
         fiche.FP_AutresDADSU_.MotifChangSit = suivie.FP_AutresDADSU_.MotifChangSit;
 
-    if (const DayNumber revised = firstRevisedDay()) {
-        Day& depuis = fiche.FP_SalaireRevuDepuis;
-        depuis = depuis == 0 ? revised : std::min(depuis.get(), revised);
-        suivie.FP_SalaireRevuDepuis = depuis;
+    for (const auto& [since, revised] :
+         {std::pair(&F_RENSSAL::FP_SalaireRevuDepuis, firstRevisedDay()),
+          {&F_RENSSAL::FP_SituationRevueDepuis, firstDayOfOtherRates()}}) {
+        Day& depuis = fiche.*since;
+        if (revised != 0)
+            suivie.*since = depuis = depuis == 0 ? revised : std::min(depuis.get(), revised);
     }
     DescriptionChangement description{.date = dateEffet != 0 ? dateEffet.get()
                                                              : HST_DonneDateEffet(ancienne_),
@@ -525,9 +589,11 @@ bool SuiviSituation::save(F_RENSSAL& fiche) const
         declaree.FP_InfosDADSUBTP_.Activite = activite;
         declaree.FP_AutresDADSU_DateChangSit = dateChangement;
     }
+    F_RENSSAL deplace = ancienne_;
     Transaction transaction;
     return HST_EnregistreMotifs(owner_, changement(declaree), aDeclarer || !avecPasse_) &&
-           HST_EcritHistoriques(owner_, ancienne_, description) && transaction.commit();
+           saveMove(deplace) && HST_EcritHistoriques(owner_, deplace, description) &&
+           transaction.commit();
 }
 
 } // namespace ravo

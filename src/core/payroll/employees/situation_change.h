@@ -85,6 +85,7 @@ private:
     bool comesBack() const;
     bool partChange() const;
     bool changesHisLaterPay() const;
+    bool changesHisSalary() const;
     // The first day of his new post, or after his amendment, when this edit gives it with another
     // salary and the next payslip pays days before it; otherwise 0.
     DayNumber newSalaryFrom() const;
@@ -97,6 +98,8 @@ private:
     // it; otherwise 0.
     DayNumber movedSalaryTo() const;
     DayNumber firstRevisedDay() const;
+    DayNumber firstDayOfOtherRates() const;
+    bool saveMove(F_RENSSAL& deplace) const;
     // Whether his last closed payslip has the same ones; nothing when it doesn't tell.
     std::optional<bool> estPaye(const ValeursSalaire& valeurs) const;
     // The first day of the post that this edit gives him, or corrects, when it does nothing else.
@@ -121,6 +124,7 @@ private:
     bool sommeilChange_ = false;
     int natures_ = 0;
     DayNumber jourSaisi_ = 0;
+    DayNumber jourDuLieu_ = 0; // of his place, when his salary changes later
     DayNumber annonce_ = 0;
     bool changementSaisi_ = false;
     bool effetSaisi_ = false;

@@ -406,25 +406,31 @@ bool retireLigneReprise(DonneesDePaie& donnees, const F_RENSSAL& fiche,
                                     donnees.moisClotureConges(fiche), fiche.FP_Salaire_.EtaPaie)));
 }
 
+bool retireBulletin(SalarieEnPaie& salarie, const F_HAFF& bulletin)
+{
+    DonneesDePaie& donnees = salarie.donnees;
+    std::vector<LigneCloturee> lignes = lignesDuBulletin(donnees, bulletin, true);
+    std::ranges::move(cumulsDuBulletin(donnees, bulletin), std::back_inserter(lignes));
+    const auto bulletins = donnees.file<F_HAFF>();
+    return std::ranges::all_of(lignes,
+                               [&](const LigneCloturee& ligne) {
+                                   return retireLigneReprise(donnees, salarie.fiche,
+                                                             salarie.bulletin, salarie.cumuls,
+                                                             ligne);
+                               }) &&
+           found(readRecord(bulletins, bulletin.NoEnreg)) && written(SDETRUIRE(bulletins));
+}
+
 std::optional<QString> supprimeBulletinRepris(SalarieEnPaie& salarie, const F_HAFF& bulletin)
 {
     const RecordLock lock(salarie.salarie);
     if (!lock || !salarie.read())
         return programText(lock.status() == Status::Locked ? u"BULVER" : u"BULILL");
     Transaction transaction;
-    DonneesDePaie& donnees = salarie.donnees;
-    std::vector<LigneCloturee> lignes = lignesDuBulletin(donnees, bulletin, true);
-    std::ranges::move(cumulsDuBulletin(donnees, bulletin), std::back_inserter(lignes));
-    const auto bulletins = donnees.file<F_HAFF>();
-    const bool removed =
-        std::ranges::all_of(lignes,
-                            [&](const LigneCloturee& ligne) {
-                                return retireLigneReprise(donnees, salarie.fiche, salarie.bulletin,
-                                                          salarie.cumuls, ligne);
-                            }) &&
-        found(readRecord(bulletins, bulletin.NoEnreg)) && written(SDETRUIRE(bulletins));
+    const bool removed = retireBulletin(salarie, bulletin);
     auto& paie = salarie.fiche.FP_Salaire_;
-    if (paie.CompteurCloture == 0 && bulletinsClotures(donnees, bulletin.SA_No_Salarie).empty())
+    if (paie.CompteurCloture == 0 &&
+        bulletinsClotures(salarie.donnees, bulletin.SA_No_Salarie).empty())
         paie.Clot &= Byte(~(IndicateurCloture::DejaCloture | IndicateurCloture::DansLAnnee));
     setBackToCalculate(salarie.fiche);
     if (!removed || !salarie.write() || !transaction.commit())

@@ -57,6 +57,8 @@ std::optional<QString> corrigeHistorique(SalarieEnPaie& salarie,
 [[nodiscard]] bool retireLigneReprise(DonneesDePaie& donnees, const F_RENSSAL& fiche,
                                       Class_BulletinSalarie& bulletin, Class_CumulSalarie& cumuls,
                                       const LigneCloturee& ligne);
+// The same of the whole payslip, in the caller's transaction.
+[[nodiscard]] bool retireBulletin(SalarieEnPaie& salarie, const F_HAFF& bulletin);
 // Deletes such a payslip, all or nothing. Answers why not.
 std::optional<QString> supprimeBulletinRepris(SalarieEnPaie& salarie, const F_HAFF& bulletin);
 

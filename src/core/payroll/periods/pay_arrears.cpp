@@ -210,22 +210,14 @@ private:
     {
         const auto donnees = donneesDePaie(essai_);
         SalarieEnPaie salarie(essai_, *donnees);
-        salarie.fiche.FP_SalaireRevuDepuis = 0; // its own arrears are what is asked for
+        // Its own arrears are what is asked for.
+        salarie.fiche.FP_SalaireRevuDepuis = salarie.fiche.FP_SituationRevueDepuis = 0;
         if (selon != Contrat::Connu && !retrouveLeContrat())
             return false;
         CongesRouverts conges(salarie);
         for (const F_HAFF& bulletin : depuis_ | std::views::reverse) {
-            std::vector<LigneCloturee> lignes = lignesDuBulletin(*donnees, bulletin, true);
-            std::ranges::move(cumulsDuBulletin(*donnees, bulletin), std::back_inserter(lignes));
             conges.rouvre(bulletin);
-            const auto bulletins = donnees->file<F_HAFF>();
-            if (!std::ranges::all_of(lignes,
-                                     [&](const LigneCloturee& ligne) {
-                                         return retireLigneReprise(*donnees, salarie.fiche,
-                                                                   salarie.bulletin, salarie.cumuls,
-                                                                   ligne);
-                                     }) ||
-                !found(readRecord(bulletins, bulletin.NoEnreg)) || !written(SDETRUIRE(bulletins)))
+            if (!retireBulletin(salarie, bulletin))
                 return false;
         }
         const F_HAFF& bulletin = depuis_.front();

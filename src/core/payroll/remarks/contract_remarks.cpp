@@ -86,6 +86,13 @@ bool isTyped(const Operand& operande)
     return operande.isTyped();
 }
 
+// With his other contributions, as his contract was learnt late.
+bool isSettled(const BulletinCalcule& bulletin, const F_RUB& cotisation)
+{
+    const LigneBulletin ligne(*bulletin.contexte.bulletin, cotisation);
+    return ligne && estRepris(ligne.operande(Element::MontantPatronal));
+}
+
 } // namespace
 
 bool wasClosedWith(const BulletinCalcule& bulletin, const F_RUB& rubrique, DayNumber since)
@@ -120,6 +127,8 @@ void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage)
     bulletin.say(u"CALDIR", FormateDate(debutDuContrat(bulletin.fiche())),
                  formatAmount(acquis->VB_.ValeurCum_.Intermediaire + days),
                  contexte.donnees->constanteDuCumul(acquis->VB_Numero)->CT_Intitule.text());
+    if (isSettled(bulletin, chomage))
+        return;
     bulletin.say(u"CALDIC", formatAmount(valeurDe(bulletin, chomage, Element::Base) + gross),
                  chomage.RU_Intitule.text(), titleOf(bulletin, Rubrique::Ags));
 }
@@ -130,7 +139,7 @@ void remarkFormerEmployee(const BulletinCalcule& bulletin, const F_RUB& chomage)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
-    if (!wasClosedWith(bulletin, chomage))
+    if (!wasClosedWith(bulletin, chomage) || isSettled(bulletin, chomage))
         return;
     const Periode mandat{debutDuContrat(fiche), addDays(bulletin.periode.debut, -1)};
     if (wasClosedWith(bulletin, chomage, mandat.debut)) {

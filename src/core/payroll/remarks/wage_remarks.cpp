@@ -55,7 +55,7 @@ const F_RUB* exonerationDesApprentis(const BulletinCalcule& bulletin)
 bool isExempted(const BulletinCalcule& bulletin)
 {
     const F_RUB* exoneration = exonerationDesApprentis(bulletin);
-    return exoneration && LigneBulletin(*bulletin.contexte.bulletin, *exoneration).estActive();
+    return exoneration && LigneBulletin(*bulletin.contexte.bulletin, *exoneration).estDuMois();
 }
 
 } // namespace
@@ -84,7 +84,7 @@ void remarkOfficer(const BulletinCalcule& bulletin)
     const F_RUB* chomage = bulletin.contexte.donnees->rubrique(Rubrique::AssuranceChomage);
     if (!chomage || bulletin.fiche().FP_Contrat_.Nature.isBlank())
         return;
-    const bool isInsured = LigneBulletin(*bulletin.contexte.bulletin, *chomage).estActive();
+    const bool isInsured = LigneBulletin(*bulletin.contexte.bulletin, *chomage).estDuMois();
     if (isInsured != estMandataire(bulletin))
         return isInsured ? remarkFormerOfficer(bulletin, *chomage)
                          : remarkFormerEmployee(bulletin, *chomage);
@@ -101,8 +101,8 @@ void remarkApprenticeship(const BulletinCalcule& bulletin)
     if (!exoneration || !nature || nature->TA_CodeDADSU.isBlank())
         return;
     const LigneBulletin ligne(*bulletin.contexte.bulletin, *exoneration);
-    if (ligne.estActive() != estApprentissage(*nature))
-        return bulletin.say(ligne.estActive() ? u"CAL102" : u"CAL103",
+    if (ligne.estDuMois() != estApprentissage(*nature))
+        return bulletin.say(ligne.estDuMois() ? u"CAL102" : u"CAL103",
                             exoneration->RU_Intitule.text());
     if (estApprentissage(*nature))
         return remarkMissedExemption(bulletin, *exoneration);
