@@ -66,6 +66,7 @@ std::vector<F_GHRCAL> commeConvenu(ContexteEvaluation& contexte, const F_GHRCAL&
     F_GHRCAL& autre = semaines.emplace_back(gardee);
     autre.CL_PeriodeDebut = convenus.debut;
     autre.CL_Critere_.ConvenuDepuis = 0;
+    autre.CL_Critere_.FinDuPlanning = DateSansFin; // it takes no turns with the one that was kept
     const std::optional<int> modele =
         suivant == SansPlanning
             ? std::nullopt
