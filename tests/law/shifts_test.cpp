@@ -20,6 +20,12 @@ struct Difference {
     QString text; // empty when there is none
 };
 
+bool isAmendedLate(WayToTell way)
+{
+    return way == WayToTell::AmendedLate || way == WayToTell::AmendedLateAndClocked ||
+           way == WayToTell::AmendedOnceClocked;
+}
+
 // A day of leave has the price that is known when it is paid: its premiums are those of the months
 // before, or of a first payslip, and its salary that of the payslip.
 QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldShifts& its)
@@ -28,8 +34,10 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
     // The hours at 10 % and those at 25 % of a part-timer share what two prices make.
     const bool hasTwoPrices = its.shifts.raise || its.shifts.agreed.size() > 1;
     const double ofRounding = hasTwoPrices ? 1.5 : 0.5;
-    const bool isRaisedLate = way == WayToTell::RaisedLate; // arrears are one sum
-    const double work = isRaisedLate ? told.gross - inTime.gross
+    // Arrears are one sum, of gross pay: meals come with the clock sheets.
+    const bool isRaisedLate = way == WayToTell::RaisedLate || isAmendedLate(way);
+    const bool hasItsMeals = way != WayToTell::AmendedLate && way != WayToTell::AmendedOnceClocked;
+    const double work = isRaisedLate ? told.gross + told.arrears - inTime.gross
                                      : (told.gross - told.leave) - (inTime.gross - inTime.leave);
     const bool hasOtherPayslips =
         isRaisedLate || way == WayToTell::Late || way == WayToTell::InOnePayslip ||
@@ -37,7 +45,7 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
     const double leave = hasOtherPayslips ? 0 : told.leave - inTime.leave;
     if (std::abs(work) <= ofRounding + (isRaisedLate ? inTime.leavePaid / 50 : 0) &&
         std::abs(leave) <= ofRounding + inTime.leavePaid / 50 &&
-        std::abs(told.meals - inTime.meals) <= ofRounding)
+        (!hasItsMeals || std::abs(told.meals - inTime.meals) <= ofRounding))
         return {};
     QStringList items;
     std::map<int, double> all = inTime.items;
@@ -52,7 +60,7 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
             items << QString("item %1 has %2 for %3").arg(item).arg(his).arg(due);
     }
     return QString("gross %1 for %2, %3 meals for %4, %5\n%6\n---\n%7")
-        .arg(told.gross)
+        .arg(told.gross + told.arrears)
         .arg(inTime.gross)
         .arg(told.meals)
         .arg(inTime.meals)
@@ -172,6 +180,14 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
         return shifts.agreed.size() == 1;
     case WayToTell::RaisedLate:
         return shifts.raise && shifts.left == 0;
+    case WayToTell::AmendedLate:
+    case WayToTell::AmendedLateAndClocked:
+        return shifts.agreed.size() > 1 && shifts.amended;
+    case WayToTell::AmendedOnceClocked:
+        // A public holiday that he had to work on may have been counted as one.
+        return shifts.agreed.size() > 1 && shifts.amended &&
+               posts[shifts.agreed.front().post].onHolidays ==
+                   posts[shifts.agreed.back().post].onHolidays;
     case WayToTell::WithHours:
         return std::ranges::count(shifts.facts, unpaid, &Fact::nature) != 0;
     default:
@@ -198,6 +214,9 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::WithHours, "absences with their hours"},
                         {WayToTell::OnceCalculated, "once the month is calculated"},
                         {WayToTell::RaisedLate, "raised late"},
+                        {WayToTell::AmendedLate, "amended late"},
+                        {WayToTell::AmendedLateAndClocked, "amended late, then clocked"},
+                        {WayToTell::AmendedOnceClocked, "amended late, once clocked"},
                         {WayToTell::TooShort, "absences too short at first"},
                         {WayToTell::TooLong, "absences too long at first"}};
 
@@ -255,6 +274,8 @@ TEST(DrawnShifts, ThatDifferedOnceDontAnyMore)
     comparePay(Weeks::AllTheSame, {4277, 44033, 44049});
     comparePay(Weeks::AllTheSame, {2050, 12388});
     comparePay(Weeks::AllTheSame, {21006, 51015, 61012});
+    comparePay(Weeks::AllTheSame, {31, 40, 93, 118});
+    comparePay(Weeks::AllTheSame, {2052});
     comparePay(Weeks::TakeTurns, {1015});
     comparePay(Weeks::TakeTurns, {2022});
     comparePay(Weeks::TakeTurns, {901292});

@@ -13,9 +13,13 @@
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/payroll/periods/pay_arrears.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "core/runtime/calendar.h"
 #include "support/payroll/told_lives.h"
+
+#include <QRegularExpression>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -227,6 +231,10 @@ private:
                    leave.CumulsBrutPrecedent = 12 * salary;
                }));
         for (const Agreed& agreed : shifts_.agreed) {
+            if (agreed.from != start_ && isAmendedLate()) {
+                isAmendedAfterTheClosing(agreed);
+                continue;
+            }
             const bool isAmended =
                 agreed.from != start_ && (shifts_.amended || way_ == WayToTell::InOnePayslip);
             if (agreed.from != start_ && !isAmended)
@@ -242,6 +250,44 @@ private:
         for (int month = opening_.monthOf(start_) + 1;
              shifts_.planned && month <= opening_.monthOf(end_); ++month)
             on(opening_.firstDay(month), generatesPlanning);
+    }
+
+    bool isAmendedLate() const
+    {
+        return way_ == WayToTell::AmendedLate || way_ == WayToTell::AmendedLateAndClocked ||
+               way_ == WayToTell::AmendedOnceClocked;
+    }
+
+    void isAmendedAfterTheClosing(const Agreed& agreed)
+    {
+        const int months = way_ == WayToTell::AmendedOnceClocked ? 1 : 1 + int(shifts_.seed % 2);
+        const DayNumber told = opening_.firstDay(opening_.monthOf(agreed.from) + months);
+        on(told, agrees(agreed, true));
+        if (shifts_.planned)
+            on(told, generatesPlanning);
+        if (way_ == WayToTell::AmendedLate)
+            return;
+        const DayNumber brought = way_ == WayToTell::AmendedOnceClocked ? addDays(told, -1) : told;
+        std::vector<test::ClockedLine> lines;
+        for (DayNumber day = agreed.from; day < told; day = addDays(day, 1)) {
+            const Shift shift = clockedOn(day);
+            const bool isAway = std::ranges::any_of(shifts_.facts, [=](const Fact& fact) {
+                return fact.nature != clocked && contient(fact.days, day);
+            });
+            if (shift != off)
+                lines.push_back({day, shift.start, shift.end});
+            else if (!isAway && plannedBefore(day) != off)
+                on(brought, doesNotWork(day));
+        }
+        on(brought, test::clocked(lines));
+    }
+
+    // By what payroll knew then.
+    Shift plannedBefore(DayNumber day) const
+    {
+        Shifts known = shifts_;
+        known.agreed.resize(1);
+        return plannedOn(known, day);
     }
 
     void isRaised(Raise raise)
@@ -268,7 +314,8 @@ private:
                              isForTheSeason = shifts_.forTheSeason](SaisieSalarie& saisie) {
             if (isAmended) {
                 saisie.fiche.FP_Affectation_.DateEntree = agreed.from;
-                EXPECT_TRUE(gardeSesSemainesAvant(saisie.lue, agreed.from));
+                EXPECT_TRUE(gardeSesSemainesAvant(
+                    saisie.lue, agreed.from, codeDuPlanning(firstPlanning + int(agreed.post))));
             }
             auto& salary = saisie.valeurs.salaire;
             if (byTheHour)
@@ -470,6 +517,18 @@ private:
     std::vector<Dated> gestes_;
 };
 
+// That a remark tells to type.
+double arrearsIn(const QStringList& remarks)
+{
+    static const QRegularExpression named("tapez (-?[0-9\\s\u00a0\u202f]+,[0-9]{2}) sur « Rappel");
+    double sum = 0;
+    for (const QString& remark : remarks) {
+        if (const auto match = named.match(remark); match.hasMatch())
+            sum += match.captured(1).remove(QRegularExpression("\\s")).replace(',', '.').toDouble();
+    }
+    return sum;
+}
+
 // Reads what the program says without minding the transaction around the whole company.
 class Reader : public test::RecordedInteraction {
     int showMessage(const BoxMessage&) override { return Reponse::Non; }
@@ -527,6 +586,7 @@ std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening
     // Nothing has to outlive this company, so nothing waits for the disk.
     const Transaction undone;
     const Reader user;
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
     for (const char* premium : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
         test::constantIs(premium, 25);
@@ -545,8 +605,10 @@ std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening
     company.play(employees, months);
 
     std::vector<PaidShifts> paid(told.size());
-    for (std::size_t rank = 0; rank < told.size(); ++rank)
+    for (std::size_t rank = 0; rank < told.size(); ++rank) {
         paid[rank].remarks = employees[rank].remarques;
+        paid[rank].arrears = arrearsIn(paid[rank].remarks);
+    }
     const auto of = [&](const auto& line) -> PaidShifts& {
         return paid[line.SA_Matricule.text().toInt() - 1];
     };

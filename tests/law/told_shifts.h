@@ -23,11 +23,14 @@ enum class WayToTell {
     InParts,      // each absence in two
     WithHours,    // those of unpaid absences are typed
     OnceCalculated,
-    RaisedLate,  // a raise is learnt a month later
-    TooShort,    // the last day of an absence comes a month later
-    TooLong,     // an absence has one more day, which is taken back a month later
-    InOneFile,   // all that he clocked in a month
-    LastOneLate, // so it is, and the last fact comes a month later
+    RaisedLate,            // a raise is learnt a month later
+    TooShort,              // the last day of an absence comes a month later
+    TooLong,               // an absence has one more day, which is taken back a month later
+    InOneFile,             // all that he clocked in a month
+    LastOneLate,           // so it is, and the last fact comes a month later
+    AmendedLate,           // other hours and days are learnt one or two months later
+    AmendedLateAndClocked, // so are the hours that he worked since
+    AmendedOnceClocked,    // his hours were known in time
 };
 
 struct ToldShifts {
@@ -50,6 +53,7 @@ struct PaidShifts {
     double leave = 0;            // what leave adds to it, and takes from it
     double leavePaid = 0;        // what it adds
     double meals = 0;            // their number
+    double arrears = 0;          // that remarks name
     std::map<int, double> items; // of the gross pay, by their numbers
     QStringList remarks;
 };

@@ -7,9 +7,17 @@
 
 namespace ravo {
 
-// As GHR_CreeCalendrierSalarie, for a planning that he follows from that day on: the days before it
-// stay as they were too.
-[[nodiscard]] bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis);
+// As GHR_CreeCalendrierSalarie, for the planning `suivant` that he follows from that day on: the
+// days before it stay as they were too. Those that are paid keep theirs as well, and know what was
+// agreed for them since.
+[[nodiscard]] bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis,
+                                         const QString& suivant);
+
+// The planning that he follows, once it was given to him, began on another day, which is paid.
+[[nodiscard]] bool dateSonPlanning(const F_RENSSAL& fiche, DayNumber depuis);
+
+// PlanningConvenu of whoever follows none.
+constexpr int SansPlanning = -1;
 
 // The parameters of overtime of whoever follows that planning, and of a week that was kept of it.
 int groupeDuPlanning(const File<F_GHRTAB>& plannings, const QString& code);

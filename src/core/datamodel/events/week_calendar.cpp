@@ -89,6 +89,9 @@ void giveValues(F_GHRCAL& record, const SemaineCalendrier& semaine)
 struct PlanningQuitte {
     int groupe = 0; // its parameters of overtime
     DayNumber fin = 0;
+    // When it ended earlier than payslips knew: the next one, and its first day.
+    int suivant = 0;
+    DayNumber depuis = 0;
 };
 
 // Only days have a state.
@@ -96,6 +99,15 @@ void garde(F_GHRCAL& semaine, const PlanningQuitte& planning)
 {
     semaine.CL_Critere_.EtatJour = Byte(planning.groupe + 1);
     semaine.CL_Critere_.FinDuPlanning = planning.fin;
+}
+
+void convient(F_GHRCAL& semaine, const PlanningQuitte& planning)
+{
+    auto& critere = semaine.CL_Critere_;
+    if (planning.depuis != 0 && planning.depuis <= semaine.CL_PeriodeFin) {
+        critere.PlanningConvenu = planning.suivant;
+        critere.ConvenuDepuis = std::max(planning.depuis, semaine.CL_PeriodeDebut.get());
+    }
 }
 
 bool createWeek(const File<F_GHRCAL>& calendriers, int type, int key,
@@ -106,18 +118,21 @@ bool createWeek(const File<F_GHRCAL>& calendriers, int type, int key,
     calendriers->CL_PeriodeDebut = semaine.debut;
     calendriers->CL_TypeJour = semaine.numero;
     giveValues(calendriers, semaine);
-    if (planning)
+    if (planning) {
         garde(calendriers, *planning);
+        convient(calendriers, *planning);
+    }
     return written(SCREER(calendriers));
 }
 
 // One that was his own already may have been kept of an earlier planning.
 bool keepsItsPlanning(const File<F_GHRCAL>& calendriers, const PlanningQuitte& planning)
 {
-    if (groupeGarde(calendriers))
-        return true;
-    garde(calendriers, planning);
-    return written(SMODIFIER(calendriers));
+    const F_GHRCAL avant = calendriers;
+    if (!groupeGarde(calendriers))
+        garde(calendriers, planning);
+    convient(calendriers, planning);
+    return avant == *calendriers || written(SMODIFIER(calendriers));
 }
 
 // What was kept of its first days, when a change of planning came within the week.
@@ -312,10 +327,19 @@ std::optional<int> groupeGarde(const F_GHRCAL& semaine)
 
 bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
 {
-    return gardeSesSemainesAvant(ancienne, 0);
+    return gardeSesSemainesAvant(ancienne, 0, {});
 }
 
-bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis)
+namespace {
+
+int numeroConvenu(const QString& code)
+{
+    return code.trimmed().isEmpty() ? SansPlanning : code.toInt();
+}
+
+} // namespace
+
+bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis, const QString& suivant)
 {
     const DayNumber ouvert = premierJourAPlanifier(ancienne);
     if (ancienne.FP_Salaire_.DateDeCloture == 0 &&
@@ -328,7 +352,11 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis)
     const auto calendriers = openFile<F_GHRCAL>();
     const auto plannings = openFile<F_GHRTAB>();
     const std::optional<int> modele = modeleDuPlanning(plannings, code);
-    const PlanningQuitte planning{groupeDuPlanning(plannings, code), addDays(change, -1)};
+    PlanningQuitte planning{groupeDuPlanning(plannings, code), addDays(change, -1)};
+    if (depuis != 0 && depuis < change && suivant.trimmed() != code.trimmed()) {
+        planning.depuis = depuis;
+        planning.suivant = numeroConvenu(suivant);
+    }
     // An absence of those months may still be learnt, also in another year. Its price takes the
     // hours of the whole month, whichever day he was hired on.
     constexpr int monthsKept = 12;
@@ -354,6 +382,36 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis)
         semaine.fin = std::min(semaine.fin, addDays(change, -1));
         if (!findWeek(calendriers, type, salarie, semaine.fin) &&
             !createWeek(calendriers, type, salarie, semaine, planning))
+            return false;
+    }
+    return transaction.commit();
+}
+
+bool dateSonPlanning(const F_RENSSAL& fiche, DayNumber depuis)
+{
+    PlanningQuitte planning{.suivant = numeroConvenu(fiche.FP_GHR_CodePAM), .depuis = depuis};
+    const auto calendriers = openFile<F_GHRCAL>();
+    PrepareCleCalendrier(calendriers, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, 0, 0);
+    std::vector<F_GHRCAL> gardees;
+    for (const F_GHRCAL& semaine :
+         recordsOf(calendriers, 1, &F_GHRCAL::CL_TypeCalendrier, &F_GHRCAL::SA_No_Salarie)) {
+        if (!groupeGarde(semaine))
+            continue;
+        gardees.push_back(semaine);
+        planning.fin = std::max(planning.fin, semaine.CL_Critere_.FinDuPlanning.get());
+    }
+    if (planning.fin >= premierJourAPlanifier(fiche))
+        return true;
+    Transaction transaction(calendriers);
+    for (const F_GHRCAL& gardee : gardees) {
+        if (gardee.CL_Critere_.FinDuPlanning != planning.fin)
+            continue;
+        if (!found(readRecord(calendriers, gardee.NoEnreg)))
+            return false;
+        if (calendriers->CL_Critere_.PlanningConvenu == planning.suivant)
+            calendriers->CL_Critere_.ConvenuDepuis = 0;
+        convient(calendriers, planning);
+        if (!written(SMODIFIER(calendriers)))
             return false;
     }
     return transaction.commit();

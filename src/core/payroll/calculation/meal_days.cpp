@@ -10,22 +10,30 @@
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 
+#include <QScopedValueRollback>
 #include <algorithm>
 
 namespace ravo {
 
+namespace {
+
+int mealsPaid(ContexteEvaluation& contexte, Periode jours)
+{
+    const QScopedValueRollback then(contexte.planningPaye, true);
+    return joursAvecRepas(contexte, jours, PostesConnus::QuandPayes);
+}
+
+} // namespace
+
 double mealsLearntLate(ContexteEvaluation& contexte)
 {
     const Periode jours = joursApprisTard(contexte);
-    return jours.debut == 0 ? 0
-                            : joursAvecRepas(contexte, jours) -
-                                  joursAvecRepas(contexte, jours, PostesConnus::QuandPayes);
+    return jours.debut == 0 ? 0 : joursAvecRepas(contexte, jours) - mealsPaid(contexte, jours);
 }
 
 double firstMealsLearntLate(ContexteEvaluation& contexte)
 {
-    const bool known =
-        joursAvecRepas(contexte, joursDejaPayes(contexte), PostesConnus::QuandPayes) != 0;
+    const bool known = mealsPaid(contexte, joursDejaPayes(contexte)) != 0;
     return known ? 0 : mealsLearntLate(contexte);
 }
 
@@ -55,6 +63,8 @@ namespace {
 
 double postsOf(ContexteEvaluation& contexte, int ponderation, Periode jours, PostesConnus connus)
 {
+    const QScopedValueRollback then(contexte.planningPaye,
+                                    contexte.planningPaye || connus == PostesConnus::QuandPayes);
     return postesAvec(contexte, ponderation, valueOrZero(contexte, "PAN_NUIT"), jours, connus);
 }
 

@@ -123,6 +123,9 @@ struct ContexteEvaluation {
     double dejaCotise = 0;
 
     EtatEvenements evenements;
+    // Closed days keep the planning of their payslips, whatever was agreed for them since: arrears
+    // have no meals.
+    bool planningPaye = false;
 
     // The text form of the last predefined value that has one, such as a date.
     QString CALCCST_TexteValeur;

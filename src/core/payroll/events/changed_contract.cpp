@@ -363,8 +363,10 @@ ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
         return cumul ? CALCCST_CalculUneConstante(contexte, cumul->VB_.ElementCum) : 0;
     };
+    // An amendment that has ended has given him his former contract back.
     if (salaireDe(paye) <= 0 ||
-        isPaid(actuel(Cumul::HoraireContrat), actuel(cumulDuSalaire(paie.Type))))
+        (isPaid(actuel(Cumul::HoraireContrat), actuel(cumulDuSalaire(paie.Type))) &&
+         !aChangeDepuis(contexte, jour)))
         return paye;
     // A payslip that paid the former contract was closed before this one was known. Any other
     // salary was typed for it.

@@ -4,6 +4,7 @@
 
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/stored_weeks.h"
 
 namespace ravo {
 
@@ -33,15 +34,20 @@ void forEachOvertimePeriod(ContexteEvaluation& contexte, const ParametresHeuresS
                            Periode range, const Step& step)
 {
     if (groupe.anciennes.empty())
-        return forEachPeriod(
-            contexte, range, periodiciteDe(groupe.heuresSup),
-            [&](Periode periode, Events all) { step(periode, all, groupe.heuresSup); });
+        return forEachPeriod(contexte, range, periodiciteDe(groupe.heuresSup),
+                             [&](Periode periode, Events all) {
+                                 suitLePlanningConvenu(contexte, all);
+                                 step(periode, all, groupe.heuresSup);
+                             });
     for (DayNumber debut = range.debut; debut != 0 && debut <= range.fin;) {
         const PeriodeReglee reglee = periodeReglee(*contexte.fiche, groupe, debut);
         if (reglee.jours.fin > range.fin)
             return;
         forEachPeriod(contexte, {debut, reglee.jours.fin}, {Periodicite::Autre},
-                      [&](Periode periode, Events all) { step(periode, all, *reglee.heuresSup); });
+                      [&](Periode periode, Events all) {
+                          suitLePlanningConvenu(contexte, all);
+                          step(periode, all, *reglee.heuresSup);
+                      });
         debut = addDays(reglee.jours.fin, 1);
     }
 }

@@ -110,8 +110,7 @@ HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours)
           {jours.debut, std::max(jours.fin, addDays(jours.debut, DaysInAWeek - 1))},
           contexte.fiche->SA_No_Salarie)),
       planning_(planningDe(contexte, jours)), finDeSaNuit_(finDeSaDerniereNuit(contexte, jours)),
-      sesSemaines_(semainesSaisies(contexte, TypeCalendrier::PlanningSalarie,
-                                   contexte.fiche->SA_No_Salarie, jours))
+      sesSemaines_(sesSemaines(contexte, jours, planning_, replanifies_))
 {
     if (jours.debut < contexte.fiche->FP_Societe_.DateDEmbauche)
         anciensSejours_ = presencesDe(*contexte.fiche, jours);

@@ -38,6 +38,8 @@ public:
     enum Fetes { SansHeures, CommeLesAutresJours, MemeFermee };
     // Whether he is employed or not.
     double operator()(DayNumber jour, Fetes fetes = SansHeures) const;
+    // Closed, with another planning since that came with another contract.
+    bool estReplanifie(DayNumber jour) const;
     // None before his hire or after his departure, but for those of a former stay.
     double employe(DayNumber jour, Fetes fetes = SansHeures) const;
     bool dansUnAncienSejour(DayNumber jour) const;
@@ -105,6 +107,7 @@ private:
     std::vector<F_GHRSAL> planning_;
     DayNumber finDeSaNuit_ = 0;
     std::vector<TPresenceSociete> anciensSejours_;
+    std::vector<Periode> replanifies_;
     std::vector<F_GHRCAL> sesSemaines_;
     std::vector<F_GHRCAL> semainesDuModele_;
     Plan defaut_;

@@ -6,10 +6,12 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
+#include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
@@ -93,6 +95,28 @@ std::vector<Difference> differences(ContexteEvaluation& contexte, const F_PARFOR
     return found;
 }
 
+// The arrears of a contract that was agreed since have settled the hours that were known then.
+std::vector<F_GHRSAL> regleesParLeRappel(ContexteEvaluation& contexte,
+                                         const F_PARFOR_GHR_PHS& heuresSup, Periode worked,
+                                         Events base, Events paid)
+{
+    constexpr double rounding = 0.01;
+    std::vector<F_GHRSAL> reglees(paid.begin(), paid.end());
+    if (std::abs(contratPaye(contexte, worked.fin).heures -
+                 contratConvenu(contexte, worked.fin).heures) <= rounding)
+        return reglees;
+    std::vector<F_GHRSAL> alors(base.begin(), base.end());
+    std::erase_if(alors, [&](const F_GHRSAL& e) { return !isPaidEvent(contexte, e); });
+    suitLePlanningConvenu(contexte, alors);
+    reglees.clear();
+    for (const auto& [nature, heures] : heuresDues(contexte, heuresSup, worked, alors).parSeuil) {
+        F_GHRSAL& reglee = reglees.emplace_back();
+        reglee.NE_CodeNature = nature;
+        reglee.EV_Valeur = heures;
+    }
+    return reglees;
+}
+
 // Calls `settle` on each period that changed, with its events, the differences that open events
 // make of it, and those that it owes.
 template <typename Settle>
@@ -113,9 +137,10 @@ void forEachChange(ContexteEvaluation& contexte, const ParametresHeuresSup& grou
                 const auto open = std::ranges::stable_partition(
                     own, [&](const F_GHRSAL& e) { return isPaidEvent(contexte, e); });
                 const Events base = deSesSejours(contexte, others);
+                std::vector<F_GHRSAL> reglees = regleesParLeRappel(
+                    contexte, heuresSup, *worked, base, Events(own.begin(), open.begin()));
                 settle(*worked, base, Events(open.begin(), open.end()),
-                       differences(contexte, heuresSup, *worked, base,
-                                   Events(own.begin(), open.begin())));
+                       differences(contexte, heuresSup, *worked, base, reglees));
             });
     }
 }

@@ -2,13 +2,21 @@
 
 #include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_EVTPOS.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
+#include <cmath>
 #include <map>
+#include <set>
 
 namespace ravo {
 
@@ -34,6 +42,169 @@ const F_GHRCAL* semaineDu(const std::vector<F_GHRCAL>& semaines, DayNumber jour)
         return contient({s.CL_PeriodeDebut, s.CL_PeriodeFin}, jour);
     });
     return semaine == semaines.end() ? nullptr : &*semaine;
+}
+
+namespace {
+
+// What is left of a week that was kept, and its other days by the planning that was agreed for
+// them. The one that he follows now needs no weeks of his own.
+std::vector<F_GHRCAL> commeConvenu(ContexteEvaluation& contexte, const F_GHRCAL& gardee,
+                                   DayNumber depuis)
+{
+    const int suivant = gardee.CL_Critere_.PlanningConvenu;
+    const Periode convenus{std::max(depuis, gardee.CL_Critere_.ConvenuDepuis.get()),
+                           gardee.CL_PeriodeFin};
+    std::vector<F_GHRCAL> semaines;
+    if (convenus.debut > gardee.CL_PeriodeDebut) {
+        semaines.push_back(gardee);
+        semaines.back().CL_PeriodeFin = std::min(addDays(convenus.debut, -1), convenus.fin);
+    }
+    const ShortString<10>& actuel = contexte.fiche->FP_GHR_CodePAM;
+    if (convenus.debut > convenus.fin ||
+        suivant == (actuel.isBlank() ? SansPlanning : actuel.text().toInt()))
+        return semaines;
+    F_GHRCAL& autre = semaines.emplace_back(gardee);
+    autre.CL_PeriodeDebut = convenus.debut;
+    autre.CL_Critere_.ConvenuDepuis = 0;
+    autre.CL_Critere_.FinDuPlanning = DateSansFin; // it takes no turns with the one that was kept
+    const std::optional<int> modele =
+        suivant == SansPlanning
+            ? std::nullopt
+            : modeleDuPlanning(contexte.donnees->file<F_GHRTAB>(), codeDuPlanning(suivant));
+    const std::vector<F_GHRCAL> siennes =
+        modele ? semainesSaisies(contexte, TypeCalendrier::PlanningModele, suivant, convenus)
+               : std::vector<F_GHRCAL>();
+    autre.CL_SaisieUtilisateur = modele ? SemaineSaisie : SemaineSelonLeContrat;
+    autre.CL_Critere_.ModJournalier =
+        siennes.empty() ? modele.value_or(0) : siennes.front().CL_Critere_.ModJournalier.get();
+    return semaines;
+}
+
+bool aUnAutreContrat(ContexteEvaluation& contexte, DayNumber jour)
+{
+    constexpr double rounding = 0.01;
+    if (contexte.planningPaye || jour > contexte.fiche->FP_Salaire_.DateDeCloture)
+        return false;
+    const QScopedValueRollback then(contexte.planningPaye, true); // his hours may ask for it
+    const ContratDuJour paye = contratPaye(contexte, jour);
+    const ContratDuJour convenu = contratConvenu(contexte, jour);
+    return std::abs(paye.heures - convenu.heures) > rounding ||
+           std::abs(paye.salaire - convenu.salaire) > rounding ||
+           std::abs(paye.tauxHoraire - convenu.tauxHoraire) > rounding;
+}
+
+} // namespace
+
+std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
+                                  std::vector<F_GHRSAL>& planning,
+                                  std::vector<Periode>& replanifies)
+{
+    std::vector<F_GHRCAL> semaines;
+    for (const F_GHRCAL& semaine : semainesSaisies(contexte, TypeCalendrier::PlanningSalarie,
+                                                   contexte.fiche->SA_No_Salarie, jours)) {
+        const DayNumber convenu = semaine.CL_Critere_.ConvenuDepuis;
+        if (convenu == 0 || !aUnAutreContrat(contexte, semaine.CL_PeriodeFin)) {
+            semaines.push_back(semaine);
+            continue;
+        }
+        std::ranges::copy(commeConvenu(contexte, semaine, convenu), std::back_inserter(semaines));
+        const Periode siens = replanifies.emplace_back(convenu, semaine.CL_PeriodeFin);
+        std::erase_if(planning, [=](const F_GHRSAL& prevu) {
+            return contient(siens, prevu.EV_PeriodeDebut) && !prevu.CT_Nombre.isEntered();
+        });
+    }
+    return semaines;
+}
+
+namespace {
+
+void vaCommePrevu(F_GHRSAL& e, const HeuresPrevues& prevues)
+{
+    const THorairesJour horaires = prevues.jourModele(e.EV_PeriodeDebut).horaires;
+    e.EV_Valeur = prevues.employe(e.EV_PeriodeDebut);
+    e.EV_HeureDebut = horaires.DebutTrav;
+    e.EV_HeureFin = horaires.FinTrav;
+}
+
+} // namespace
+
+void suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements)
+{
+    const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
+    const auto follows = [=](const F_GHRSAL& e) {
+        return estCommePrevu(e) && e.EV_PeriodeDebut <= cloture;
+    };
+    const auto first = std::ranges::find_if(evenements, follows);
+    if (first == evenements.end())
+        return;
+    std::vector<F_GHRCAL> semaines =
+        semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie,
+                        {first->EV_PeriodeDebut, cloture});
+    std::erase_if(semaines, [&](const F_GHRCAL& semaine) {
+        return semaine.CL_Critere_.ConvenuDepuis == 0 ||
+               !aUnAutreContrat(contexte, semaine.CL_PeriodeFin);
+    });
+    if (semaines.empty())
+        return;
+    std::set<DayNumber> corriges;
+    for (const F_GHRSAL& e : evenements) {
+        if (e.NE_CodeNature == first->NE_CodeNature && !follows(e))
+            corriges.insert(e.EV_PeriodeDebut);
+    }
+    const HeuresPrevues prevues(contexte, {first->EV_PeriodeDebut, cloture});
+    for (F_GHRSAL& e : evenements) {
+        const DayNumber jour = e.EV_PeriodeDebut;
+        const F_GHRCAL* semaine = follows(e) ? semaineDu(semaines, jour) : nullptr;
+        if (!semaine || jour < semaine->CL_Critere_.ConvenuDepuis || corriges.contains(jour))
+            continue;
+        vaCommePrevu(e, prevues);
+    }
+}
+
+bool replanifieDepuis(ContexteEvaluation& contexte, DayNumber depuis)
+{
+    const int salarie = contexte.fiche->SA_No_Salarie;
+    const auto calendriers = contexte.donnees->file<F_GHRCAL>();
+    const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
+    std::vector<F_GHRCAL> gardees =
+        semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, salarie, {depuis, DateSansFin});
+    std::erase_if(gardees,
+                  [](const F_GHRCAL& semaine) { return semaine.CL_Critere_.ConvenuDepuis == 0; });
+    for (const F_GHRCAL& gardee : gardees) {
+        const DayNumber debut = std::max(depuis, gardee.CL_Critere_.ConvenuDepuis.get());
+        const std::vector<F_GHRCAL> convenues = commeConvenu(contexte, gardee, depuis);
+        if (!found(readRecord(calendriers, gardee.NoEnreg)) || !written(SDETRUIRE(calendriers)))
+            return false;
+        for (const F_GHRCAL& semaine : convenues) {
+            *calendriers = semaine;
+            if (!written(SCREER(calendriers)))
+                return false;
+        }
+        const Periode jours{debut, gardee.CL_PeriodeFin};
+        for (const F_GHRSAL& prevu : evenementsFinissant(planning, salarie, jours)) {
+            if (!prevu.CT_Nombre.isEntered() &&
+                !(found(readRecord(planning, prevu.NoEnreg)) && written(SDETRUIRE(planning))))
+                return false;
+        }
+        const auto evenements = contexte.donnees->file<F_GHRSAL>();
+        const HeuresPrevues prevues(contexte, jours);
+        for (const F_GHRSAL& e : evenementsFinissant(evenements, salarie, jours)) {
+            if (!estCommePrevu(e))
+                continue;
+            if (!found(readRecord(evenements, e.NoEnreg)))
+                return false;
+            vaCommePrevu(*evenements, prevues);
+            if (!written(SMODIFIER(evenements)))
+                return false;
+        }
+    }
+    return true;
+}
+
+bool HeuresPrevues::estReplanifie(DayNumber jour) const
+{
+    return std::ranges::any_of(replanifies_,
+                               [=](const Periode& jours) { return contient(jours, jour); });
 }
 
 std::optional<int> modeleDeLaRotation(std::span<const F_GHRCAL> semaines, DayNumber gardee,

@@ -3,6 +3,7 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_GHRCAL.h"
+#include "core/payroll/events/computed_events.h"
 
 #include <optional>
 #include <span>
@@ -16,6 +17,18 @@ struct ContexteEvaluation;
 std::vector<F_GHRCAL> semainesSaisies(ContexteEvaluation& contexte, int type, int key,
                                       Periode jours);
 const F_GHRCAL* semaineDu(const std::vector<F_GHRCAL>& semaines, DayNumber jour);
+
+// His weeks on these days. Closed ones keep the planning that they were paid by, unless another
+// contract was agreed for them since: its arrears pay the planning that came with it. These days go
+// to `replanifies`, and what was generated for them by the other one out of `planning`.
+std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
+                                  std::vector<F_GHRSAL>& planning,
+                                  std::vector<Periode>& replanifies);
+// Gives the hours that went as planned those of that planning too, unless more is known of their
+// day: that is told as the difference.
+void suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements);
+// Gives him the planning that was told late from that day on, as if it had been told in time.
+[[nodiscard]] bool replanifieDepuis(ContexteEvaluation& contexte, DayNumber depuis);
 
 // The weekly model that a day would have had by the former planning whose week `gardee` is in: its
 // weeks may have taken turns, which those that were kept tell. Nothing when they don't.

@@ -522,7 +522,9 @@ Events payesLe(ContexteEvaluation& contexte, Events all, DayNumber jour)
     const auto tardifs = std::ranges::stable_partition(all, [&](const F_GHRSAL& e) {
         return e.EV_DateValidite <= jour && isPaidEvent(contexte, e);
     });
-    return Events(all.begin(), tardifs.begin());
+    const Events payes(all.begin(), tardifs.begin());
+    suitLePlanningConvenu(contexte, payes);
+    return payes;
 }
 
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

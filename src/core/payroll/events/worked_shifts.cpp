@@ -19,6 +19,7 @@
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stopped_holidays.h"
+#include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
@@ -54,6 +55,7 @@ std::vector<F_GHRSAL> evenementsConnus(ContexteEvaluation& contexte, Periode jou
                                                              contexte.fiche->SA_No_Salarie, jours);
     if (connus == PostesConnus::QuandPayes)
         std::erase_if(evenements, [&](const F_GHRSAL& e) { return estOuvert(contexte, e); });
+    suitLePlanningConvenu(contexte, evenements);
     return evenements;
 }
 

@@ -255,10 +255,11 @@ void ModificationGlobale::apply(int element)
         return regleDeDate(fiche_, fiche_.FP_Contrat_.DateDebutt)
             .putDebut(DayNumber(value.integer()));
     case Planning:
-        failed_ |=
-            !options_.simulation &&
-            !gardeSesSemainesAvant(fiche_, options_.dateEffet > 0 ? addDays(options_.dateEffet, 1)
-                                                                  : DayNumber(0));
+        failed_ |= !options_.simulation &&
+                   !gardeSesSemainesAvant(fiche_,
+                                          options_.dateEffet > 0 ? addDays(options_.dateEffet, 1)
+                                                                 : DayNumber(0),
+                                          value.text());
         break;
     case ExerciceDuTravail:
         return changeExerciceDuTravail(fiche_, Byte(value.integer()));

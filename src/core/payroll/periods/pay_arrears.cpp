@@ -20,7 +20,9 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/entry/given_values.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/overtime.h"
+#include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/counted_hours.h"
 #include "core/payroll/periods/extra_hours_paid.h"
@@ -159,10 +161,22 @@ private:
         *set.add<F_SAL>() = salarie_;
         return LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) && computeEssai(essai_, [&] {
                    const bool paye = selon == Contrat::Paye;
-                   return rouvre(selon, paye ? BrutsParJour() : enPlus_) &&
+                   return saitSesJours(selon) && rouvre(selon, paye ? BrutsParJour() : enPlus_) &&
                           (paye || augmenteLaPaie()) &&
                           (selon == Contrat::Connu ? saisitLeContratConnu() : saisit(augmente));
                });
+    }
+
+    // Later payslips pay what was learnt after it, such as hours that were clocked.
+    bool saitSesJours(Contrat selon)
+    {
+        ContexteEvaluation contexte(essai_);
+        for (const F_GHRSAL& e :
+             evenementsValides(contexte.donnees->file<F_GHRSAL>(), salarie_.SA_No_Salarie,
+                               addDays(joursPayes().fin, 1)))
+            removeEvenement(contexte, e);
+        return !contexte.ecritureRefusee &&
+               (selon != Contrat::Connu || replanifieDepuis(contexte, premierJour_));
     }
 
     void noteLesLignes()

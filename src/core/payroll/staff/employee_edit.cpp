@@ -551,8 +551,10 @@ bool SaisieSalarie::writeChangement()
     if ((otherHours || finAvenant != finAvenantLue_) &&
         !Avenants(owner_, fiche, valeurs.salaire).putFin(fin, lue.FP_GHR_CodePAM))
         return false;
-    const DayNumber planning = planningRendu_ ? addDays(situation_->dateEffet, 1) : DayNumber(0);
-    if (fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM && !gardeSesSemainesAvant(lue, planning))
+    const bool isDated = planningRendu_ || (otherHours && situation_->precedeLaCloture());
+    const DayNumber planning = isDated ? addDays(situation_->dateEffet, 1) : DayNumber(0);
+    if (fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM &&
+        !gardeSesSemainesAvant(lue, planning, fiche.FP_GHR_CodePAM))
         return false;
     const bool isBack = fiche.FP_Societe_.DateDEmbauche != lue.FP_Societe_.DateDEmbauche &&
                         HST_EstRetour(lue, fiche.FP_Societe_.DateDEmbauche);

@@ -209,8 +209,8 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
     handleMarques(salaries, [&](ContexteEvaluation& contexte) {
         F_RENSSAL& fiche = *contexte.fiche;
         if (fiche.FP_GHR_CodePAM == planning)
-            return true;
-        const bool kept = gardeSesSemainesAvant(fiche, depuis);
+            return depuis >= mois || dateSonPlanning(fiche, depuis);
+        const bool kept = gardeSesSemainesAvant(fiche, depuis, planning);
         fiche.FP_GHR_CodePAM = planning;
         QStringList remarques = gardeDeSonAncienPlanning(fiche, depuis);
         if (const auto donne = readTableTemps(TableTemps::Plannings, code))

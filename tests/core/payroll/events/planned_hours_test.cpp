@@ -564,7 +564,7 @@ TEST_F(Weeks, AnotherPlanningWithinAMonthLeavesTheDaysBeforeItAsTheyWere)
     constexpr int formerTeam = 201, newTeam = 202;
     hire({"", 151.67, 2000, {7, 7, 7, 7, 7}}, newTeam);
     hire({"", 151.67, 2000, {12, 12, 11}}, formerTeam);
-    ASSERT_TRUE(gardeSesSemainesAvant(fiche(), jan(20)));
+    ASSERT_TRUE(gardeSesSemainesAvant(fiche(), jan(20), codeDuPlanning(newTeam)));
     fiche().FP_GHR_CodePAM = codeDuPlanning(newTeam);
     EXPECT_EQ(gardeDeSonAncienPlanning(fiche(), jan(20)), QStringList());
     generate();
@@ -581,7 +581,7 @@ TEST_F(Weeks, AWeekThatAnotherPlanningCutsMakesNoExtraHours)
     constexpr int formerRota = 201, newRota = 202;
     hire({"", 112.67, 1402.74, {7, 7, 0, 0, 6, 6}}, newRota);
     hire({"", 112.67, 1402.74, {7, 0, 0, 0, 7, 8, 4}}, formerRota);
-    ASSERT_TRUE(gardeSesSemainesAvant(fiche(), jan(21)));
+    ASSERT_TRUE(gardeSesSemainesAvant(fiche(), jan(21), codeDuPlanning(newRota)));
     fiche().FP_GHR_CodePAM = codeDuPlanning(newRota);
     const QString matricule = fiche().SA_Matricule;
     save();

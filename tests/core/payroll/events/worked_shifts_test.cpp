@@ -1692,7 +1692,7 @@ protected:
     {
         return [=, this](const QString& matricule) {
             select(matricule);
-            ASSERT_TRUE(gardeSesSemainesAvant(fiche(), nov(depuis)));
+            ASSERT_TRUE(gardeSesSemainesAvant(fiche(), nov(depuis), codeDuPlanning(modele)));
             fiche().FP_GHR_CodePAM = codeDuPlanning(modele);
             save();
         };
@@ -3376,7 +3376,7 @@ TEST_F(Shifts, AnAbsenceBetweenTwoChangesOfPlanningCostsTheSameWheneverItIsTold)
                                 double salary) -> Geste {
         return [=, this](const QString& him) {
             select(him);
-            ASSERT_TRUE(gardeSesSemainesAvant(fiche(), since));
+            ASSERT_TRUE(gardeSesSemainesAvant(fiche(), since, codeDuPlanning(planning)));
             fiche().FP_GHR_CodePAM = codeDuPlanning(planning);
             save();
             edited([=](SaisieSalarie& saisie) {

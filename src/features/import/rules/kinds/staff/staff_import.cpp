@@ -304,7 +304,8 @@ bool ImportSalaries::write()
                               .arg(FormateDate(addDays(situation->dateEffet, 1))));
     }
     const DayNumber planning = debutDuPlanning();
-    if ((planning != 0 && !gardeSesSemainesAvant(saisie_.lue, planning)) ||
+    if ((planning != 0 &&
+         !gardeSesSemainesAvant(saisie_.lue, planning, saisie_.fiche.FP_GHR_CodePAM)) ||
         !createCompteAuxiliaire() || !saisie_.write()) {
         saisie_.cancel();
         journal_.echec = true;
