@@ -155,14 +155,10 @@ bool settleEarlierMonth(SalarieEnPaie& salarie, DayNumber date, bool isLeavePaid
     const auto payslip = [&](int numero) -> double { return salarie.cumul(numero).Intermediaire; };
     auto& conges = salarie.fiche.FP_Conges_;
     const double acquis = payslip(Cumul::CongesAcquis);
-    const DayNumber depart = salarie.fiche.FP_Societe_.DateDepart;
     const int leaveMonth = salarie.donnees.moisClotureConges(salarie.fiche);
     if (isLeavePaid ||
         totauxDuJour(date, ModeTotaux::AnneeDeConges, leaveMonth, EtatPaie::ACloturer).annee) {
         addDaysOfLeave(conges.AcquisEnCours, acquis);
-    } else if (conges.AcquisPrecedent == 0 && depart != 0 && !isBefore(date, depart)) {
-        // The only payslip of a stay has settled its leave too, as if this year had earned it.
-        addDaysOfLeave(conges.ResteAPrendre, acquis + std::exchange(conges.AcquisEnCours, 0.0));
     } else {
         const double due = dueOfFormerYear(salarie, date, acquis);
         addDaysOfLeave(conges.ResteAPrendre, due - conges.AcquisPrecedent);
