@@ -103,6 +103,15 @@ Recit fixedTerm(DayNumber start, std::initializer_list<DayNumber> ends)
     return recit;
 }
 
+// Whose tenth is due once, at the end of a fixed term (article L1242-16).
+Recit withBonus(int month, Recit recit)
+{
+    const auto later =
+        std::ranges::find_if(recit, [=](const auto& step) { return step.mois > month; });
+    recit.insert(later, {month, typed(310, Element::MontantSalarial, 1500)});
+    return recit;
+}
+
 constexpr const char* otherSite = "   2";
 
 Geste worksElsewhereFrom(DayNumber entree)
@@ -482,6 +491,9 @@ const std::vector<Vie>& lives()
           {5, paidAlone({day(16, 4), day(30, 4)})}}},
         {"a fixed-term contract, or one that was prolonged after its end was paid",
          fixedTerm(day(1, 1), {day(31, 5)}), fixedTerm(day(1, 1), {day(30, 4), day(31, 5)})},
+        {"the same, with a bonus before the first end",
+         withBonus(4, fixedTerm(day(1, 1), {day(31, 5)})),
+         withBonus(4, fixedTerm(day(1, 1), {day(30, 4), day(31, 5)}))},
         {"the same, over the end of a leave year", fixedTerm(day(1, 1), {day(31, 12)}),
          fixedTerm(day(1, 1), {day(31, 3), day(31, 12)})},
         {"the same, whose leave year ends with whole days", fixedTerm(day(1, 2), {day(31, 12)}),

@@ -84,11 +84,16 @@ PlaceDeValeur placeCommune(ContexteEvaluation& contexte, PlaceDeValeur place)
 
 Operand valeurSaisie(ContexteEvaluation& contexte, PlaceDeValeur place)
 {
+    return isPourCeBulletin(contexte, place) ? valeurPosee(contexte, place) : Operand();
+}
+
+Operand valeurPosee(ContexteEvaluation& contexte, PlaceDeValeur place)
+{
     DonneesDePaie& donnees = *contexte.donnees;
-    if (!isPourCeBulletin(contexte, place))
-        return {};
     if (place.isCumul()) {
-        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, place.numero);
+        const F_CUMSAL* cumul = isPourCeBulletin(contexte, place)
+                                    ? CSAL_X_Lire_Cum_sal(*contexte.cumuls, place.numero)
+                                    : nullptr;
         if (!cumul || !cumul->VB_.ElementCum.isEntered())
             return {};
         // A default comes back by itself, and may stand there as if it had been typed.

@@ -27,6 +27,8 @@ PlaceDeValeur placeCommune(ContexteEvaluation& contexte, PlaceDeValeur place);
 
 // What is typed there for the open payslip alone.
 Operand valeurSaisie(ContexteEvaluation& contexte, PlaceDeValeur place);
+// The same, and what was typed there to stay from one payslip to the next.
+Operand valeurPosee(ContexteEvaluation& contexte, PlaceDeValeur place);
 // What closed payslips of this month have counted of it. The next contract of somebody who comes
 // back has its own values.
 double valeurDejaComptee(ContexteEvaluation& contexte, PlaceDeValeur place);

@@ -59,10 +59,12 @@ public:
     }
 
     // Whether the payslips up to its end paid days outside his contract that nobody took back.
+    // Those that paid the hours which he was clocked for have none.
     bool leavesDaysToGiveBack()
     {
         const JoursARegler jours = joursARegler(contexte_, addDays(contexte_.finPeriode, 1));
         return !sansSesJoursLibres(contexte_, jours.enTrop).empty() &&
+               !nAPayeQueSesHeures(contexte_, jours.enTrop) &&
                !reprendDuSalaire(contexte_, ValeurCumul::Mois);
     }
 

@@ -265,7 +265,10 @@ bool isSansConges(const F_RENSSAL& fiche)
 QString paieAImporter(DayNumber depuis, DayNumber congesDepuis)
 {
     const QString paie = programText(u"CAL52").arg(FormateDate(depuis));
-    return congesDepuis == 0 ? paie : paie + programText(u"CALBRC").arg(FormateDate(congesDepuis));
+    const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    return congesDepuis == 0 || congesDepuis == ouvert // which is paid here
+               ? paie
+               : paie + programText(u"CALBRC").arg(FormateDate(congesDepuis));
 }
 
 } // namespace

@@ -31,6 +31,8 @@ enum : int {
     Civilite = 298,
     AutrePersonne = 299,
     AutreNom = 300,
+    ArretCorrige = 301,
+    AcompteCorrige = 302,
     Etablissement = 137,
     Service = 139,
     UniteInconnue = 140,

@@ -1,5 +1,6 @@
 // A workbook of the month is corrected and imported again: whoever was taken out of it keeps what
 // its former version gave him, so he is named, and nobody else is.
+#include "core/datamodel/records/F_DITPARFICHIER.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/periods/pay_arrears.h"
 #include "core/printing/import/format_source.h"
@@ -72,10 +73,15 @@ TEST_F(CorrectedWorkbook, SaysThatTheValuesAreThoseOfLastMonth)
     EXPECT_THAT(bonuses({"0001", "0002"}), Not(isLastMonths));
     runMonths(1);
     EXPECT_THAT(bonuses({"0001", "0002", "0003"}), Not(isLastMonths));
-    for (const char* person : {"0001", "0002", "0003"})
-        typed(310, Element::MontantSalarial, 0)(person);
+    const auto asBefore = [](const std::vector<const char*>& people) {
+        for (const char* person : people)
+            typed(310, Element::MontantSalarial, 0)(person);
+        const auto said = openFile<F_DITPARFICHIER>();
+        EXPECT_TRUE(deleteAllRecords(said));
+    };
+    asBefore({"0001", "0002", "0003"});
     EXPECT_THAT(bonuses({"0001"}), Not(isLastMonths)) << "it may be his each month";
-    typed(310, Element::MontantSalarial, 0)("0001");
+    asBefore({"0001"});
     EXPECT_THAT(bonuses({"0001", "0002"}), isLastMonths);
     runMonths(1);
     EXPECT_THAT(bonuses({"0001", "0002"}), Not(isLastMonths));

@@ -1034,6 +1034,9 @@ TEST_F(ToldAgain, ANameOfSeveralIsNotGuessed)
     EXPECT_THAT(bonus("Hamon", " 1 refusée"), HasSubstr("à la fois 0001, 0002"));
     EXPECT_THAT(bonus("Hamon Yves-Marie", " 1 refusée"), HasSubstr("Aucun salarié"));
     bonus("Hamon Yann", " 0 refusée");
+    importWorkbook("SALARIES", "Matricule;Nom;Emploi\n0002;HAMON Yann;Soudeur\n");
+    select("0002");
+    EXPECT_EQ(fiche().FP_Identite_.Nom, "HAMON") << "his first name only tells who he is";
 }
 
 // Items are numbers, which a workbook may also name.

@@ -1,6 +1,7 @@
 // Hours worked reach the payslip by many roads: the weekly grid, the time sheet, a time clock, a
 // file of events. Whatever the order, the final hours give the pay.
 #include "core/database/transaction.h"
+#include "core/datamodel/records/F_DITPARFICHIER.h"
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_VALEURSGHRSAL.h"
 #include "core/payroll/constants/event_records.h"
@@ -118,6 +119,13 @@ protected:
             ASSERT_TRUE(written(SDETRUIRE(file)));
     }
 
+    // And what files said of them: they weren't corrected.
+    void forgetHours()
+    {
+        forgetAll<F_GHRSAL>();
+        forgetAll<F_DITPARFICHIER>();
+    }
+
     TParamImportation parametres;
 };
 
@@ -148,7 +156,7 @@ TEST_F(WorkedHours, TheFinalHoursGiveThePayWhateverTheRoadAndTheOrder)
     std::iota(order.begin(), order.end(), 0);
     std::mt19937 random(7);
     for (int pass = 0; pass < 12; ++pass) {
-        forgetAll<F_GHRSAL>();
+        forgetHours();
         forgetAll<F_VALEURSGHRSAL>();
         forgetAll<F_EVTPOS>();
         std::string trace = pass % 2 ? "planned" : "not planned";
@@ -303,7 +311,7 @@ TEST_F(WorkedHours, ANightBelongsToTheDayOnWhichItStarts)
     };
     for (const bool dated : {false, true}) {
         const auto fin = [=](const char* same, const char* next) { return dated ? next : same; };
-        forgetAll<F_GHRSAL>();
+        forgetHours();
         forgetAll<F_VALEURSGHRSAL>();
         for (int jour = 5; jour <= 9; ++jour)
             type(jan(jour), 7);
@@ -340,7 +348,7 @@ TEST_F(WorkedHours, ANightIsOfTheDayThatItBegins)
           night("05/01/2026", "20:00", "22:00") + night("06/01/2026", "23:00", "05:00"),
           night("06/01/2026", "16:00", "00:00"), night("06/01/2026", "22:00", "06:00", "")}) {
         SCOPED_TRACE(lines.toStdString());
-        forgetAll<F_GHRSAL>();
+        forgetHours();
         writeFile("heures.txt", lines);
         ASSERT_EQ(importeDonnees(parametres), 0);
         EXPECT_EQ(paid().front(), 1);
@@ -357,7 +365,7 @@ TEST_F(WorkedHours, ACallOutInTheNightIsAShiftOfItsOwn)
                  {"22:00", "23:30", {7, 1.5}},
                  {"17:00", "22:00", {12}}}; // he stayed on
     for (const auto& [from, to, shifts] : calls) {
-        forgetAll<F_GHRSAL>();
+        forgetHours();
         forgetAll<F_VALEURSGHRSAL>();
         QByteArray lines;
         const std::map<QString, QString> clocked{
@@ -419,7 +427,7 @@ TEST_F(WorkedHours, ANightClockedInTwoPartsHasAllItsHours)
     EXPECT_THAT(said(part("05/01/2026", "20:00", "23:00") + last), Not(isGone));
 
     // The next file begins with the evening after a night, whose end it doesn't have.
-    forgetAll<F_GHRSAL>();
+    forgetHours();
     said(nights);
     const QByteArray next = part("07/01/2026", "20:00", "23:00");
     EXPECT_THAT(said(next + part("08/01/2026", "01:00", "05:00")), Not(isGone));
@@ -457,7 +465,7 @@ TEST_F(WorkedHours, ANightInTwoPartsHasItsHoursHoweverTheFileDatesThem)
         {evening(5) + morning(5) + evening(6) + morning(6) + evening(7) + morning(7), byNight}};
     for (const std::vector<QByteArray>& files : tellings) {
         SCOPED_TRACE(&files - tellings);
-        forgetAll<F_GHRSAL>();
+        forgetHours();
         for (const QByteArray& lines : files) {
             writeFile("heures.txt", lines);
             ASSERT_EQ(importeDonnees(parametres), 0);

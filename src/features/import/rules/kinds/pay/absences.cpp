@@ -130,15 +130,58 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
     roundHoraires(contexte, evenement, *lu_.donnees.nature(evenement.NE_CodeNature));
     const std::vector<F_GHRSAL> parties = congeHorsDesArrets(contexte, evenement);
     const std::size_t before = saisis.size();
+    corrigee_ = !lu_.toujoursCreer && lu_.avant.estCorrige(faitDe(evenement), joursDits(evenement));
     if (!std::ranges::all_of(parties, [&](const F_GHRSAL& partie) {
             return enterAbsence(contexte, partie, voisinesDe(partie, parties), saisis);
         }))
         return false;
     redits_.merge(reditsParLaLigne_);
     reditsParLaLigne_.clear();
+    if (!corrigee_)
+        dites_.push_back(evenement);
     if (parties.empty() || saisis.size() != before)
         nameJoursEnArret(evenement, parties);
     return true;
+}
+
+bool AbsencesLues::retiens()
+{
+    return std::ranges::all_of(std::exchange(dites_, {}), [this](const F_GHRSAL& dite) {
+        return lu_.avant.note(faitDe(dite), joursDits(dite));
+    });
+}
+
+FaitDit AbsencesLues::faitDe(const F_GHRSAL& evenement) const
+{
+    const F_GHRSAL& e = evenement;
+    const QString dit =
+        QString("%1 %2 %3 %4 %5 %6 %7")
+            .arg(e.NE_CodeNature.text(), FormateDate(e.EV_PeriodeFin), texteDe(e.CT_Nombre))
+            .arg(e.EV_HeureDebut.get())
+            .arg(e.EV_HeureFin.get())
+            .arg(int(e.EV_ApresMidi))
+            .arg(int(e.EV_Matin));
+    return {.genre = FaitDit::Absence,
+            .salarie = e.SA_No_Salarie,
+            .quoi = dit,
+            .dit = dit,
+            .jours = {e.EV_PeriodeDebut, e.EV_PeriodeFin}};
+}
+
+// Of its days, how many are on file under its nature, and how many were given back.
+QString AbsencesLues::joursDits(const F_GHRSAL& evenement) const
+{
+    const Periode siens{evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
+    std::array<std::set<DayNumber>, 2> jours;
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(lu_.donnees.file<F_GHRSAL>(), evenement.SA_No_Salarie, siens)) {
+        if (isCancelled(e) || e.NE_CodeNature != evenement.NE_CodeNature)
+            continue;
+        for (const DayNumber jour : joursDe({std::max(siens.debut, e.EV_PeriodeDebut.get()),
+                                             std::min(siens.fin, e.EV_PeriodeFin.get())}))
+            jours[valeurEvenement(e) < 0].insert(jour);
+    }
+    return QString("%1 %2").arg(jours[0].size()).arg(jours[1].size());
 }
 
 // The days of a leave that these parts leave out.
@@ -177,6 +220,10 @@ bool AbsencesLues::enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ev
             journal.connait(dite.issue == AbsenceDite::DejaPayee
                                 ? entre(AbsencePayee, premier, dernier)
                                 : texteErreur(EvenementEnregistre));
+        return true;
+    }
+    if (corrigee_) {
+        journal.refuse(programText(u"IMDCOA"));
         return true;
     }
     corriges_.insert(lu_.matricule);

@@ -20,6 +20,8 @@ public:
     bool empty() const { return lignes_.empty(); }
     // Adds to `saisis` what finishSaisie() is to see. False when a write failed.
     [[nodiscard]] bool write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis);
+    // Once finishSaisie() has seen them: what the next file finds changed was corrected by hand.
+    [[nodiscard]] bool retiens();
     void clear() { lignes_.clear(); }
     // After the last line: names what a former version of the file had given.
     void finish();
@@ -30,6 +32,8 @@ private:
         F_GHRSAL evenement;
     };
 
+    FaitDit faitDe(const F_GHRSAL& evenement) const;
+    QString joursDits(const F_GHRSAL& evenement) const;
     bool precedeLeFichier(const F_GHRSAL& evenement) const;
     bool estRendueDepuis(ContexteEvaluation& contexte, const F_GHRSAL& evenement,
                          const std::vector<F_GHRSAL>& voisines) const;
@@ -54,6 +58,8 @@ private:
     Periode periodeRemplacee();
 
     SalarieLu& lu_;
+    std::vector<F_GHRSAL> dites_;    // of one employee, but those that he has otherwise since
+    bool corrigee_ = false;          // the absence being entered, since the last file said it
     int dernierAvant_ = -1;          // the last event that was there before this import
     std::set<int> redits_;           // those before it that a line of this file says again
     std::set<int> reditsParLaLigne_; // of which each part may say some days

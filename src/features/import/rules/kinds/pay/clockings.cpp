@@ -10,6 +10,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/unclocked_days.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/time_units.h"
@@ -82,6 +83,13 @@ double sommeDe(const std::vector<F_GHRSAL>& evenements)
     for (const F_GHRSAL& e : evenements)
         heures += valeurEvenement(e);
     return heures;
+}
+
+// What somebody told of the day: a planning may change the rest by itself.
+double heuresDites(std::vector<F_GHRSAL> evenements)
+{
+    std::erase_if(evenements, estCommePrevu);
+    return sommeDe(evenements);
 }
 
 bool estImporte(const F_GHRSAL& e)
@@ -288,9 +296,13 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             repetees_.insert(journee);
             precedent_.note(connue);
         }
+        const FaitDit fait = faitDe(contexte, journee);
+        if (estCorrigee(fait, journee, connues))
+            return true;
         if (!enregistreLaJournee(contexte, heures, saisis))
             return false;
         const double ensemble = sommeDe(heuresDuJour(contexte, heures.front()));
+        ecrites_.push_back({fait, heures.front()});
         if (estADAutresHeures(connues, heures) && ensemble < sommeDe(connues) + sommeDe(heures))
             ailleurs_.insert(journee);
         if (ensemble == sommeDe(connues))
@@ -301,6 +313,56 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             lu_.journal.avertit(ErreurImportation::DepartDejaPaye);
         return true;
     });
+}
+
+bool PointagesLus::retiens(const ContexteEvaluation& contexte)
+{
+    return std::ranges::all_of(std::exchange(ecrites_, {}), [&](const auto& ecrite) {
+        const auto& [fait, heures] = ecrite;
+        return lu_.avant.note(fait, formatAmount(heuresDites(heuresDuJour(contexte, heures))));
+    });
+}
+
+FaitDit PointagesLus::faitDe(const ContexteEvaluation& contexte, const Journee& journee) const
+{
+    const auto& [matricule, nature, debut, fin] = journee;
+    QStringList heures;
+    for (const Pointage& each : journees_.at(journee)) {
+        const F_GHRSAL& e = each.heures;
+        heures << QString("%1 %2 %3 %4 %5")
+                      .arg(texteDe(e.CT_Nombre))
+                      .arg(e.EV_HeureDebut.get())
+                      .arg(e.EV_HeureFin.get())
+                      .arg(e.EV_DebutPause.get())
+                      .arg(e.GT_Affectation1.text() + e.GT_Affectation2.text() +
+                           e.GT_Affectation3.text() + e.GT_Affection4.text());
+    }
+    return {.genre = FaitDit::Pointage,
+            .salarie = contexte.salarie->SA_No_Salarie,
+            .quoi = nature + FormateDate(fin),
+            .dit = heures.join('\n'),
+            .jours = {debut, fin}};
+}
+
+// Somebody typed other hours since the last file said these: they stay.
+bool PointagesLus::estCorrigee(const FaitDit& fait, const Journee& journee,
+                               const std::vector<F_GHRSAL>& connues)
+{
+    const std::vector<Pointage>& pointages = journees_.at(journee);
+    double dites = 0;
+    for (const Pointage& each : pointages)
+        dites += each.heures.CT_Nombre.value();
+    constexpr double rounding = 0.01;
+    if (std::abs(dites - sommeDe(connues)) < rounding ||
+        !lu_.avant.estCorrige(fait, formatAmount(heuresDites(connues))))
+        return false;
+    const QString texte =
+        programText(u"IMDCOP").arg(FormateDate(fait.jours.debut), formatAmount(sommeDe(connues)));
+    for (const Pointage& each : pointages) {
+        lu_.journal.ligne = each.ligne;
+        lu_.journal.refuse(texte);
+    }
+    return true;
 }
 
 void PointagesLus::avertit(int erreur, const QString& matricule, int ligne,

@@ -24,6 +24,8 @@ public:
     // Those of the employee whom the context has. Adds to `saisis` what finishSaisie() is to see.
     // False when a write failed.
     [[nodiscard]] bool write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis);
+    // Once finishSaisie() has seen them: what the next file finds changed was corrected by hand.
+    [[nodiscard]] bool retiens(const ContexteEvaluation& contexte);
     // Names the days that an earlier file gave with others that this one gives again, and that it
     // leaves out: they stay. And those of its days that count as planned for whoever clocks his
     // others, or did so in the last file, and those whose other hours this file has replaced: they
@@ -73,12 +75,16 @@ private:
 
     // By employee and nature, with its first and last day.
     using Journee = std::tuple<QString, QString, DayNumber, DayNumber>;
+    FaitDit faitDe(const ContexteEvaluation& contexte, const Journee& journee) const;
+    bool estCorrigee(const FaitDit& fait, const Journee& journee,
+                     const std::vector<F_GHRSAL>& connues);
 
     SalarieLu& lu_;
     std::map<std::pair<QString, QString>, std::vector<Pointage>> lus_; // by employee and nature
     std::optional<FichierDePointages> fichier_;
     std::map<Journee, std::vector<Pointage>> journees_;
-    std::set<Journee> repetees_;      // that an earlier file had given
+    std::vector<std::pair<FaitDit, F_GHRSAL>> ecrites_; // of one employee, by a line of each day
+    std::set<Journee> repetees_;                        // that an earlier file had given
     std::set<Journee> ailleurs_;      // of them, those that it had given at other times
     std::set<Journee> interventions_; // that have call-outs beside the hours of the day
     std::set<Journee> autresPostes_;  // whose hours take the place of those that were planned

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/payroll_data.h"
 #include "features/import/rules/kinds/pay/past_pay.h"
 #include "features/import/rules/report.h"
+#include "features/import/rules/told_before.h"
 
 #include <map>
 
@@ -33,6 +34,7 @@ struct SalarieLu {
     const File<F_SAL> salarie = owner.files().add<F_SAL>();
     const File<F_RENSSAL> fiche = owner.files().add<F_RENSSAL>();
     DonneesDePaie donnees;
+    DitAvant avant;
     QString matricule; // as it is stored; empty for nobody
     std::map<std::pair<QString, ValeurDonnee>, int> lignesDesValeurs;
 };

@@ -134,7 +134,7 @@ void LignesDesSalaries::noteAcompte()
 void LignesDesSalaries::takeArret(const F_ArretDeTravail& arret)
 {
     arrets_.take(arret);
-    takeTravail([=](ContexteEvaluation& contexte) { return createArret(contexte, arret); });
+    takeTravail([=, this](ContexteEvaluation& contexte) { return arrets_.write(contexte, arret); });
 }
 
 void LignesDesSalaries::takePasse(TravailDePaie travail,

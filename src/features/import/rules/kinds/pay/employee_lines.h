@@ -40,6 +40,7 @@ public:
     // It gives him pay that another program paid: of a closed month, or in his totals.
     void takePasse(TravailDePaie travail, const std::optional<MoisRepris::Ligne>& mois);
 
+    DitAvant& avant() { return lu_.avant; }
     void noteSiDejaDonnee(const ValeurDonnee& valeur) { lu_.noteSiDejaDonnee(valeur); }
 
     // False when a write failed.

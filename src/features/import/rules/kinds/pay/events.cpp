@@ -184,13 +184,15 @@ bool EvenementsLus::isSeuil(const ShortString<4>& nature)
 bool EvenementsLus::write(ContexteEvaluation& contexte)
 {
     std::vector<F_GHRSAL> saisis;
-    return empty() || (absences_.write(contexte, saisis) && finishSaisie(contexte, saisis));
+    return empty() || (absences_.write(contexte, saisis) && finishSaisie(contexte, saisis) &&
+                       absences_.retiens());
 }
 
 bool EvenementsLus::writePointages(ContexteEvaluation& contexte)
 {
     std::vector<F_GHRSAL> saisis;
-    if (!pointages_.write(contexte, saisis) || !finishSaisie(contexte, saisis))
+    if (!pointages_.write(contexte, saisis) || !finishSaisie(contexte, saisis) ||
+        !pointages_.retiens(contexte))
         return false;
     nommeLesDoutes(contexte, absencesDesJoursTravailles(contexte, saisis));
     return true;

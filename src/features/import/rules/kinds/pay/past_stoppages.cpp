@@ -244,7 +244,20 @@ int createPartie(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
                : int(EcritureRefusee);
 }
 
-} // namespace
+// Of the days of the line, those on file under its nature.
+QString joursEnregistres(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+{
+    std::set<DayNumber> jours;
+    for (const F_ArretDeTravail& arret : sesArrets(contexte, contexte.salarie->SA_No_Salarie)) {
+        if (arret.NE_CodeNature != lue.NE_CodeNature)
+            continue;
+        for (const DayNumber jour :
+             joursDe({std::max(lue.ARR_DateDeDebut.get(), arret.ARR_DateDeDebut.get()),
+                      std::min(lue.ARR_DateDeFin.get(), arret.ARR_DateDeFin.get())}))
+            jours.insert(jour);
+    }
+    return QString::number(jours.size());
+}
 
 int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
 {
@@ -261,6 +274,23 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
             return refus;
     }
     return 0;
+}
+
+} // namespace
+
+int ArretsLus::write(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+{
+    const QString dit = lue.NE_CodeNature.text() + ' ' + FormateDate(lue.ARR_DateDeFin);
+    const FaitDit fait{.genre = FaitDit::Arret,
+                       .salarie = contexte.salarie->SA_No_Salarie,
+                       .quoi = dit,
+                       .dit = dit,
+                       .jours = {lue.ARR_DateDeDebut, lue.ARR_DateDeFin}};
+    if (lu_.avant.estCorrige(fait, joursEnregistres(contexte, lue)))
+        return ArretCorrige;
+    if (const int refus = createArret(contexte, lue))
+        return refus;
+    return lu_.avant.note(fait, joursEnregistres(contexte, lue)) ? 0 : int(EcritureRefusee);
 }
 
 void ArretsLus::take(const F_ArretDeTravail& arret)

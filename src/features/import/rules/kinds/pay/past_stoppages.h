@@ -8,15 +8,14 @@
 
 namespace ravo {
 
-// Answers an error, or 0.
-int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue);
-
 // What the lines of one file say of them.
 class ArretsLus {
 public:
     explicit ArretsLus(SalarieLu& lu) : lu_(lu) {}
 
     void take(const F_ArretDeTravail& arret);
+    // Answers an error, or 0.
+    int write(ContexteEvaluation& contexte, const F_ArretDeTravail& lue);
     // After the last line: names those that a former version of the file had, and that still count.
     void finish();
 

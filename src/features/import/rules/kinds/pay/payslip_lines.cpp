@@ -160,7 +160,7 @@ int numeroDAcompte(const LigneDeFiche& lue)
 }
 
 // Its state may say that it was paid, and its date when.
-int putAcompte(ContexteEvaluation& contexte, const LigneDeFiche& lue)
+int putAcompte(ContexteEvaluation& contexte, const LigneDeFiche& lue, DitAvant& avant)
 {
     TBaseF& set = contexte.fichiers.files();
     const int numero = numeroDAcompte(lue);
@@ -176,7 +176,7 @@ int putAcompte(ContexteEvaluation& contexte, const LigneDeFiche& lue)
             : aVerser.value();
     if (verse && formatAmount(acompteVerse(set, numero).value_or(montant)) != formatAmount(montant))
         return AcompteVerse;
-    const int issue = saisitAcompte(contexte, numero, acompte);
+    const int issue = saisitAcompte(contexte, numero, acompte, avant);
     if (issue != 0 && issue != AcompteEnPlus)
         return issue;
     if (!verse) {
@@ -198,24 +198,52 @@ int putParticipation(ContexteEvaluation& contexte, const LigneDeFiche& lue)
     return putCumul<F_CUMPARTSAL>(contexte, lue, NumeroCumul::Participation);
 }
 
+// Each payslip takes back its own.
+FaitDit acompteDit(const ContexteEvaluation& contexte, int numero, const Operand& aVerser)
+{
+    return {.genre = FaitDit::Valeur,
+            .salarie = contexte.salarie->SA_No_Salarie,
+            .quoi = QString("acompte %1").arg(numero),
+            .dit = QString("%1 %2")
+                       .arg(contexte.fiche->FP_Salaire_.CompteurCloture.get())
+                       .arg(texteDe(aVerser))};
+}
+
+// One that was paid, or that a payslip takes back, changed by that alone.
+bool estCorrige(ContexteEvaluation& contexte, int numero, const Operand& aVerser,
+                const FaitDit& fait, const DitAvant& avant)
+{
+    TBaseF& set = contexte.fichiers.files();
+    const QString etat = texteDe(acompteASaisir(set, numero).ElementAVerser);
+    return etat != texteDe(aVerser) && avant.estCorrige(fait, etat) && !acompteVerse(set, numero) &&
+           acompteIntegre(contexte.fichiers, contexte.salarie->SA_No_Salarie,
+                          numero - NumeroCumul::PremierAcompte + 1) == 0;
+}
+
 } // namespace
 
-int saisitAcompte(ContexteEvaluation& contexte, int numero, const Acompte& saisi)
+int saisitAcompte(ContexteEvaluation& contexte, int numero, const Acompte& saisi, DitAvant& avant)
 {
+    TBaseF& set = contexte.fichiers.files();
     const Operand& aVerser = saisi.ElementAVerser;
+    const FaitDit fait = acompteDit(contexte, numero, aVerser);
+    if (estCorrige(contexte, numero, aVerser, fait, avant))
+        return AcompteCorrige;
     const double montant = CALCCST_CalculUneConstante(contexte, aVerser);
-    switch (donneAcompte(contexte.fichiers.files(), numero, saisi, montant)) {
+    const IssueAcompte issue = donneAcompte(set, numero, saisi, montant);
+    switch (issue) {
     case IssueAcompte::DejaVerse:
         return AcompteVerse;
     case IssueAcompte::DejaRetenu:
         return AcompteRetenu;
-    case IssueAcompte::EnPlus:
-        return AcompteEnPlus;
     case IssueAcompte::BulletinPlein:
         return BulletinPlein;
     default:
-        return 0;
+        break;
     }
+    if (!avant.note(fait, texteDe(acompteASaisir(set, numero).ElementAVerser)))
+        return EcritureRefusee;
+    return issue == IssueAcompte::EnPlus ? int(AcompteEnPlus) : 0;
 }
 
 // Their numbers in the line start from 0 or 1.
@@ -274,8 +302,8 @@ void ImportFichesDePaie::take(LignesDesSalaries& lignes)
     case FicheDePaie::Acompte:
         lignes.noteAcompte();
         return lignes.takeTravail(
-            [lue = fiches_.ligneDe(F_CUM2SAL::table())](ContexteEvaluation& c) {
-                return putAcompte(c, lue);
+            [lue = fiches_.ligneDe(F_CUM2SAL::table()), &lignes](ContexteEvaluation& c) {
+                return putAcompte(c, lue, lignes.avant());
             },
             true, {{genre_, numeroDAcompte(fiches_.ligneDe(F_CUM2SAL::table())), 0}});
     case FicheDePaie::Participation:

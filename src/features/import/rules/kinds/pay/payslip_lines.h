@@ -16,7 +16,7 @@ enum : int { Ligne = 21, Acompte = 137, Compteurs = 138, Participation = 139 };
 
 // An advance of the context's employee, by the number of its cumul. Answers an error, or 0;
 // AcompteEnPlus only warns.
-int saisitAcompte(ContexteEvaluation& contexte, int numero, const Acompte& saisi);
+int saisitAcompte(ContexteEvaluation& contexte, int numero, const Acompte& saisi, DitAvant& avant);
 
 class ImportFichesDePaie {
 public:

@@ -157,6 +157,9 @@ void ValeursLues::write(ContexteEvaluation& contexte)
     for (const Valeur& valeur : valeurs_) {
         lu_.journal.ligne = valeur.ligne;
         noteSansEffet(contexte, valeur);
+        if (lu_.journal.estEcrite(valeur.ligne) &&
+            !lu_.avant.note(faitDe(contexte, valeur), etatDe(contexte, valeur)))
+            lu_.journal.refuse(EcritureRefusee);
     }
 }
 
@@ -167,6 +170,8 @@ void ValeursLues::put(ContexteEvaluation& contexte, const Valeur& valeur)
         !lu_.estDonnee(donneeDe(place)) && valeurSaisie(contexte, valeur.place) == valeur.operande;
     const bool isAcompte = place.isCumul() && place.numero >= NumeroCumul::PremierAcompte &&
                            place.numero <= NumeroCumul::DernierAcompte;
+    if (!isAcompte && !lu_.estDonnee(donneeDe(place)) && estCorrigee(contexte, valeur))
+        return;
     const int error =
         isAcompte
             ? putAcompte(contexte, valeur)
@@ -196,7 +201,7 @@ int ValeursLues::putAcompte(ContexteEvaluation& contexte, const Valeur& valeur)
 {
     Acompte acompte = acompteASaisir(contexte.fichiers.files(), valeur.place.numero);
     acompte.ElementAVerser = valeur.operande;
-    return saisitAcompte(contexte, valeur.place.numero, acompte);
+    return saisitAcompte(contexte, valeur.place.numero, acompte, lu_.avant);
 }
 
 // The line has an amount in this file: it stays beside a number.
@@ -205,6 +210,47 @@ bool ValeursLues::givesMontant(const Valeur& valeur) const
     const PlaceDeValeur montant{int(Element::MontantSalarial), valeur.place.numero};
     return valeur.place.element >= montant.element || lu_.estDonnee(donneeDe(montant)) ||
            std::ranges::count(valeurs_, montant, &Valeur::place) != 0;
+}
+
+// The next payslip takes the same value anew.
+FaitDit ValeursLues::faitDe(const ContexteEvaluation& contexte, const Valeur& valeur) const
+{
+    return {.genre = FaitDit::Valeur,
+            .salarie = contexte.salarie->SA_No_Salarie,
+            .quoi = QString("%1 %2").arg(valeur.place.element).arg(valeur.place.numero),
+            .dit = QString("%1 %2")
+                       .arg(contexte.fiche->FP_Salaire_.CompteurCloture.get())
+                       .arg(texteDe(valeur.operande))};
+}
+
+// An amount that was typed beside a number is paid in its place.
+Operand ValeursLues::montantACote(ContexteEvaluation& contexte, const Valeur& valeur)
+{
+    const int montant = int(Element::MontantSalarial);
+    return valeur.place.element < montant ? valeurPosee(contexte, {montant, valeur.place.numero})
+                                          : Operand();
+}
+
+// Dated events have their own part of a variable.
+QString ValeursLues::etatDe(ContexteEvaluation& contexte, const Valeur& valeur)
+{
+    return texteDe(valeurPosee(contexte, placeCommune(contexte, valeur.place))) + ' ' +
+           texteDe(montantACote(contexte, valeur));
+}
+
+// It was typed since the last file said the same: it stays.
+bool ValeursLues::estCorrigee(ContexteEvaluation& contexte, const Valeur& valeur)
+{
+    const Operand montant = givesMontant(valeur) ? Operand() : montantACote(contexte, valeur);
+    const QString actuelle =
+        texteDe(montant.isEntered() ? montant : valeurPosee(contexte, valeur.place));
+    if (actuelle == texteDe(valeur.operande) ||
+        !lu_.avant.estCorrige(faitDe(contexte, valeur), etatDe(contexte, valeur)))
+        return false;
+    const bool isGone = actuelle.isEmpty() || actuelle == "0";
+    lu_.journal.refuse(isGone ? programText(u"IMDCOV")
+                              : programText(u"IMDCOR").arg(QString(actuelle).replace('.', ',')));
+    return true;
 }
 
 void ValeursLues::noteSansEffet(ContexteEvaluation& contexte, const Valeur& valeur)

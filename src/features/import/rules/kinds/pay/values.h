@@ -43,6 +43,10 @@ private:
     void put(ContexteEvaluation& contexte, const Valeur& valeur);
     int putAcompte(ContexteEvaluation& contexte, const Valeur& valeur);
     bool givesMontant(const Valeur& valeur) const;
+    FaitDit faitDe(const ContexteEvaluation& contexte, const Valeur& valeur) const;
+    static Operand montantACote(ContexteEvaluation& contexte, const Valeur& valeur);
+    static QString etatDe(ContexteEvaluation& contexte, const Valeur& valeur);
+    bool estCorrigee(ContexteEvaluation& contexte, const Valeur& valeur);
     void noteSansEffet(ContexteEvaluation& contexte, const Valeur& valeur);
     void nommeLeMoisDAvant();
     QString titre(PlaceDeValeur place);

@@ -41,6 +41,22 @@ namespace ravo {
 
 using namespace ErreurImportation;
 
+namespace {
+
+// A line needs his first name too, to tell two brothers apart.
+bool estSonNomEntier(const F_RENSSAL& fiche, const QString& nom)
+{
+    const auto mots = [](const QString& texte) {
+        QStringList mots = foldText(texte).split(' ', Qt::SkipEmptyParts);
+        mots.sort();
+        return mots;
+    };
+    const auto& identite = fiche.FP_Identite_;
+    return mots(nom) == mots(identite.Nom.text() + ' ' + identite.Prenom.text());
+}
+
+} // namespace
+
 void ImportSalaries::declare()
 {
     constexpr int typed = 100;
@@ -53,7 +69,8 @@ void ImportSalaries::declare()
     checkChamp(name, [this](const ChampLu& champ) {
         const QString stored = saisie_.lue.FP_Identite_.Nom;
         const bool isFull = !IMPORTE_TexteDuChamp().endsWith(u' ');
-        if (!saisie_.creation() && isFull && stored.startsWith(champ.valeur.text()))
+        if (!saisie_.creation() && ((isFull && stored.startsWith(champ.valeur.text())) ||
+                                    estSonNomEntier(saisie_.lue, champ.valeur.text())))
             champ.valeur.setText(stored);
         else // as the record's screen writes what is typed
             champ.valeur.setText(ConvertitCasse(champ.valeur.text()));

@@ -128,7 +128,7 @@ bool ImportSalaries::accepte(const DescripteurChamp& champ)
     const std::optional<int> page = pageDeSonGroupe(champ);
     if (page ? UFILED_FonctionAutorisee(droitDePage(*page))
              : !named.field || champDeFicheAutorise(*named.table, named.field->offset))
-        return true;
+        return !champsDits_.estCorrige(champ);
     // Told once, not for each employee.
     if (colonnesRefusees_.insert(IMPORTE_TitreDuChamp()).second)
         IMPORTE_FixeErreur(PageInterdite);
@@ -284,6 +284,9 @@ bool ImportSalaries::write()
         journal_.note(LigneImportation::Avertissement, commun);
     noteSalaireRemplace();
     noteSoldes();
+    if (const QStringList corriges = champsDits_.corriges(); !corriges.isEmpty())
+        journal_.note(LigneImportation::Avertissement,
+                      programText(u"IMDCOF").arg(corriges.join(", ")));
     if (saisie_.brutCongesFige())
         journal_.note(LigneImportation::Avertissement,
                       numberedMessage(Boite::Information, messageBrutConges).text().simplified());
@@ -490,6 +493,7 @@ void ImportSalaries::finish()
             journal_.note(LigneImportation::Avertissement, message);
         }
     };
+    journal_.echec |= !champsDits_.retiens(salarie_);
     dit(sansEmbauche_, texteErreur(SansEmbauche));
     dit(sansSalaire_, programText(u"ECH003"));
     dit(sansModele_, programText(u"ECH004"));

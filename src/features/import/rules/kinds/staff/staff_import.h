@@ -7,6 +7,7 @@
 #include "core/forms/field_descriptor.h"
 #include "core/payroll/employees/known_people.h"
 #include "core/payroll/staff/employee_edit.h"
+#include "features/import/rules/kinds/staff/told_fields.h"
 #include "features/import/rules/report.h"
 
 #include <functional>
@@ -82,6 +83,7 @@ private:
     FileOwner owner_;
     const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
     SaisieSalarie saisie_{owner_};
+    ChampsDits champsDits_{saisie_};
     std::array<ShortString<44>, 2> ibans_;                // typed whole
     std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
     bool revient_ = false;                                // at a new hiring date

@@ -1,0 +1,47 @@
+// What the last file said of each fact, by which a file that comes again is told from one that says
+// something new: what was typed or corrected since the last one stays, and the report names it.
+#pragma once
+
+#include "core/database/company/bases.h"
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/records/F_DITPARFICHIER.h"
+
+#include <set>
+
+namespace ravo {
+
+struct FaitDit {
+    enum Genre : Byte { Valeur = 1, Pointage, Absence, Arret, Fiche };
+
+    Genre genre;
+    int salarie;
+    QString quoi; // which one of that kind
+    QString dit;
+    Periode jours = {};
+};
+
+class DitAvant {
+public:
+    // The last file said the same, and the company had something else of it than `etat`, which it
+    // has now.
+    bool estCorrige(const FaitDit& fait, const QString& etat) const;
+    // This file says it, and the company has that of it. What earlier ones said of an absence on
+    // these days is no longer the last word. False when a write failed.
+    [[nodiscard]] bool note(const FaitDit& fait, const QString& etat);
+
+private:
+    bool oublieLesAbsences(int salarie, Periode jours);
+    bool oublieLesAnciens(const FaitDit& fait);
+
+    using Cle = std::tuple<int, Byte, DayNumber, int>; // of index 1
+    static Cle cleDe(const F_DITPARFICHIER& fiche);
+
+    const File<F_DITPARFICHIER> fiches_ = openFile<F_DITPARFICHIER>();
+    std::set<Cle> deCeFichier_;
+    std::set<std::pair<int, Byte>> purges_;
+};
+
+// A value as it is compared: nothing for one that isn't entered.
+QString texteDe(const Operand& valeur);
+
+} // namespace ravo

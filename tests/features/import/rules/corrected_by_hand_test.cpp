@@ -1,0 +1,247 @@
+// A month's files often come again with a few people more, when some of what they gave has been
+// corrected by hand: what they say again leaves that alone, and names it.
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/week_grid.h"
+#include "core/payroll/loans/advances.h"
+#include "core/payroll/loans/entered_amounts.h"
+#include "core/printing/import/format_source.h"
+#include "core/runtime/calendar.h"
+#include "support/import/workbooks.h"
+#include "support/payroll/hands.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+// After the 31st, of February.
+DayNumber jan(int jour)
+{
+    return addDays(JourDepuisDate(1, 1, 2026), jour - 1);
+}
+
+class CorrectedByHand : public MonthTest {
+protected:
+    CorrectedByHand()
+    {
+        EXPECT_TRUE(installImportFormats());
+        hirePaid("0001", 3033.40); // 20 an hour
+        hirePaid("0002", 3033.40);
+    }
+
+    using Story = std::function<void()>;
+
+    QStringList after(const std::vector<Story>& story)
+    {
+        reopen();
+        const Transaction undone;
+        for (const Story& each : story)
+            each();
+        while (SocieteCourante->DonnePAI().DonneMoisDePaie().debut < JourDepuisDate(1, 3, 2026))
+            runMonths(1);
+        return closedPayslips();
+    }
+
+    std::string bring(const char* list, const QString& rows)
+    {
+        return said_ = importWorkbook(list, rows, "").toStdString();
+    }
+    Story bonus(const char* value)
+    {
+        return [=, this] {
+            bring("VALEURS", QString("Matricule;Élément;Rubrique ou constante;Valeur\n"
+                                     "0001;Montant;310;%1\n0002;Montant;310;80\n")
+                                 .arg(value));
+        };
+    }
+    static Story typedBonus(double value)
+    {
+        return [=] { typed(310, Element::MontantSalarial, value)("0001"); };
+    }
+    static void typeHours(DayNumber jour, double hours)
+    {
+        onTime("0001", [=](ContexteEvaluation& contexte) {
+            constexpr int worked = 1;
+            GrilleHebdomadaire semaine(GrilleHebdomadaire::Reelle);
+            semaine.load(contexte, jour);
+            semaine.enter(contexte, worked, daysBetween(semaine.semaine().debut, jour), hours);
+            return semaine.save(contexte);
+        });
+    }
+    static void deleteAbsence(Periode jours)
+    {
+        onTime("0001", [=](ContexteEvaluation& contexte) {
+            const auto siens = evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                     contexte.salarie->SA_No_Salarie, jours);
+            return std::ranges::all_of(
+                siens, [&](const F_GHRSAL& e) { return cancelEvenement(contexte, e); });
+        });
+    }
+    static void deleteStoppage()
+    {
+        onTime("0001", [](ContexteEvaluation& contexte) {
+            const auto file = openFile<F_ArretDeTravail>();
+            return !hasRecord(SPREMIERE(file, 1)) || deleteArret(contexte, F_ArretDeTravail(*file));
+        });
+    }
+
+    std::string said_; // by the last file
+};
+
+TEST_F(CorrectedByHand, StaysWhenTheFileComesAgain)
+{
+    const auto month = [this] { runMonths(1); };
+    const Story clock = [this] {
+        bring("PT", "Matricule;Nature;Du;Au;De;À\n"
+                    "0001;1000;13/01/2026;13/01/2026;08:00;17:00\n"
+                    "0001;1000;14/01/2026;14/01/2026;08:00;15:00\n"
+                    "0002;1000;13/01/2026;13/01/2026;08:00;15:00\n");
+    };
+    const Story leave = [this] {
+        bring("ABSENCES", "Matricule;Nature;Du;Au\n0001;0200;19/01/2026;23/01/2026\n"
+                          "0002;0200;19/01/2026;23/01/2026\n");
+    };
+    const Story ill = [this] {
+        bring("AT", "Matricule;Nature;Du;Au\n0001;0110;19/01/2026;23/01/2026\n");
+    };
+    const Story staff = [this] {
+        bring("SALARIES", "Matricule;Salaire;Niveau\n0001;3100;II\n0002;3100;II\n");
+    };
+    const struct {
+        const char* name;
+        Story file, hand;
+    } cases[] = {
+        {"a bonus", bonus("150"), typedBonus(200)},
+        {"a bonus that isn't due", bonus("150"), typedBonus(0)},
+        {"an amount beside a number",
+         [this] {
+             bring("VALEURS",
+                   "Matricule;Élément;Rubrique ou constante;Valeur\n0001;Nombre;200;5\n");
+         },
+         [] { typed(200, Element::MontantSalarial, 250)("0001"); }},
+        {"the hours of a day", clock, [] { typeHours(jan(14), 9); }},
+        {"the hours of a day that is paid", clock,
+         [=] {
+             month();
+             typeHours(jan(14), 9);
+         }},
+        {"a leave that he didn't take", leave,
+         [] {
+             deleteAbsence({jan(19), jan(23)});
+         }},
+        {"a leave that he took later", leave,
+         [] {
+             deleteAbsence({jan(19), jan(23)});
+             isAbsent("0001", "0200", {jan(33), jan(37)}, {});
+         }},
+        {"a stoppage that was another's", ill, [] { deleteStoppage(); }},
+        {"a raise", staff, [] { salaryIs(3200)("0001"); }},
+    };
+    for (const auto& [name, file, hand] : cases) {
+        SCOPED_TRACE(name);
+        const QStringList corrected = after({file, hand});
+        EXPECT_NE(corrected, after({file}));
+        EXPECT_EQ(after({file, hand, file}), corrected);
+        EXPECT_THAT(said_, HasSubstr("Un fichier précédent"));
+        EXPECT_EQ(after({file, hand, file, file}), corrected);
+        after({file, file});
+        EXPECT_THAT(said_, Not(HasSubstr("Un fichier précédent"))) << "nothing was corrected";
+    }
+}
+
+// A month's files come in the middle of the month and at its end, then with two people apart.
+TEST_F(CorrectedByHand, StaysInAMonthWhoseFilesComeAgain)
+{
+    const Story files = [this] {
+        bonus("150")();
+        bring("PT", "Matricule;Nature;Du;Au;De;À\n"
+                    "0001;1000;13/01/2026;13/01/2026;08:00;17:00\n"
+                    "0001;1000;14/01/2026;14/01/2026;08:00;15:00\n"
+                    "0002;1000;13/01/2026;13/01/2026;08:00;17:00\n");
+        bring("ABSENCES", "Matricule;Nature;Du;Au\n0001;0200;19/01/2026;23/01/2026\n"
+                          "0002;0100;20/01/2026;20/01/2026\n");
+        bring("AT", "Matricule;Nature;Du;Au\n0001;0110;26/01/2026;28/01/2026\n");
+        bring("SALARIES", "Matricule;Salaire\n0001;3100\n0002;3100\n");
+    };
+    const Story halves = [this] {
+        for (const char* person : {"0002", "0001"})
+            bring("VALEURS", QString("Matricule;Élément;Rubrique ou constante;Valeur\n"
+                                     "%1;Montant;310;%2\n")
+                                 .arg(person, person == std::string("0001") ? "150" : "80"));
+    };
+    const Story hand = [] {
+        typedBonus(200)();
+        typeHours(jan(14), 9);
+        deleteAbsence({jan(19), jan(23)});
+        deleteStoppage();
+        salaryIs(3200)("0001");
+    };
+    const auto month = [this] { runMonths(1); };
+    const QStringList corrected = after({files, hand});
+    EXPECT_EQ(after({files, hand, files, halves, files}), corrected);
+    EXPECT_EQ(after({files, files, hand, halves}), corrected);
+    EXPECT_EQ(after({files, halves}), after({files}));
+    EXPECT_EQ(after({hand, files}), after({files})) << "it was typed before any file";
+    after({files, hand, month, files});
+    EXPECT_THAT(said_, HasSubstr("Un fichier précédent"));
+}
+
+TEST_F(CorrectedByHand, GivesWayToWhatAFileSaysAnew)
+{
+    const auto month = [this] { runMonths(1); };
+    EXPECT_EQ(after({bonus("150"), typedBonus(200), bonus("120")}), after({bonus("120")}));
+    EXPECT_EQ(after({bonus("150"), bonus("120"), bonus("150")}), after({bonus("150")}));
+    EXPECT_EQ(after({bonus("150"), typedBonus(200), month, bonus("150")}),
+              after({bonus("200"), month, bonus("150")}))
+        << "the next payslip has a bonus of its own";
+    after({bonus("150"), typedBonus(200), bonus("200"), bonus("200")});
+    EXPECT_THAT(said_, Not(HasSubstr("Un fichier précédent"))) << "it says what was typed";
+}
+
+TEST_F(CorrectedByHand, ASecondDepartureHasTheReasonOfTheFirst)
+{
+    const auto leaves = [this](const char* day) {
+        bring("SALARIES",
+              QString("Matricule;Date de départ;Motif de départ\n0001;%1;DEM\n").arg(day));
+        select("0001");
+        return std::pair(fiche().FP_Societe_.DateDepart.get(),
+                         fiche().FP_Societe_.MotifDepart.text().trimmed());
+    };
+    leaves("15/01/2026");
+    leavesOn(0)("0001");
+    EXPECT_EQ(leaves("15/01/2026"), std::pair(DayNumber(0), QString())) << "it was taken back";
+    EXPECT_EQ(leaves("28/01/2026"), std::pair(jan(28), QString("DEM")));
+}
+
+TEST_F(CorrectedByHand, AnAdvanceStaysToo)
+{
+    const auto bring = [](const char* amount) {
+        return importWorkbook(
+                   "AO", QString("Matricule;Acompte (0 à 4);À verser\n0001;0;%1\n").arg(amount), "")
+            .toStdString();
+    };
+    const auto owed = [this] {
+        select("0001");
+        return acompteASaisir(files(), NumeroCumul::PremierAcompte).ElementAVerser.value();
+    };
+    for (const double typed : {150, 0}) {
+        bring("100");
+        bring("200");
+        select("0001");
+        Acompte acompte = acompteASaisir(files(), NumeroCumul::PremierAcompte);
+        acompte.ElementAVerser = Operand::ofValue(typed, Operand::Entered);
+        donneAcompte(files(), NumeroCumul::PremierAcompte, acompte, typed);
+        save();
+        EXPECT_THAT(bring("200"), HasSubstr("Un fichier précédent"));
+        EXPECT_EQ(owed(), typed);
+        EXPECT_THAT(bring("210"), Not(HasSubstr("Un fichier précédent")));
+        EXPECT_EQ(owed(), 210);
+    }
+}
+
+} // namespace
+} // namespace ravo::test
