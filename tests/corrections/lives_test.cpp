@@ -16,12 +16,14 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/instalments/debt.h"
 #include "core/payroll/loans/advances.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/entered_amounts.h"
 #include "core/payroll/loans/loan_entry.h"
+#include "core/runtime/calendar.h"
 #include "support/payroll/told_lives.h"
 
 namespace ravo::test {
@@ -165,6 +167,50 @@ Recit season(Periode jours, Periode absence, int told, const char* nature = "011
     return recit;
 }
 
+// What a clock knows of somebody who is paid by the hour from January to May, and why he wasn't
+// there on some days. The user learns it in that month.
+struct ClockedSeason {
+    const char* planning = nullptr;
+    const char* nature = nullptr;
+    Periode absence = {};
+    int told = 0;
+    DayNumber left = day(31, 5);
+    int longerDays = 0; // in hours
+};
+Recit clockedSeason(const ClockedSeason& season)
+{
+    constexpr int start = 9 * 60, end = 16 * 60, hour = 60;
+    const int last = DateDepuisJour(season.left).mois;
+    Recit recit{{1, hired(day(1, 1), 0)},
+                {1, paidByTheHour(13)},
+                {1, edited([=](SaisieSalarie& s) {
+                     s.fiche.FP_Contrat_.Nature =
+                         codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+                     s.fiche.FP_Contrat_.DateFint = day(31, 5);
+                     s.fiche.FP_GHR_CodePAM = season.planning ? season.planning : "";
+                 })}};
+    const std::vector<DayNumber> holidays = joursFeries(2026);
+    for (int month = 1; month <= last; ++month) {
+        std::vector<ClockedLine> lines;
+        for (const DayNumber date : joursDe({day(1, month), DonneFinDeMois(day(1, month))})) {
+            const JourSemaine weekday = JourDeLaSemaine(date);
+            if (weekday != Samedi && weekday != Dimanche && date <= season.left &&
+                !std::ranges::count(holidays, date) && !contient(season.absence, date))
+                lines.push_back({date, start, end + season.longerDays * hour});
+        }
+        recit.push_back({month, clocked(lines)});
+    }
+    if (season.nature)
+        recit.push_back({season.told, awayAsPlanned(season.nature, season.absence)});
+    const int leaves = std::max(last, season.nature ? 0 : season.told);
+    recit.push_back({leaves, leavesOn(season.left, "FIN")});
+    if (leaves > last) {
+        recit.push_back({leaves, furtherPayslip(true)});
+        recit.push_back({leaves + 1, furtherPayslip(false)});
+    }
+    return recit;
+}
+
 // By its own record, which alone can give back what a payslip has taken.
 Geste stopped(Periode jours)
 {
@@ -195,7 +241,7 @@ void givesItsHoursBack(const QString& matricule)
     });
 }
 
-constexpr const char* shortWeeks = "0001";
+constexpr const char *fiveDays = "0000", *shortWeeks = "0001";
 
 Geste followsAnotherPlanning(const char* code)
 {
@@ -727,6 +773,29 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1))}, {1, fixedTermUntil(day(31, 3))}},
          "finit le 31/03/2026",
          ToldLives::lastMonth - 2},
+        // Easter Monday and four days of May are public holidays.
+        {"a clocked season with a planning, or without", clockedSeason({.planning = fiveDays}),
+         clockedSeason({})},
+        {"a clocked season with leave over a public holiday",
+         clockedSeason({fiveDays, "0200", {day(4, 5), day(9, 5)}, 5}),
+         clockedSeason({nullptr, "0200", {day(4, 5), day(9, 5)}, 5})},
+        {"a clocked season with an accident over a public holiday",
+         clockedSeason({fiveDays, "0120", {day(4, 5), day(10, 5)}, 5}),
+         clockedSeason({nullptr, "0120", {day(4, 5), day(10, 5)}, 5})},
+        {"leave of a clocked season on time, or late",
+         clockedSeason({nullptr, "0200", {day(2, 3), day(7, 3)}, 3}),
+         clockedSeason({nullptr, "0200", {day(2, 3), day(7, 3)}, 4})},
+        {"an illness of a clocked season on time, or late",
+         clockedSeason({nullptr, "0110", {day(13, 4), day(17, 4)}, 4}),
+         clockedSeason({nullptr, "0110", {day(13, 4), day(17, 4)}, 5})},
+        {"an unpaid week of a clocked season on time, or late",
+         clockedSeason({nullptr, "0100", {day(13, 4), day(17, 4)}, 4}),
+         clockedSeason({nullptr, "0100", {day(13, 4), day(17, 4)}, 5})},
+        {"a clocked season of long days that ends in mid-week, on time or late",
+         clockedSeason({.left = day(4, 3), .longerDays = 2}),
+         clockedSeason({.told = 4, .left = day(4, 3), .longerDays = 2})},
+        {"a clocked season that ends before a public holiday, on time or late",
+         clockedSeason({.left = day(2, 4)}), clockedSeason({.told = 5, .left = day(2, 4)})},
     };
     return all;
 }
@@ -828,6 +897,7 @@ void expectSamePay()
     ASSERT_TRUE(ChercheEtablissement(sites, codeEtablissementPrincipal));
     sites->ET_Code = otherSite;
     ASSERT_TRUE(written(SCREER(sites)));
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); // it has the public holidays
     company.play(employes);
     for (std::size_t rank = 0; rank < lives().size(); ++rank) {
         const Vie& vie = lives()[rank];

@@ -199,11 +199,29 @@ void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
         salaire += isByTheHour ? payees * contrat.tauxHoraire : part * contrat.salaire;
     }
     if (const std::optional<double> pointees = heuresPayeesEnTrop(contexte, mois)) {
-        heures = *pointees;
+        heures = *pointees + heuresMajoreesReglees(contexte, mois);
         salaire = heures * contrat.tauxHoraire;
     }
     paye.heures += heures;
     paye.salaire += salaire;
+}
+
+// His clock has none of these days, but a payslip that didn't know of his departure has paid their
+// public holidays.
+void addFeries(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& jours)
+{
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    const double enTrop = heuresPayeesEnTrop(contexte, mois).value_or(0);
+    if (enTrop <= NegligibleAbsence)
+        return;
+    double heures = 0;
+    for (const Poste& ferie : sansSonDepart(contexte, jours, [&] {
+             return feriesChomes(contexte, jours, PostesConnus::QuandPayes);
+         }))
+        heures += ferie.heures;
+    heures = std::min(heures, enTrop);
+    paye.heures += heures;
+    paye.salaire += heures * contratConvenu(contexte, jours.debut).tauxHoraire;
 }
 
 void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& jours)
@@ -288,7 +306,9 @@ PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& 
 {
     PayeEnTrop paye{.sesHeures = nAPayeQueSesHeures(contexte, jours)};
     for (const Periode& each : jours) {
-        if (!paye.sesHeures)
+        if (paye.sesHeures)
+            addFeries(paye, contexte, each);
+        else
             addSalaire(paye, contexte, each);
         addNombres(paye, contexte, each);
     }

@@ -30,7 +30,8 @@ std::vector<Periode> sansSesJoursLibres(ContexteEvaluation& contexte,
                                         const std::vector<Periode>& jours);
 
 struct PayeEnTrop {
-    bool sesHeures = false; // he was paid those that he worked, and has none too many
+    // He was paid those that he worked, and has none too many but for public holidays.
+    bool sesHeures = false;
     double salaire = 0;
     double heures = 0;
     double conges = 0; // days earned

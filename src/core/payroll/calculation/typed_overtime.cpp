@@ -144,8 +144,11 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     ContexteEvaluation contexte(fichiers);
     const F_RENSSAL& fiche = *contexte.fiche;
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool estParti = depart != 0 && depart < fiche.FP_GHR_DateDerEnregHS; // in a settled week
     if (!aDesEvenements(evenements, fiche.SA_No_Salarie, PremierJour) ||
-        (!aDesEvenements(evenements, fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS) &&
+        (!estParti &&
+         !aDesEvenements(evenements, fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS) &&
          evenementsValides(evenements, fiche.SA_No_Salarie, premierJourAPayer(fiche)).empty()))
         return {};
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();

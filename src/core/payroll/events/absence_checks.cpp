@@ -359,6 +359,16 @@ void doubtClockedDays(Examen& examen, const Absence& absence)
              programText(u"CALPEA").arg(dates.join(", "), number(ensemble), absence.titre())});
 }
 
+// Nothing was typed but its dates, and his clock leaves it no hour: a foreman may fill his sheets
+// as planned, and not hear of a certificate.
+bool estEntierementPointee(Examen& examen, const Absence& absence)
+{
+    return absence.nombre() == 0 && absence.evenement().CT_Nombre.isCode() &&
+           std::ranges::any_of(joursDe(absence.jours()), [&](DayNumber jour) {
+               return heuresNoteesDansLaJournee(examen.contexte, jour) > 0;
+           });
+}
+
 // Nothing was typed but its dates, and nothing is planned then. A stoppage may be prolonged over a
 // weekend, and the end of a month may cut one off.
 bool isEmptyByMistake(Examen& examen, const Absence& absence)
@@ -405,15 +415,14 @@ void examine(Examen& examen, std::size_t rang)
         return absence.nombre() > 0 ? doubtSharedDays(examen, rang) : void();
     if (absence.nombre() < 0)
         return doubtWhatIsGivenBack(examen, absence);
-    const bool isEmpty = isEmptyByMistake(examen, absence);
+    const bool isClocked = estEntierementPointee(examen, absence);
+    const bool isEmpty = isClocked || isEmptyByMistake(examen, absence);
     if (doubtHiring(examen, absence) || (absence.nombre() == 0 && !isEmpty) ||
         doubtPaidElsewhere(examen, absence) || doubtDeparture(examen, absence))
         return;
     if (isAPaidHoliday(examen, absence))
         return examen.say(DouteAbsence::RienDePrevu, u"TPSAFE", absence);
     if (isEmpty) {
-        const bool isClocked =
-            heuresNoteesDansLaJournee(examen.contexte, absence.evenement().EV_PeriodeDebut) > 0;
         return examen.say(DouteAbsence::RienDePrevu,
                           absence.isLeave() ? u"TPSASH"
                           : isClocked       ? u"TPSAPO"

@@ -76,8 +76,6 @@ bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche)
            estOccasionnel(donnees, fiche);
 }
 
-namespace {
-
 bool luiPaieSesFeries(const F_RENSSAL& fiche, DayNumber jour)
 {
     constexpr int mai = 5, threeMonths = 3;
@@ -85,8 +83,6 @@ bool luiPaieSesFeries(const F_RENSSAL& fiche, DayNumber jour)
     return !isBefore(jour, AjouteMois(debutDeLAnciennete(fiche), threeMonths)) ||
            (date.jour == 1 && date.mois == mai);
 }
-
-} // namespace
 
 double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour)
 {
@@ -327,11 +323,14 @@ HeuresParJour heuresMajorees(ContexteEvaluation& contexte, Periode jours, Jours 
     return heures;
 }
 
-// Of a closed month: the total that it paid has no others in their place.
+} // namespace
+
 double heuresMajoreesReglees(ContexteEvaluation& contexte, Periode mois)
 {
     return somme(heuresMajorees(contexte, mois, Jours::DejaPayes));
 }
+
+namespace {
 
 // Of the days that are paid already, those before the contract that he is paid by the hour for now.
 Periode joursDAnciensContrats(ContexteEvaluation& contexte)

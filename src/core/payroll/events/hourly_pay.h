@@ -17,8 +17,10 @@ bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche);
 bool estPayeDeSesSeulesHeures(DonneesDePaie& donnees, const F_RENSSAL& fiche);
 // Of these, who is called for some hours or days.
 bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche);
-// Of a public holiday that he has off, those that he is paid all the same: on the 1st of May, and
-// on the others after three months (articles L3133-3 and L3133-5).
+// Whether he is paid a public holiday that he has off: the 1st of May, and the others after three
+// months (articles L3133-3 and L3133-5).
+bool luiPaieSesFeries(const F_RENSSAL& fiche, DayNumber jour);
+// The hours of such a day, as planned; usual_days.h has those of whoever has no planning.
 double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour);
 // The same of a night that stopped at midnight, after these hours, as the next day is such a
 // holiday. The planned hours go up to that day.
@@ -49,6 +51,9 @@ double heuresDuBulletin(ContexteEvaluation& contexte);
 // they proposed those of his contract: for a departure that was learnt late. Nothing for whoever
 // isn't paid by his clock.
 std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode mois);
+// Overtime and extra hours of that closed month that the open payslip gives, or takes back, with
+// their premium: the total that it paid has no others in their place.
+double heuresMajoreesReglees(ContexteEvaluation& contexte, Periode mois);
 
 // Those that closed payslips paid by the hour, and that he turns out not to have worked: he was
 // away, on leave, or clocked fewer. Below 0 when they owe him some. None if the typed hours of the

@@ -8,6 +8,7 @@
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/stopped_holidays.h"
+#include "core/payroll/events/usual_days.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
@@ -72,18 +73,13 @@ HeuresParJour heuresFaites(ContexteEvaluation& contexte, Periode jours, PostesCo
     chomeLesFeriesArretes(contexte, prevues, evenementsConnus(contexte, semaines, connus));
     const std::vector<F_GHRSAL> dites = evenementsConnus(contexte, jours, connus);
     const JoursALHeure alHeure(contexte, dites, jours, connus);
-    const bool sansPlanning = contexte.fiche->FP_GHR_CodePAM.isBlank();
     HeuresParJour heures;
     for (const DayNumber jour : joursDe(jours)) {
         // Some hours of work on a public holiday leave him what it took of the others.
         const auto siennes = travaillees.find(jour);
         const double faites = siennes == travaillees.end() ? 0 : siennes->second;
-        // An extra comes when he is asked: the days that his contract proposes aren't his.
-        if (sansPlanning && alHeure.seulementDits(jour))
-            heures[jour] = faites;
-        else
-            heures[jour] = std::max(faites, heuresDuFeriePaye(*contexte.fiche, prevues, jour)) +
-                           heuresDeNuitFeriees(contexte, prevues, jour, faites);
+        heures[jour] = std::max(faites, heuresDuFerieDu(contexte, prevues, alHeure, jour, connus)) +
+                       heuresDeNuitFeriees(contexte, prevues, jour, faites);
     }
     return heures;
 }

@@ -157,6 +157,17 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
         return {};
     const DayNumber here = premierJourRegleIci(fiche);
     std::set<std::pair<DayNumber, DayNumber>> periods;
+    const auto add = [&](DayNumber jour) {
+        const Periode periode = groupe.anciennes.empty() ? settledPeriod(periodicite, settled, jour)
+                                                         : periodeReglee(fiche, groupe, jour).jours;
+        if (periode.fin <= settled)
+            periods.emplace(periode.debut, periode.fin);
+        return periode;
+    };
+    // A departure that is learnt late takes the planned days after it out of its week.
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    if (depart >= here && depart != 0 && depart <= settled)
+        add(depart);
     for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
                                                fiche.SA_No_Salarie, premierJourAPayer(fiche))) {
         if (isCancelled(e) || e.EV_PeriodeDebut == 0 || isPaidEvent(contexte, e) ||
@@ -165,14 +176,8 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
             continue;
         // The first payslip here settled the whole period that its month cuts.
         for (DayNumber jour = std::max(e.EV_PeriodeDebut.get(), here);
-             jour <= std::min(settled, e.EV_PeriodeFin.get());) {
-            const Periode periode = groupe.anciennes.empty()
-                                        ? settledPeriod(periodicite, settled, jour)
-                                        : periodeReglee(fiche, groupe, jour).jours;
-            if (periode.fin <= settled)
-                periods.emplace(periode.debut, periode.fin);
-            jour = addDays(periode.fin, 1);
-        }
+             jour <= std::min(settled, e.EV_PeriodeFin.get());)
+            jour = addDays(add(jour).fin, 1);
     }
     std::vector<Periode> changed;
     for (const auto& [debut, fin] : periods)

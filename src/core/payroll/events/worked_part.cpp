@@ -9,6 +9,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/usual_days.h"
 #include "core/runtime/calendar.h"
 
 #include <cmath>
@@ -107,12 +108,15 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
         if (paye.absent)
             continue;
         const double heures = heuresDe(paye.jours);
-        travaillees += paye.heures;
         constexpr double rounding = 0.01;
         const double duMois = heuresDe({premier, DonneFinDeMois(premier)});
         const double ecart = heures + paye.enPlus - paye.heures;
         const bool duContrat = std::abs((paye.heures - paye.enPlus) * duMois -
                                         paye.contrat * heures) < rounding * duMois;
+        // Its payslip may have known of no absence: a clock has no hours of such days.
+        if (!duContrat && paye.heures < heures && manqueAuPointage(contexte, prevues, paye.jours))
+            continue;
+        travaillees += paye.heures;
         // He may have left within a month that was paid whole, or for the hours that he had worked.
         const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
         const double jusquAuDepart =

@@ -20,6 +20,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stopped_holidays.h"
 #include "core/payroll/events/stored_weeks.h"
+#include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
@@ -98,7 +99,7 @@ Poste resteDuPoste(const HeuresPrevues& prevues, DayNumber jour, double heures,
 class Postes {
 public:
     Postes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
-        : contexte_(contexte),
+        : contexte_(contexte), connus_(connus),
           prevues_(contexte, {semainesDe(jours).debut, addDays(semainesDe(jours).fin, 1)}),
           travail_(evenementsConnus(contexte, semainesDe(jours), connus))
     {
@@ -176,8 +177,12 @@ public:
 
     void addFerieChome(std::vector<Poste>& postes, DayNumber jour) const
     {
-        const double feriees = heuresDuFeriePaye(*contexte_.fiche, prevues_, jour);
-        if (absences_.contains(jour) || (feriees <= 0 && !prevues_.estFerieChome(addDays(jour, 1))))
+        if (absences_.contains(jour))
+            return;
+        const double feriees = aLHeure_
+                                   ? heuresDuFerieDu(contexte_, prevues_, *aLHeure_, jour, connus_)
+                                   : heuresDuFeriePaye(*contexte_.fiche, prevues_, jour);
+        if (feriees <= 0 && !prevues_.estFerieChome(addDays(jour, 1)))
             return;
         double notees = 0; // hours that were taken back since leave none
         for (const F_GHRSAL& e : travail_) {
@@ -310,6 +315,7 @@ private:
     }
 
     ContexteEvaluation& contexte_;
+    const PostesConnus connus_;
     HeuresPrevues prevues_;
     std::vector<TPresenceSociete> anciensSejours_;
     std::vector<F_GHRSAL> travail_;

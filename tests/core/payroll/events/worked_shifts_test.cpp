@@ -635,6 +635,46 @@ TEST_F(Shifts, WhoComesOnDaysOfHisOwnIsPaidForThoseThatAreClocked)
     EXPECT_NEAR(value(220, Element::Nombre) + value(230, Element::Nombre), 4, 0.01);
 }
 
+// None has a planning, and their contract proposes 7 hours for Wednesday 11 November.
+TEST_F(Shifts, WhoIsClockedOnThatWeekdayIsPaidAPublicHoliday)
+{
+    const Horaire off, day{8, 16}, longer{8, 18};
+    const struct {
+        const char* nature;
+        Semaine week;
+        std::vector<int> missing = {}; // on which he didn't come
+        int paid = 0;                  // hours of that day
+    } lives[] = {{"SAISON", {day, day, day, day, day}, {}, 8},
+                 {"SAISON", {off, off, longer, longer, longer}, {18}, 10},
+                 {"SAISON", {longer, longer, off, longer}},
+                 {"USAGE", {off, off, day, off, off, longer}, {}, 8},
+                 {"USAGE", {off, off, off, off, day, day}},
+                 {"USAGE", {off, day, day, day, day}, {4, 10, 18}}};
+    int numero = 70;
+    for (const auto& life : lives) {
+        const QString him = QString::number(++numero);
+        hireForTheSeason(numero, day);
+        edited([&](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Contrat_.Nature =
+                codeDeTableComplet(TypeTable::NatureContrat, life.nature);
+            saisie.fiche.FP_GHR_CodePAM = "";
+        })(him);
+        int clocked = 0;
+        for (int jour = 2; jour <= 30; ++jour) {
+            const Horaire& his = life.week[(jour - 2) % life.week.size()];
+            if (his.heures() == 0 || jour == 11 || std::ranges::count(life.missing, jour))
+                continue;
+            clocks(jour, his)(him);
+            clocked += his.heures();
+        }
+        select(him);
+        EXPECT_EQ(calculate().anomalies.join('\n').toStdString(), "") << numero;
+        EXPECT_NEAR(cumul(Cumul::HeuresPeriode) + cumul(Cumul::HeuresSupplementaires),
+                    clocked + life.paid, 0.01)
+            << numero;
+    }
+}
+
 // His model stops at noon.
 TEST_F(Shifts, AShiftHasItsOwnBreak)
 {

@@ -148,13 +148,15 @@ TEST_F(MonthTest, AnAbsenceOnAClockedDayCorrectsItOnceItIsPaid)
         select(matricule);
         return value(withheld, Element::Nombre);
     };
-    for (const char* matricule : {"1", "2"}) {
+    for (const char* matricule : {"1", "2", "3"}) {
         hirePaid(matricule, 2100);
         clocksADay(14)(matricule);
     }
     isAway(unpaid, 14, 14)("1");
-    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("d'après ses heures pointées"));
-    works(14, 0)("1");
+    isAway(ill, 14, 14)("3"); // his foreman hasn't heard of the certificate
+    EXPECT_EQ(remarksOfAll().count("d'après ses heures pointées"), 2);
+    for (const char* matricule : {"1", "3"})
+        works(14, 0)(matricule);
     EXPECT_EQ(remarksOfAll().toStdString(), "");
     EXPECT_EQ(hoursOf("1"), 7);
     runMonths(1);

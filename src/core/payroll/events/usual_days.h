@@ -1,0 +1,24 @@
+// On which days somebody would have worked whom a time clock knows, and no planning. Whoever was
+// clocked on most of the same weekdays in the weeks around would have come; an extra who comes now
+// and then wouldn't. So a public holiday is paid to him as to whoever has a planning.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/events/worked_shifts.h"
+
+namespace ravo {
+
+class HeuresPrevues;
+class JoursALHeure;
+struct ContexteEvaluation;
+
+// Of a public holiday that he has off, the hours that he is paid all the same: those of his
+// planning, or the usual ones of that weekday. None while he is away without his pay.
+double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                       const JoursALHeure& alHeure, DayNumber jour, PostesConnus connus);
+
+// Whether a time clock knows these days, and something that is known by now took him away from work
+// on one of them. Whoever types a total may have known it.
+bool manqueAuPointage(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours);
+
+} // namespace ravo
