@@ -82,8 +82,7 @@ std::optional<QString> shapeDateOrTime(const QString& text, bool atEnd,
 QString inTypedCase(const DescripteurChamp& field, const QString& text)
 {
     const Casse mode = Casse(field.MinMaj);
-    return mode == Casse::Majuscules || mode == Casse::Minuscules ? ConvertitCasse(text, mode)
-                                                                  : text;
+    return mode == Casse::Initiale ? text : ConvertitCasse(text, mode);
 }
 
 QString whyNumberRefused(const DescripteurChamp& field, const QString& text)

@@ -29,6 +29,8 @@ QString ConvertitCasse(QStringView source, Casse mode)
 {
     QString text = source.toString();
     const int number = int(mode);
+    if (mode == Casse::MajusculesAccentuees)
+        return text.toUpper();
     const auto letters = Casse(number > 10 ? number - 10 : number);
     if (text.isEmpty() || letters < Casse::Majuscules || letters > Casse::Initiale)
         return text;

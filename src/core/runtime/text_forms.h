@@ -10,6 +10,7 @@ enum class Casse {
     Majuscules = 1,
     Minuscules = 2,
     Initiale = 3,
+    MajusculesAccentuees = 4, // of people's names
     MajusculesSansApostrophe = 11,
     MinusculesSansApostrophe = 12,
     InitialeSansApostrophe = 13,

@@ -33,6 +33,7 @@ TEST(Text, CaseAndAccents)
     EXPECT_EQ(ConvertitCasse(u"éCOLE", Casse::Initiale), "Ecole");
     EXPECT_EQ(ConvertitCasse(u"ÈÀÉ"), "ÈÀE");
     EXPECT_EQ(ConvertitCasse(u"Lecœur, João, Duško"), "LECŒUR, JOAO, DUSKO");
+    EXPECT_EQ(ConvertitCasse(u"Lefèvre-Traoré", Casse::MajusculesAccentuees), "LEFÈVRE-TRAORÉ");
     EXPECT_EQ(foldText(u"Èàçÿ œ"), "EACY Œ");
 }
 

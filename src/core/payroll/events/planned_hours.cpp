@@ -387,7 +387,8 @@ double heuresSelonLeContratDu(ContexteEvaluation& contexte, DayNumber jour, Peri
         if (same && !prevues.changeDePlanningEntre(contrat.jours, jour, day))
             sum += heuresDuPrix(prevues.selonLePlanning(day, HeuresPrevues::CommeLesAutresJours));
         else if (!same && prevues.selonLeContrat(day))
-            sum += prevues(day, HeuresPrevues::CommeLesAutresJours) * contrat.heures / autre.heures;
+            sum += heuresDuPrix(prevues(day, HeuresPrevues::CommeLesAutresJours) * contrat.heures /
+                                autre.heures);
         else // the days of another contract of this month keep the planning that they had
             sum += heuresDuPrix(prevues.selonLePlanDu(jour, day)) *
                    (!same && prevues.aSaSemaineDuPlanning(jour, day) ? rapport : 1);

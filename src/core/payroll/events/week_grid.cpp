@@ -127,7 +127,7 @@ void GrilleHebdomadaire::buildLignes(DonneesDePaie& donnees)
 {
     using namespace OptionNature;
     const ShortString<4>& travail = parametresTemps().NatureHTrav;
-    const Ligne heures{travail, "HR",
+    const Ligne heures{travail, ligneDesHeures,
                        variante_ == Reelle ? LibelleCodeC(HeuresTravaillees)
                                            : programText(u"TPSHPR")};
     lignes_.clear();

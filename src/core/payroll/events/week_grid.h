@@ -22,6 +22,9 @@ struct F_CST;
 struct F_GHR;
 struct F_GHRSAL;
 
+// A file may name the hours worked as the grid does.
+constexpr auto ligneDesHeures = "HR";
+
 class GrilleHebdomadaire {
 public:
     enum Variante { Reelle, Planning };

@@ -133,7 +133,10 @@ void TTableur0::PrendFocus()
             return;
         // The first time, start where something can be typed.
         const bool first = !std::exchange(entered_, true) && !rowSelected();
-        const std::optional<Cellule> open = first ? search(cursor_, 1, Access::Open) : std::nullopt;
+        std::optional<Cellule> open = first ? search(cursor_, 1, Access::Open) : std::nullopt;
+        for (int ligne = cursor_.ligne + 1; first && !readOnly() && !open && ligne <= NbLignes();
+             ++ligne)
+            open = search({ligne, 1}, 1, Access::Open);
         arriveNear(open.value_or(cursor_));
         wantedColumn_ = cursor_.colonne;
     });

@@ -997,7 +997,7 @@ TEST_F(ToldAgain, ALateBonusOfALeaverSaysWhatHelps)
                 HasSubstr("Un bulletin complémentaire suivra"));
     const auto clocked = [] {
         return importWorkbook(
-                   "PT", "Matricule;Nature;Du;Au;Nombre\n0001;1000;13/01/2026;13/01/2026;10\n", "")
+                   "PT", "Matricule;Nature;Du;Au;Nombre\n0001;HR;13/01/2026;13/01/2026;10\n", "")
             .toStdString();
     };
     EXPECT_THAT(clocked(), HasSubstr("Un bulletin complémentaire suivra"));

@@ -16,6 +16,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "features/import/rules/kinds/records/field_checks.h"
 #include "features/import/rules/kinds/records/lookups.h"
@@ -59,7 +60,9 @@ void EvenementsLus::declare()
     constexpr int reason = 172;
     // As on the screens, 100 is 0100: a spreadsheet drops the zeros that a code starts with.
     checkChamp(nature, [this](const ChampLu& champ) {
-        champ.valeur.setText(codeDeNature()(champ.valeur.text().trimmed()));
+        const QString typed = champ.valeur.text().trimmed();
+        champ.valeur.setText(typed == ligneDesHeures ? parametresTemps().NatureHTrav.text()
+                                                     : codeDeNature()(typed));
         const F_GHR* known = lu_.donnees.nature(champ.valeur.text());
         if (!known)
             return refuseChamp(NatureEvenement);

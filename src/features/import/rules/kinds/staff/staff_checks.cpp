@@ -70,10 +70,11 @@ void ImportSalaries::declare()
         const QString stored = saisie_.lue.FP_Identite_.Nom;
         const bool isFull = !IMPORTE_TexteDuChamp().endsWith(u' ');
         if (!saisie_.creation() && ((isFull && stored.startsWith(champ.valeur.text())) ||
+                                    foldText(stored) == foldText(champ.valeur.text()) ||
                                     estSonNomEntier(saisie_.lue, champ.valeur.text())))
             champ.valeur.setText(stored);
         else // as the record's screen writes what is typed
-            champ.valeur.setText(ConvertitCasse(champ.valeur.text()));
+            champ.valeur.setText(ConvertitCasse(champ.valeur.text(), Casse::MajusculesAccentuees));
         return true;
     });
     declareCodes();
