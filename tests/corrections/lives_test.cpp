@@ -871,18 +871,6 @@ QStringList differences(const Figures& one, const Figures& other)
     return differences;
 }
 
-// What one telling pays in June another may pay in July: the contributions of both have the same
-// rates.
-void forgetDatesOfRates()
-{
-    const auto constantes = openFile<F_CST>();
-    BSEL_D_PoseCleConstante(*constantes, "FIN_EMPLOI", 0);
-    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
-    constantes->CT_TypeCst = ConstanteValeur;
-    constantes->CT_Constante1 = Operand::ofValue(20991231);
-    ASSERT_TRUE(written(SMODIFIER(constantes)));
-}
-
 void expectSamePay()
 {
     std::vector<Employe> employes;

@@ -69,6 +69,16 @@ void constantIs(const char* code, double value)
     ASSERT_TRUE(written(SMODIFIER(constantes)) && writeDetail(*constantes, detail));
 }
 
+void forgetDatesOfRates()
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, "FIN_EMPLOI", 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+    constantes->CT_TypeCst = ConstanteValeur;
+    constantes->CT_Constante1 = Operand::ofValue(20991231);
+    ASSERT_TRUE(written(SMODIFIER(constantes)));
+}
+
 void onTime(const QString& matricule, const TravailDeTemps& work)
 {
     FileOwner owner;

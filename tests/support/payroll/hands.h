@@ -30,6 +30,9 @@ F_RUB itemOf(int code);
 
 // In Valeurs des constantes.
 void constantIs(const char* code, double value);
+// Contributions have their last rates in all months: of two tellings, one may pay in June what the
+// other pays in July.
+void forgetDatesOfRates();
 
 // --- The same for a story that is told later
 

@@ -50,6 +50,7 @@ INSTANTIATE_TEST_SUITE_P(Months, LateSituation, ::testing::Values(1, 4, 11));
 
 TEST_P(LateSituation, OwesWhatItWouldHaveOwedInTime)
 {
+    forgetDatesOfRates();
     const QScopedValueRollback program(calculDesCotisations(),
                                        CalculDesCotisations(cotisationsEnRetard));
     const QScopedValueRollback arrears(calculDuRappel(), CalculDuRappel(rappelDeSalaire));
