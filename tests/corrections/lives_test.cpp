@@ -30,6 +30,7 @@ namespace ravo::test {
 namespace {
 
 constexpr int mutuelle = 6200;
+constexpr int voiture = 600, logement = 602;
 constexpr int impot = 8700;
 constexpr int congesDuDepart = 520;
 constexpr int extraHours = 92; // a cumul
@@ -421,6 +422,28 @@ const std::vector<Vie>& lives()
           {6, furtherPayslip(false)}},
          "du 16/04/2026 au 30/04/2026",
          0,
+         true},
+        {"the same with a car",
+         {{1, hired(day(1, 1))}, {1, typed(voiture, Element::Base, 400)}, {4, leavesOn(day(2, 4))}},
+         {{1, hired(day(1, 1))},
+          {1, typed(voiture, Element::Base, 400)},
+          {5, leavesOn(day(2, 4))},
+          {5, furtherPayslip(true)},
+          {6, furtherPayslip(false)}},
+         "Le salaire brut est négatif",
+         1,
+         true},
+        {"the same with a lodging, which counts by weeks",
+         {{1, hired(day(1, 1))},
+          {1, typed(logement, Element::Base, 180)},
+          {4, leavesOn(day(8, 4))}},
+         {{1, hired(day(1, 1))},
+          {1, typed(logement, Element::Base, 180)},
+          {6, leavesOn(day(8, 4))},
+          {6, furtherPayslip(true)},
+          {7, furtherPayslip(false)}},
+         "Le salaire brut est négatif",
+         1,
          true},
         {"the same with a bonus, from which those days are taken back",
          {{1, hired(day(1, 1))},

@@ -410,6 +410,32 @@ TEST_F(KeptSalary, FollowsAStoppageThatTurnsOutToBeAnother)
     EXPECT_EQ(remarksOfAll(), "");
 }
 
+// The law keeps nothing of an illness in his first year, and his company keeps all of a paternity,
+// as if it stood alone: on the payslip that has both, and on the one after it.
+TEST_F(KeptSalary, IsWholeForAPaternityWhateverElseItsPayslipHas)
+{
+    const Periode paternity{day(26), JourDepuisDate(18, 2, 2026)};
+    for (const char* who : {"100", "101", "102"}) {
+        joins(who, whole);
+        edited([](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Societe_.DateAnciennete = day(1);
+            saisie.fiche.FP_Conges_.AncienneteSociete = 0;
+        })(who);
+        enterPayslip(who, [](BulletinEnSaisie& b) { b.enter(itemOf(kept), amount, {}); });
+        stops(who, "0140", paternity);
+    }
+    stops("101", "0110", {day(7), day(16)}, true);
+    for (int month = 0; month < 2; ++month) {
+        pay();
+        EXPECT_EQ(remarksOfAll().toStdString(), "") << month;
+        for (const int total : {0, 1, 3}) {
+            EXPECT_GT(sums["100"][total], 0);
+            EXPECT_NEAR(sums["101"][total], sums["100"][total], 0.03) << month << ", " << total;
+        }
+        runMonths(1);
+    }
+}
+
 // Told once January is closed, or corrected once February is too, it has the pay that it would have
 // had at once. February has fewer hours than January, which cost more.
 TEST_F(KeptSalary, IsTheSameOverTheEndOfAMonthWheneverItIsLearnt)
@@ -464,7 +490,9 @@ TEST_F(KeptSalary, IsTheSameHoweverOftenItsStoppageIsCorrected)
         {{"0125", {day(14), day(26)}}, {"0110", {day(14), day(19)}}, {"0110", {day(8), day(19)}}},
         {{"0125", {day(5), day(9)}}, {"0110", {day(5), february(2)}}},
         // The allowances of an accident rise after four weeks.
-        {{"0120", {day(28), march}}, {"0120", {day(28), march}}, {"0120", {day(27), march}}}};
+        {{"0120", {day(28), march}}, {"0120", {day(28), march}}, {"0120", {day(27), march}}},
+        // Its first days alone have more allowances than the law keeps of their salary.
+        {{"0110", {day(23), february(1)}}, {"0110", {day(23), february(10)}}}};
     const auto late = [](int rank) { return QString::number(100 + 2 * rank); };
     const auto known = [](int rank) { return QString::number(101 + 2 * rank); };
     const int count = 2 * std::size(lives);
@@ -748,6 +776,45 @@ TEST_F(KeptSalary, CountsTheDaysOfRestThatAPayslipHasAlone)
         expectSame(who + "1", who + "0", first + ": a weekend learnt late");
         expectSame(who + "3", who + "2", first + ": a weekend that the month cuts off");
         expectSame(who + "5", who + "4", first + ": a weekend after three days");
+    }
+}
+
+// Of ten days the law keeps the last three, which end with a weekend. Their allowances are more
+// than 90 % of the one that he would have worked, also when the month ends between them.
+TEST_F(KeptSalary, IsComparedWithTheAllowancesOfTheWholeStoppage)
+{
+    const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    const Periode withinTheMonth{day(16), day(25)}, overItsEnd{day(23), february(1)};
+    const struct {
+        const char *late, *known, *nature;
+        DayNumber debut, fin, prolonged;
+    } prolongations[] = {{"110", "111", "0120", day(30), day(31), february(3)},
+                         {"120", "121", "0110", day(24), day(31), february(13)},
+                         {"130", "131", "0110", day(20), day(30), february(6)}};
+    joins("100", inPart);
+    joins("101", inPart);
+    stops("100", "0110", withinTheMonth);
+    stops("101", "0110", overItsEnd);
+    for (const auto& [late, known, nature, debut, fin, prolonged] : prolongations) {
+        joins(late, inPart);
+        joins(known, inPart);
+        stops(late, nature, {debut, fin});
+        stops(known, nature, {debut, prolonged});
+    }
+    pay();
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+    runMonths(1);
+    for (const auto& [late, known, nature, debut, fin, prolonged] : prolongations)
+        stops(late, nature, {addDays(fin, 1), prolonged}, true);
+    pay();
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+    for (const auto& each : prolongations) {
+        EXPECT_GT(sums[each.known][0], 0);
+        expectSame(each.late, each.known, each.known);
+    }
+    for (const char* who : {"100", "101"}) {
+        for (const int total : {0, 2, 4})
+            EXPECT_EQ(sums[who][total], 0) << who << ", total " << total;
     }
 }
 

@@ -1499,6 +1499,35 @@ TEST_F(UsualCases, WhatComesEachMonthEndsWithTheContractAndADebtDoesNot)
     EXPECT_EQ(calculate().anomalies.size(), 0);
 }
 
+// A pass and a bonus are paid in full in the month of his departure. Those of the months after it,
+// which were closed by then, go back, and stand again once he turns out to be there.
+TEST_F(UsualCases, WhatCameInTheMonthsAfterADepartureGoesBack)
+{
+    constexpr auto him = "0001";
+    constexpr int pass = 8110, monthlyBonus = 300, health = 6200, lodging = 602;
+    constexpr Element amount = Element::MontantSalarial;
+    const auto paid = [&] {
+        select(him);
+        calculate();
+        return std::array{value(pass), value(monthlyBonus), value(health), value(lodging)};
+    };
+    hired(day(1, 1))(him);
+    typed(pass, amount, 18)(him);
+    typed(monthlyBonus, amount, 100)(him);
+    typed(health, amount, 45)(him);
+    typed(lodging, Element::Base, 180)(him);
+    runMonths(2);
+    const std::array each{18.0, 100.0, 45.0, 180.0};
+    EXPECT_EQ(paid(), each);
+    leavesOn(day(20, 1))(him);
+    furtherPayslip(true)(him);
+    for (int again = 0; again < 2; ++again)
+        EXPECT_EQ(paid(), (std::array{-18.0, -100.0, -45.0, -225.0}));
+    furtherPayslip(false)(him);
+    leavesOn(0)(him);
+    EXPECT_EQ(paid(), each);
+}
+
 // Her hours change in mid-month, and she has a payslip for each part of it.
 TEST_F(UsualCases, WhatIsDueOnceAMonthIsPaidOnceOnItsTwoPayslips)
 {

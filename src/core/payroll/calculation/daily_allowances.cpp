@@ -7,11 +7,13 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/calculation/other_gains.h"
 #include "core/payroll/calculation/planned_premiums.h"
+#include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
@@ -315,7 +317,8 @@ std::map<DayNumber, double> partsDesIndemnites(ContexteEvaluation& contexte,
     return parts;
 }
 
-double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique, JoursEstimes lesquels)
+double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique, JoursEstimes lesquels,
+                          const std::vector<Periode>& seuls)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
@@ -328,8 +331,11 @@ double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique, JoursEstim
         const F_GHR& nature = *donnees.nature(evenement.NE_CodeNature);
         const CauseDArret cause = causeDeLArret(donnees, motifDeLArret(donnees, evenement));
         Periode jours = joursComptes(evenement);
+        const bool isAmong = seuls.empty() || std::ranges::any_of(seuls, [&](const Periode& each) {
+                                 return contient(each, evenement.EV_PeriodeDebut);
+                             });
         // Of some hours a day, the allowances depend on what he earns: they are typed.
-        if (nature.NE_RubriqueIJSSEstimees != rubrique ||
+        if (!isAmong || nature.NE_RubriqueIJSSEstimees != rubrique ||
             travailleEnPartie(contexte, jours.debut) ||
             (lesquels != JoursEstimes::Tous && valeurEvenement(evenement) < 0) ||
             (lesquels == JoursEstimes::DesAccidents && cause != CauseDArret::AccidentDuTravail))
@@ -348,6 +354,24 @@ double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique, JoursEstim
         total += valeurEvenement(evenement) < 0 ? -montant : montant;
     }
     return total;
+}
+
+double imposableReclasse(ContexteEvaluation& contexte)
+{
+    // Hours tell what is taxed after an accident.
+    if (!aUnArretReclasse(contexte) && !(aDesArrets(contexte) && aDesReposSeuls(contexte)))
+        return 0;
+    const MaintienRendu rendu = maintienRendu(contexte);
+    const auto estimees = [&](JoursEstimes lesquels) {
+        return indemnitesEstimees(contexte, Rubrique::IndemnitesBrutes, lesquels);
+    };
+    const double toutes = estimees(JoursEstimes::SansLesRendus);
+    const double accidents = toutes == 0 ? 0 : estimees(JoursEstimes::DesAccidents) / toutes;
+    const double part = 1 - accidents * (1 - Loi::partImposableApresUnAccident);
+    const double dues = valueOrZero(contexte, "PAS_IJ") + rendu.avancees;
+    const double sansLaCsg =
+        valueOrZero(contexte, "PAS_PART_J") / 100 * valueOrZero(contexte, "PAS_IJ_2M");
+    return (dues * part - rendu.imposables) * sansLaCsg - valueOrZero(contexte, "PAS_IJ_PRT");
 }
 
 } // namespace ravo

@@ -44,7 +44,13 @@ std::map<DayNumber, double> partsDesIndemnites(ContexteEvaluation& contexte,
 
 enum class JoursEstimes { Tous, SansLesRendus, DesAccidents };
 // Those of the open payslip, of these days, of the stoppages whose nature names this item for them.
+// With `seuls`, of those that began within these.
 double indemnitesEstimees(ContexteEvaluation& contexte, int rubrique,
-                          JoursEstimes lesquels = JoursEstimes::Tous);
+                          JoursEstimes lesquels = JoursEstimes::Tous,
+                          const std::vector<Periode>& seuls = {});
+
+// What the open payslip taxes of its allowances beyond their usual part, or below 0 less: closed
+// ones taxed those that it gives back as the nature that their stoppage had then.
+double imposableReclasse(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -2,6 +2,8 @@
 
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/calculation/closed_stoppages.h"
+#include "core/payroll/calculation/monthly_items_back.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
@@ -9,6 +11,7 @@
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
@@ -45,11 +48,6 @@ bool sontDuContrat(const BulletinPaye& paye)
     constexpr double rounding = 0.01;
     return std::abs(heuresDe(paye, Cumul::HeuresPeriode) - heuresDe(paye, Cumul::HoraireContrat)) <
            rounding;
-}
-
-Periode joursDe(const BulletinPaye& paye)
-{
-    return {paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement};
 }
 
 } // namespace
@@ -332,10 +330,20 @@ Operand sansSaisie(ContexteEvaluation& contexte, int numero)
 
 void oublieLesJoursRepris(ContexteEvaluation& contexte)
 {
+    std::optional<SaisiesGardees> gardees;
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-        if (ligne && ligne.forgetRepris())
-            ligne.store();
+        if (!ligne || !ligne.forgetRepris())
+            continue;
+        if (!gardees)
+            gardees = saisiesDeChaqueMois(contexte);
+        for (const Element element : {Element::MontantSalarial, Element::MontantPatronal}) {
+            const auto garde = gardees->find({rubrique->RU_Rubrique, int(element)});
+            if (garde != gardees->end() && ligne.has(element) &&
+                !ligne.operande(element).isEntered())
+                ligne.operande(element) = garde->second;
+        }
+        ligne.store();
     }
     for (F_CUMSAL* cumul : contexte.cumuls->lignes<F_CUMSAL>()) {
         if (!estRepris(cumul->VB_.ElementCum))
@@ -343,22 +351,6 @@ void oublieLesJoursRepris(ContexteEvaluation& contexte)
         cumul->VB_.ElementCum = sansSaisie(contexte, cumul->VB_Numero);
         CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
     }
-}
-
-Operand operandeRepris(double valeur)
-{
-    return Operand::ofValue(valeur, Operand::Entered | IndicateurElement::ApresContrat |
-                                        IndicateurElement::Repris);
-}
-
-void gives(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element, double valeur)
-{
-    const LigneBulletin ligne(*contexte.bulletin, rubrique);
-    if (valeur == 0 || !ligne.estActive() || !ligne.has(element) ||
-        ligne.operande(element).isEntered())
-        return;
-    ligne.operande(element) = operandeRepris(valeur);
-    ligne.store();
 }
 
 // Less than what his payslip has by itself, as an absence that is learnt with his departure.
@@ -371,59 +363,6 @@ void takes(ContexteEvaluation& contexte, int numero, double enTrop)
     cumul->VB_.ElementCum =
         operandeRepris(ArrondiDecimales(2, CALCCST_CalculUneConstante(contexte, usuel) - enTrop));
     CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
-}
-
-// What closed payslips gave for these days, of a line that counts the calendar days of a month.
-double montantDeCesJours(std::span<const BulletinPaye> bulletins, int rubrique, Element element,
-                         const std::vector<Periode>& jours)
-{
-    double montant = 0;
-    for (const BulletinPaye& paye : bulletins) {
-        const LignePayee* ligne = paye.ligne(rubrique);
-        const Periode payes = joursDe(paye);
-        if (!ligne || payes.debut == 0)
-            continue;
-        const double tous = daysBetween(payes.debut, payes.fin) + 1;
-        for (const Periode& each : jours)
-            montant += ligne->colonne(int(element)) / tous *
-                       std::max(0, daysBetween(std::max(each.debut, payes.debut),
-                                               std::min(each.fin, payes.fin)) +
-                                       1);
-    }
-    return montant;
-}
-
-// The health cover, a car, and the bonus that follows the salary. What comes whole each month, as a
-// pass, stays his.
-void reprendCeQuiSuitLeMois(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
-                            double salaire)
-{
-    HistoriqueDePaie paie;
-    const Periode mois{DonneDebutDeMois(jours.front().debut), DonneFinDeMois(jours.back().fin)};
-    paie.readEarlier(*contexte.salarie, mois);
-    const int decimals = contexte.decimales.montant;
-    const double paye = paie.cumul(Cumul::SalairePeriode, mois);
-    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
-        const auto taux = operandeDeRubrique(*rubrique, Element::TauxSalarial);
-        const auto takesBack = [&](Element element) {
-            gives(contexte, *rubrique, element,
-                  -ArrondiDecimales(
-                      decimals,
-                      montantDeCesJours(paie.bulletins(), rubrique->RU_Rubrique, element, jours)));
-        };
-        if (rubrique->RU_CodeMemo.text() == memoSante && rubrique->RU_type == RubriqueCotisation) {
-            takesBack(Element::MontantSalarial);
-            takesBack(Element::MontantPatronal);
-        } else if (taux.isCode() && taux.code().trimmedBytes() == "AVN_VOITUR") {
-            takesBack(Element::MontantSalarial);
-        } else if (taux.isCode() && taux.code().trimmedBytes() == "PRIME_TAUX" && paye > 0 &&
-                   paie.rubrique(rubrique->RU_Rubrique, int(Element::Base), mois) != 0) {
-            const double prime =
-                paie.rubrique(rubrique->RU_Rubrique, int(Element::MontantSalarial), mois);
-            gives(contexte, *rubrique, Element::MontantSalarial,
-                  -ArrondiDecimales(decimals, prime * salaire / paye));
-        }
-    }
 }
 
 const F_RUB* rubriqueDuSalaire(ContexteEvaluation& contexte)
@@ -499,7 +438,7 @@ void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
     const PayeEnTrop paye = payeEnTrop(contexte, payes);
     const F_RUB* salaire = rubriqueDuSalaire(contexte);
     if (salaire && contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
-        gives(contexte, *salaire, Element::MontantSalarial, -paye.salaire);
+        reprendSurLaLigne(contexte, *salaire, Element::MontantSalarial, -paye.salaire);
     for (const auto& [rubrique, nombre] : paye.nombres) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         double sien = ligne.estActive() ? ligne.valeur(Element::Nombre).get() : 0;
@@ -507,9 +446,9 @@ void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
         if (rubrique->RU_Rubrique == Rubrique::TitresRestaurant && sien == 0 &&
             valueOrZero(contexte, "TIT_COMPTE") != 0)
             sien = std::min(0.0, valueOrZero(contexte, "TIT_DUS"));
-        gives(contexte, *rubrique, Element::Nombre, sien - nombre);
+        reprendSurLaLigne(contexte, *rubrique, Element::Nombre, sien - nombre);
     }
-    reprendCeQuiSuitLeMois(contexte, enTrop, paye.salaire);
+    reprendCeQuiVientChaqueMois(contexte, enTrop, paye.salaire);
     if (contexte.fiche->FP_NbFichesMUL == 0)
         takes(contexte, Cumul::PlafondSalarie, moisDe(payes) * valueOrZero(contexte, "PLAF_MOIS"));
     takes(contexte, Cumul::CongesAcquis, congesAcquis(contexte, enTrop, payes));
@@ -522,8 +461,8 @@ void rendSonImpot(ContexteEvaluation& contexte)
     const double taux = valueOrZero(contexte, "PAS_TAUX");
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         if (net < 0 && rubrique->RU_CodeMemo.text() == memoImpot)
-            gives(contexte, *rubrique, Element::MontantSalarial,
-                  ArrondiDecimales(contexte.decimales.montant, net * taux / 100));
+            reprendSurLaLigne(contexte, *rubrique, Element::MontantSalarial,
+                              ArrondiDecimales(contexte.decimales.montant, net * taux / 100));
     }
 }
 

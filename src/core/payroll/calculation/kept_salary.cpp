@@ -1,10 +1,8 @@
 #include "core/payroll/calculation/kept_salary.h"
 
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
-#include "core/datamodel/records/F_TAB.h"
-#include "core/datamodel/tables/categories.h"
-#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/kept_days.h"
 #include "core/payroll/calculation/kept_hours_price.h"
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/calculation/salary_kept_before.h"
@@ -14,15 +12,11 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
-#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/whole_minutes.h"
-#include "core/payroll/employees/seniority.h"
-#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/days_given_back.h"
-#include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -32,234 +26,12 @@
 #include <algorithm>
 #include <map>
 #include <ranges>
+#include <set>
 
 namespace ravo {
 namespace {
 
-constexpr int monthsOfAYear = 12, weeksOfAYear = 52;
-
-// The whole years that he had been there when he stopped working.
-int anciennete(const F_RENSSAL& fiche, DayNumber arret)
-{
-    const DayNumber debut = debutDeLAnciennete(fiche);
-    int annees = 0;
-    while (debut != 0 && AjouteMois(debut, monthsOfAYear * (annees + 1)) <= arret)
-        ++annees;
-    // Whoever came back has the months of his stays, and not those since the first of them.
-    const int mois = int(fiche.FP_Conges_.AncienneteSociete) + 1;
-    return std::min(annees, mois / monthsOfAYear);
-}
-
-// The days at 90 % of the salary, which as many at two thirds follow.
-int joursDus(int annees)
-{
-    return annees < 1 ? 0
-                      : std::min(Loi::joursMaintenusAuPlus,
-                                 Loi::joursMaintenus + Loi::joursMaintenusEnPlus *
-                                                           ((annees - 1) / Loi::anneesPourEnPlus));
-}
-
-// Seasonal and intermittent workers have no right to it (article L1226-1), however many seasons add
-// up. His contract of that day decides.
-int joursDus(const F_RENSSAL& fiche, DayNumber arret)
-{
-    const int jours = joursDus(anciennete(fiche, arret));
-    const F_RENSSAL alors = jours == 0 ? fiche : ficheAuJour(fiche, arret);
-    return estSaisonnier(alors) || estIntermittent(alors) ? 0 : jours;
-}
-
-constexpr int aWeek = 7;
-
-// Before the salary is kept, in days. An accident on the way to work has those of an illness.
-int attenteDe(DonneesDePaie& donnees, const ShortString<10>& motif)
-{
-    constexpr const char* onTheWay = "4";
-    const F_TAB* entree = donnees.entreeDeTable(TypeTable::MotifAbsence, motif);
-    return causeDeLArret(donnees, motif) == CauseDArret::AccidentDuTravail &&
-                   entree->TA_CodeBilanSocial != onTheWay
-               ? 0
-               : aWeek;
-}
-
-// The days of each stoppage that a payslip withheld by these events. Hours that were typed have
-// none: they are of its period or, learnt once their month was closed, of the last stoppage before.
-std::vector<std::pair<ArretConnu, Periode>> arretsRetenus(const std::vector<ArretConnu>& arrets,
-                                                          std::vector<F_GHRSAL> evenements,
-                                                          Periode periode)
-{
-    const bool isTyped = evenements.empty();
-    std::erase_if(evenements, [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; });
-    std::vector<std::pair<ArretConnu, Periode>> retenus;
-    const ArretConnu* passe = nullptr;
-    for (const ArretConnu& arret : arrets) {
-        const DayNumber fin = arret.jours.fin == 0 ? DateSansFin : arret.jours.fin;
-        Periode jours{std::max(arret.jours.debut, periode.debut), std::min(fin, periode.fin)};
-        if (!evenements.empty()) {
-            jours = {DateSansFin, PremierJour};
-            for (const F_GHRSAL& e : evenements) {
-                if (!contient({arret.jours.debut, fin}, e.EV_PeriodeDebut))
-                    continue;
-                jours.debut = std::min(jours.debut, e.EV_PeriodeDebut.get());
-                jours.fin = std::max(jours.fin, e.EV_PeriodeFin.get());
-            }
-        }
-        if (jours.debut <= jours.fin)
-            retenus.emplace_back(arret, jours);
-        else if (fin < periode.debut)
-            passe = &arret;
-    }
-    if (retenus.empty() && isTyped && passe)
-        retenus.emplace_back(*passe, passe->jours);
-    return retenus;
-}
-
-// What the law has the employer pay of a day.
-struct JourMaintenu {
-    double heures = 0;
-    double majorations = 0; // in euros
-};
-
-// Days in a row of one stoppage, that the same part of his salary is due for.
-struct JoursMaintenus {
-    ArretConnu arret;
-    CauseDArret cause; // of these days: an illness may go on as a maternity
-    Periode jours;
-    double part = 0;
-    bool enPartie = false;   // he works some hours of each day
-    bool uneSemaine = false; // or more, with those of other payslips
-    std::map<DayNumber, JourMaintenu> parJour = {};
-
-    int nombre() const { return daysBetween(jours.debut, jours.fin) + 1; }
-};
-
-// Of the hours of that day, the part that the stoppages of the payslip took: a doctor may let him
-// work the others. Those that were typed have no dates.
-double partPerdue(const std::map<DayNumber, AbsenceDuJour>& absences, DayNumber jour,
-                  double prevues)
-{
-    const auto absence = absences.find(jour);
-    return prevues <= 0 || absence == absences.end()
-               ? 1
-               : std::clamp(absence->second.heures / prevues, 0.0, 1.0);
-}
-
-// An accident is kept from its first day, though an illness may stand on the same payslip. Hours
-// that were typed only tell whether some are those of an accident.
-int attenteDe(ContexteEvaluation& contexte, const ArretConnu& arret,
-              const std::vector<F_GHRSAL>& evenements)
-{
-    if (evenements.empty())
-        return valueOrZero(contexte, "H_ACCIDENT") > 0 ? 0 : aWeek;
-    const DayNumber fin = arret.jours.fin == 0 ? DateSansFin : arret.jours.fin;
-    int days = aWeek;
-    for (const F_GHRSAL& e : evenements) {
-        if (valeurEvenement(e) >= 0 && contient({arret.jours.debut, fin}, e.EV_PeriodeDebut))
-            days =
-                std::min(days, attenteDe(*contexte.donnees, motifDeLArret(*contexte.donnees, e)));
-    }
-    return days;
-}
-
-// What the commissions of the year before come to in an hour of that month: nobody sells while he
-// is ill. His leave has the same.
-double ventesParHeure(ContexteEvaluation& contexte, DayNumber jour)
-{
-    const double duMois = valueOf(contexte, "MAINT_VENT").value_or(0);
-    const double heures = duMois == 0 ? 0 : heuresDuSalaire(contexte, jour);
-    return duMois == 0 ? 0 : duMois / (heures > 0 ? heures : contratConvenu(contexte, jour).heures);
-}
-
-// Maternity and paternity have benefits alone.
-bool isForABirth(ContexteEvaluation& contexte, const ArretConnu& arret)
-{
-    return causeDeLArret(*contexte.donnees, arret.motif) == CauseDArret::Naissance;
-}
-
-// How long the law has the employer keep the salary of a stoppage.
-struct DroitAuMaintien {
-    int due = 0;       // days at the first part, and as many at the second
-    int since = 0;     // of them, those that were over on the first day, less the days to wait
-    DayNumber fin = 0; // the last day
-};
-
-// The days that those of the last twelve months were due come off (article D1226-4).
-DroitAuMaintien droitAuMaintien(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arrets,
-                                DayNumber premier, int wait)
-{
-    const DayNumber aYearBefore = AjouteMois(premier, -monthsOfAYear);
-    DroitAuMaintien droit{.due = joursDus(*contexte.fiche, premier), .since = -wait};
-    for (const ArretConnu& arret : arrets) {
-        const auto [debut, fin] = arret.jours;
-        const int itsWait = attenteDe(*contexte.donnees, arret.motif);
-        if (debut < premier && fin >= aYearBefore && !isForABirth(contexte, arret) &&
-            joursDus(*contexte.fiche, debut) > 0)
-            droit.since +=
-                std::max(0, daysBetween(std::max(debut, aYearBefore), fin) + 1 - itsWait);
-    }
-    droit.fin = addDays(premier, 2 * droit.due - droit.since - 1);
-    return droit;
-}
-
-// Stoppages that follow each other are one, whatever their causes, with the days of rest between.
-std::optional<CauseDArret> causeDuJour(DonneesDePaie& donnees, const ArretConnu& arret,
-                                       const std::vector<F_GHRSAL>& evenements, DayNumber jour)
-{
-    if (evenements.empty())
-        return causeDeLArret(donnees, arret.motif);
-    for (const F_GHRSAL& e : evenements) {
-        if (valeurEvenement(e) >= 0 && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
-            return causeDeLArret(donnees, motifDeLArret(donnees, e));
-    }
-    return std::nullopt;
-}
-
-std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
-                                           const std::vector<ArretConnu>& arrets,
-                                           const std::vector<F_GHRSAL>& evenements, Periode periode)
-{
-    std::vector<JoursMaintenus> maintenus;
-    for (const auto& [arret, retenus] : arretsRetenus(arrets, evenements, periode)) {
-        const DayNumber premier = arret.jours.debut;
-        const int wait = attenteDe(contexte, arret, evenements);
-        const DroitAuMaintien droit = droitAuMaintien(contexte, arrets, premier, wait);
-        const DayNumber debut = std::max(retenus.debut, addDays(premier, wait));
-        const DayNumber fin = std::min(retenus.fin, droit.fin);
-        if (droit.due == 0 || debut > fin || (evenements.empty() && isForABirth(contexte, arret)) ||
-            travailleEnPartie(contexte, premier))
-            continue;
-        const DayNumber connue = arret.jours.fin == 0 ? droit.fin : arret.jours.fin;
-        const bool uneSemaine =
-            daysBetween(addDays(premier, wait), std::min(connue, droit.fin)) + 1 >= aWeek;
-        const HeuresPrevues prevues(contexte, {debut, fin});
-        const auto absences = retenuParJour(contexte, evenements, {debut, fin});
-        JoursMaintenus* jours = nullptr;
-        double ventes = 0;
-        for (const DayNumber jour : joursDe({debut, fin})) {
-            const auto cause = causeDuJour(*contexte.donnees, arret, evenements, jour);
-            if (!cause || cause == CauseDArret::Naissance) {
-                jours = nullptr;
-                continue;
-            }
-            const double part = daysBetween(premier, jour) + droit.since < droit.due
-                                    ? Loi::partMaintenue
-                                    : Loi::partMaintenueEnsuite;
-            const bool enPartie = (jours && jours->enPartie) || travailleEnPartie(contexte, jour);
-            if (!jours || jours->part != part || jours->enPartie != enPartie ||
-                jours->cause != cause)
-                jours = &maintenus.emplace_back(arret, *cause, Periode{jour, jour}, part, enPartie,
-                                                uneSemaine);
-            jours->jours.fin = jour;
-            if (jour == debut || jour == DonneDebutDeMois(jour))
-                ventes = ventesParHeure(contexte, jour);
-            const double heures = heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours));
-            const double sienne = part * partPerdue(absences, jour, heures);
-            jours->parJour[jour] = {heures * sienne,
-                                    (majorationsPrevues(contexte, {jour, jour}) + heures * ventes) *
-                                        sienne};
-        }
-    }
-    return maintenus;
-}
+constexpr int monthsOfAYear = 12, aWeek = 7;
 
 std::optional<double> indemnitesDe(ContexteEvaluation& contexte, const JoursMaintenus& jours)
 {
@@ -336,6 +108,41 @@ void removePaidByAllowances(ContexteEvaluation& contexte, std::vector<JoursMaint
     });
 }
 
+// What the days that other payslips have of these stoppages are due beyond their allowances: the
+// law compares those of a whole stoppage, and the end of a month may leave a weekend of it alone.
+double resteDesAutresBulletins(ContexteEvaluation& contexte,
+                               const std::vector<JoursMaintenus>& maintenus, double primes)
+{
+    double reste = 0;
+    std::set<DayNumber> vus;
+    for (const JoursMaintenus& each : maintenus) {
+        if (!vus.insert(each.arret.jours.debut).second)
+            continue;
+        const auto isHere = [&](DayNumber jour) {
+            return std::ranges::any_of(
+                maintenus, [=](const JoursMaintenus& ici) { return contient(ici.jours, jour); });
+        };
+        const HeuresPrevues prevues(contexte, each.tous);
+        const double indemnite = indemnitesDe(contexte, each).value_or(0) / each.nombre();
+        for (const DayNumber jour : joursDe(each.tous)) {
+            if (isHere(jour))
+                continue;
+            const double heures = heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours));
+            const double salaire =
+                heures == 0 ? 0 : heures * prixDeLHeure(contexte, jour) * (1 + primes);
+            reste += each.part * (salaire + majorationsPrevues(contexte, {jour, jour})) - indemnite;
+        }
+    }
+    return reste;
+}
+
+// Two weeks at 90 % are always more than their allowances.
+bool isShort(const JoursMaintenus& jours)
+{
+    constexpr int twoWeeks = 2 * aWeek;
+    return !jours.enPartie && daysBetween(jours.tous.debut, jours.tous.fin) + 1 < twoWeeks;
+}
+
 } // namespace
 
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
@@ -360,21 +167,21 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
     for (const JoursMaintenus& each : maintenus) {
         maintien.jours += each.nombre();
         maintien.enPartie |= each.enPartie;
-        maintien.uneSemaine |= each.uneSemaine;
         maintien.desLePremierJour |= attenteDe(*contexte.donnees, each.arret.motif) == 0;
         for (const auto& [jour, maintenu] : each.parJour) {
             salaire += maintenu.heures * prix(jour) + maintenu.majorations;
             maintien.majorations += maintenu.majorations;
         }
     }
-    // Days of rest go with those before them.
-    maintien.uneSemaine |= salaire == 0 && salaireDejaMaintenu(contexte).combien != Maintenu::Non;
-    maintien.oublie = maintienOublie(contexte);
-    maintien.salaire =
-        ArrondiDecimales(contexte.decimales.montant, salaire) + maintien.oublie.salaire;
+    maintien.salaire = ArrondiDecimales(contexte.decimales.montant, salaire);
     maintien.primesParEuro = primesParEuro(contexte);
     if (perdu)
         maintien.indemnites = indemnitesDe(contexte, maintenus);
+    maintien.estDu =
+        !std::ranges::all_of(maintenus, isShort) ||
+        maintien.dues() + resteDesAutresBulletins(contexte, maintenus, maintien.primesParEuro) > 0;
+    maintien.oublie = maintienOublie(contexte);
+    maintien.salaire += maintien.oublie.salaire;
     if (maintien.indemnites)
         *maintien.indemnites += maintien.oublie.indemnites;
     return maintien;
@@ -432,14 +239,14 @@ bool isTypedBeyondTheLoss(ContexteEvaluation& contexte)
     return !contexte.donnees->BSEL_D_LitConstante("MAINT_VENT");
 }
 
-// Beside his salary, what he would have had for Sundays, public holidays and nights, and for his
-// sales.
-double autresGainsPerdus(ContexteEvaluation& contexte)
+// Beside his salary, what he would have had on these for Sundays, public holidays and nights, and
+// for his sales.
+double autresGainsPerdus(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& arrets)
 {
     if (isTypedBeyondTheLoss(contexte))
         return 0;
     double gains = 0;
-    for (const F_GHRSAL& e : arretsDuBulletin(contexte)) {
+    for (const F_GHRSAL& e : arrets) {
         const double heures = valeurEvenement(e); // below 0: he worked, and has them on their lines
         const Periode jours = joursComptes(e);
         const HeuresPrevues parJour(contexte, jours);
@@ -456,33 +263,74 @@ double autresGainsPerdus(ContexteEvaluation& contexte)
 
 double salaireEntier(ContexteEvaluation& contexte)
 {
-    return valueOrZero(contexte, "MAINT_PERD") + autresGainsPerdus(contexte);
+    return valueOrZero(contexte, "MAINT_PERD") +
+           autresGainsPerdus(contexte, arretsDuBulletin(contexte));
 }
 
+// The stoppages of a payslip whose salary stays whole.
+struct ArretsEntiers {
+    std::vector<Periode> jours = {};
+    bool tous = false; // those of the payslip
+    bool certains() const { return !tous && !jours.empty(); }
+};
+
 // His salary was kept whole so far, or he had the lines of a whole one before he was ever ill, and
-// the law asks for a part of it on each day of the payslip, or he is on leave for a birth, whose
+// the law asks for a part of it on each day of the stoppage, or he is on leave for a birth, whose
 // end is known. Later on somebody has to say what is due.
-bool resteEntier(ContexteEvaluation& contexte)
+ArretsEntiers arretsEntiers(ContexteEvaluation& contexte)
 {
     if (isTypedBeyondTheLoss(contexte) || !hasLine(contexte, Rubrique::IndemnitesBrutes))
-        return false;
+        return {};
     if (!maintienRendu(contexte).enEntier) {
         if (valueOrZero(contexte, "H_MALADIE") <= 0 && !aDesReposSeuls(contexte))
-            return false;
+            return {};
         const SalaireDejaMaintenu avant = salaireDejaMaintenu(contexte);
         if (avant.combien != Maintenu::EnEntier && !avant.premierArret)
-            return false;
+            return {};
     }
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
     const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
     const auto retenus =
         arretsRetenus(arrets, evenements, {contexte.debutPeriode, contexte.finPeriode});
-    return !retenus.empty() && std::ranges::all_of(retenus, [&](const auto& each) {
-        const auto& [arret, jours] = each;
+    ArretsEntiers entiers;
+    for (const auto& [arret, jours] : retenus) {
         const DroitAuMaintien droit = droitAuMaintien(contexte, arrets, arret.jours.debut,
                                                       attenteDe(contexte, arret, evenements));
-        return isForABirth(contexte, arret) || (droit.due > 0 && jours.fin <= droit.fin);
+        if (isForABirth(contexte, arret) || (droit.due > 0 && jours.fin <= droit.fin))
+            entiers.jours.push_back(jours);
+    }
+    entiers.tous = !retenus.empty() && entiers.jours.size() == retenus.size();
+    // What it gives back has to be told from what it withholds: somebody types it.
+    if (entiers.certains() &&
+        std::ranges::any_of(evenements, [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; }))
+        return {};
+    return entiers;
+}
+
+bool resteEntier(ContexteEvaluation& contexte)
+{
+    return arretsEntiers(contexte).tous;
+}
+
+// What those lost of his salary, beside others that nobody keeps.
+double salaireDe(ContexteEvaluation& contexte, const ArretsEntiers& entiers)
+{
+    const std::vector<F_GHRSAL> tous = arretsDuBulletin(contexte);
+    std::vector<F_GHRSAL> siens = tous;
+    std::erase_if(siens, [&](const F_GHRSAL& e) {
+        return std::ranges::none_of(entiers.jours, [&](const Periode& jours) {
+            return contient(jours, e.EV_PeriodeDebut);
+        });
     });
+    const double heures = valueOrZero(contexte, "H_MALADIE");
+    const PrixDesHeures prix(contexte, tous,
+                             heures > 0 ? valueOrZero(contexte, "MAINT_PERD") / heures : 0);
+    double salaire = autresGainsPerdus(contexte, siens);
+    for (const Periode& jours : entiers.jours) {
+        for (const auto& [jour, absence] : retenuParJour(contexte, siens, jours))
+            salaire += absence.heures * prix(jour);
+    }
+    return salaire;
 }
 
 } // namespace
@@ -492,13 +340,16 @@ double maintienDeLaLoi(ContexteEvaluation& contexte)
     if (!aDesArrets(contexte))
         return 0;
     const bool enPartie = estGardeEnPartie(contexte);
-    if (!enPartie && resteEntier(contexte))
+    const ArretsEntiers entiers = enPartie ? ArretsEntiers() : arretsEntiers(contexte);
+    if (entiers.tous)
         return salaireEntier(contexte);
+    if (entiers.certains())
+        return salaireDe(contexte, entiers);
     const double rendu = maintienRendu(contexte).salaire;
     if (!enPartie)
         return -rendu;
     const MaintienLegal du = maintienDuBulletin(contexte);
-    return (du.estDu() ? du.salaire : 0) - rendu;
+    return (du.estDu ? du.salaire : 0) - rendu;
 }
 
 double indemnitesSansPerte(ContexteEvaluation& contexte, int rubrique)
@@ -539,9 +390,24 @@ double majorationsMaintenues(ContexteEvaluation& contexte)
     if (!saisi || !saisi->isCode() || !aDesArrets(contexte))
         return 0;
     if (!estGardeEnPartie(contexte))
-        return autresGainsPerdus(contexte);
+        return autresGainsPerdus(contexte, arretsDuBulletin(contexte));
     const MaintienLegal du = maintienDuBulletin(contexte);
-    return (du.estDu() ? du.majorations : 0) - maintienRendu(contexte).majorations;
+    return (du.estDu ? du.majorations : 0) - maintienRendu(contexte).majorations;
+}
+
+double indemnitesDesArretsGardes(ContexteEvaluation& contexte, int rubrique)
+{
+    const F_RUB* maintien = rubriqueDuMaintien(*contexte.donnees);
+    // Whoever added the line for them, or typed it, keeps them all.
+    if (maintien && aDesArrets(contexte) && hasLine(contexte, maintien->RU_Rubrique) &&
+        !estGardeEnPartie(contexte) &&
+        !LigneBulletin(*contexte.bulletin, *maintien)
+             .operande(Element::MontantSalarial)
+             .isEntered()) {
+        if (const ArretsEntiers entiers = arretsEntiers(contexte); entiers.certains())
+            return indemnitesEstimees(contexte, rubrique, JoursEstimes::Tous, entiers.jours);
+    }
+    return indemnitesDesArrets(contexte, rubrique);
 }
 
 double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
@@ -555,7 +421,7 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
         if (!contexte.donnees->BSEL_D_LitConstante("MAINT_DU")) // that plan proposes all of it
             return 0;
         const MaintienLegal du = maintienDuBulletin(contexte);
-        return (du.estDu() ? du.indemnites.value_or(0) : 0) - rendues();
+        return (du.estDu ? du.indemnites.value_or(0) : 0) - rendues();
     }
     if (!tape.isTyped() || tape.value() == 0)
         return 0;
@@ -570,7 +436,7 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     if (!maintenus.empty()) {
         // Who keeps more than the law asks for keeps it for all these days.
         const MaintienLegal du = maintienDuBulletin(contexte);
-        const bool isTheLaws = du.estDu() && tape.value() <= du.salaire;
+        const bool isTheLaws = du.estDu && tape.value() <= du.salaire;
         return (isTheLaws ? du.indemnites : indemnitesDe(contexte, maintenus)).value_or(0) -
                rendues();
     }

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
-#include "core/payroll/calculation/salary_kept_before.h"
+#include "core/payroll/calculation/forgotten_salary.h"
 
 #include <map>
 #include <optional>
@@ -29,18 +29,18 @@ struct MaintienLegal {
     std::optional<double> indemnites; // of which the daily allowances pay that much, if it's known
     bool enPartie = false; // he works some hours of these days: their allowances aren't counted
     bool desLePremierJour = false; // of the stoppage, as after an accident at work
-    bool uneSemaine = false;       // it is due for a week at least, on this payslip or on others
+    // The whole stoppage has more than its allowances: a payslip may have no more than a weekend.
+    bool estDu = false;
 
     double primesParEuro = 0; // monthly bonuses, which their own line keeps as the salary is
 
-    // What the employer owes himself. Typed on the line of the salary, it brings its bonuses.
-    double complement() const
+    // What the employer owes himself.
+    double dues() const
     {
-        const double dues = salaire + (salaire - majorations) * primesParEuro;
-        return (dues - indemnites.value_or(0)) / (1 + primesParEuro);
+        return salaire + (salaire - majorations) * primesParEuro - indemnites.value_or(0);
     }
-    // A payslip may have no more than a weekend of a long stoppage.
-    bool estDu() const { return arret != 0 && (uneSemaine || complement() > 0); }
+    // Typed on the line of the salary, it brings its bonuses.
+    double complement() const { return dues() / (1 + primesParEuro); }
 };
 
 // What the law has the employer pay of each day that these events withheld for stoppages, whose
@@ -70,6 +70,10 @@ double maintienPropose(ContexteEvaluation& contexte);
 // What that line has beyond the salary itself, unless its amount was typed: premiums for Sundays,
 // public holidays and nights, and commissions.
 double majorationsMaintenues(ContexteEvaluation& contexte);
+
+// The estimated allowances of the payslip's stoppages. Of several it may keep the salary of some
+// alone: then theirs.
+double indemnitesDesArretsGardes(ContexteEvaluation& contexte, int rubrique);
 
 // The allowances of the days that the law keeps the salary for, or of all those of the payslip when
 // it does not, once a salary was typed or proposed there: it may be kept for other reasons.

@@ -166,7 +166,7 @@ enum SubTempsDeTravail {
     EcartDesJoursRetenus,    // ecartDesJoursRetenus()
     AuDelaDuContrat,         // heuresAuDelaDuContrat()
     AuDixiemeDesSemaines,    // heuresAuDixiemeDesSemaines()
-    IndemnitesArrets = 90,   // indemnitesDesArrets(), of the natures that name item CT_Operande2
+    IndemnitesArrets = 90,   // indemnitesDesArretsGardes(), of the natures that name item CT_Operande2
     IndemnitesDuMaintien,    // indemnitesDuMaintien()
     MaintienPropose,         // maintienPropose()
     MaintienDeLaLoi,         // maintienDeLaLoi()
@@ -359,7 +359,7 @@ double dailyAllowances(const DemandePredefinie& demande)
 {
     ContexteEvaluation& contexte = demande.contexte;
     const auto compute = [&] {
-        const auto allowances = demande.sub == IndemnitesArrets       ? indemnitesDesArrets
+        const auto allowances = demande.sub == IndemnitesArrets       ? indemnitesDesArretsGardes
                                 : demande.sub == IndemnitesSansPerte ? indemnitesSansPerte
                                                                       : indemnitesDuMaintien;
         return std::optional(allowances(contexte, demande.second));

@@ -1,5 +1,6 @@
 #include "core/payroll/calculation/salary_kept_before.h"
 
+#include "core/payroll/calculation/closed_stoppages.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/planned_premiums.h"
@@ -7,10 +8,8 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
-#include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
-#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_run.h"
@@ -32,33 +31,6 @@ namespace {
 
 constexpr double negligible = 0.005;
 
-double total(std::span<const BulletinPaye> bulletins, int rubrique, Element element)
-{
-    double sum = 0;
-    for (const BulletinPaye& paye : bulletins) {
-        if (const LignePayee* ligne = paye.ligne(rubrique))
-            sum += ligne->valeurs[std::size_t(element)];
-    }
-    return sum;
-}
-
-double totalDe(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletins,
-               const char* constante, Element element)
-{
-    double sum = 0;
-    for (const F_CST_RUBRIQUE& each : donnees.rubriquesSommees(constante))
-        sum += total(bulletins, each.CRB_CodeRubrique, element);
-    return sum;
-}
-
-// What stoppages took of it, less what was given back.
-double salairePerdu(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletins)
-{
-    constexpr Element montant = Element::MontantSalarial;
-    return totalDe(donnees, bulletins, "CP_ARRETS", montant) -
-           totalDe(donnees, bulletins, "CP_REGUL", montant);
-}
-
 // A day of a stoppage, as the last closed payslip that withheld it had it.
 struct JourRetenu {
     F_GHRSAL evenement;
@@ -73,11 +45,6 @@ struct JourRetenu {
 };
 
 using JoursRetenus = std::map<DayNumber, JourRetenu>;
-
-bool isGivenBack(const F_GHRSAL& e)
-{
-    return valeurEvenement(e) < 0;
-}
 
 double partImposable(DonneesDePaie& donnees, const F_GHRSAL& arret)
 {
@@ -126,13 +93,6 @@ MaintienRendu rend(const F_GHRSAL& rendu, JoursRetenus& jours,
     return garde;
 }
 
-double prixMoyen(DonneesDePaie& donnees, std::span<const BulletinPaye> bulletin)
-{
-    const double heures = totalDe(donnees, bulletin, "CP_ARRETS", Element::Nombre);
-    return heures > 0 ? totalDe(donnees, bulletin, "CP_ARRETS", Element::MontantSalarial) / heures
-                      : 1;
-}
-
 // Shares what that payslip kept among the days that it withheld: the law keeps nothing for the
 // first ones, and not the same part for all the others. Its lines have less what it took back
 // itself.
@@ -159,17 +119,18 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
         repris.enEntier |= sien.enEntier;
     }
     const double indemnites =
-        total(bulletin, Rubrique::IndemnitesBrutesEnPartie, Element::MontantSalarial);
+        montantPaye(bulletin, Rubrique::IndemnitesBrutesEnPartie, Element::MontantSalarial);
     const double salaire =
-        total(bulletin, rubriqueDuMaintien(donnees)->RU_Rubrique, Element::MontantSalarial);
+        montantPaye(bulletin, rubriqueDuMaintien(donnees)->RU_Rubrique, Element::MontantSalarial);
     const bool isWhole = salaireMaintenu(donnees, bulletin) == Maintenu::EnEntier ||
                          (repris.enEntier && indemnites == 0);
-    auto maintenues = isWhole ? std::map<DayNumber, double>()
-                              : maintienParJour(contexte, siens, prixMoyen(donnees, bulletin));
+    auto maintenues = isWhole
+                          ? std::map<DayNumber, double>()
+                          : maintienParJour(contexte, siens, prixMoyenDesArrets(donnees, bulletin));
     if (std::ranges::all_of(std::views::values(maintenues), [](double due) { return due == 0; }))
         maintenues.clear();
     // A whole salary may have the premiums of each day with it.
-    const double prix = prixMoyen(donnees, bulletin);
+    const double prix = prixMoyenDesArrets(donnees, bulletin);
     const bool hasPremiums = isWhole && salaire > salairePerdu(donnees, bulletin) + negligible;
     const auto partMajorations = [&](DayNumber jour, double heures) {
         const double majorations =
@@ -220,29 +181,15 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
         nombre -= sien.indemnites;
         partsEntieres -= sien.indemnitesEntieres;
     }
-    const double entieres = total(bulletin, Rubrique::IndemnitesBrutes, Element::MontantSalarial) +
-                            repris.indemnitesEntieres;
+    const double entieres =
+        montantPaye(bulletin, Rubrique::IndemnitesBrutes, Element::MontantSalarial) +
+        repris.indemnitesEntieres;
     for (auto& [jour, retenu] : ici) {
         retenu.salaire *= parts < negligible ? 0 : (salaire + repris.salaire) / parts;
         retenu.indemnites *= nombre < negligible ? 0 : (indemnites + repris.indemnites) / nombre;
         retenu.indemnitesEntieres *= partsEntieres < negligible ? 0 : entieres / partsEntieres;
         jours[jour] = retenu;
     }
-}
-
-// The stoppages that closed payslips withheld, and what they gave back of them.
-std::vector<F_GHRSAL> arretsDejaPayes(ContexteEvaluation& contexte)
-{
-    DonneesDePaie& donnees = *contexte.donnees;
-    std::vector<F_GHRSAL> evenements =
-        evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                              {PremierJour, contexte.finPeriode});
-    const EvenementsPris pris(donnees, *contexte.fiche, contexte.finPeriode);
-    std::erase_if(evenements, [&](const F_GHRSAL& e) {
-        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        return !nature || nature->NE_ArretsDeTravail == 0 || pris.prise(e) != Prise::DejaPayee;
-    });
-    return evenements;
 }
 
 } // namespace
@@ -252,12 +199,12 @@ Maintenu salaireMaintenu(DonneesDePaie& donnees, std::span<const BulletinPaye> b
     constexpr Element montant = Element::MontantSalarial;
     constexpr double nearlyAll = 0.99; // of what they took, less what was given back of it
     const F_RUB* rubrique = rubriqueDuMaintien(donnees);
-    const double kept = rubrique ? total(bulletins, rubrique->RU_Rubrique, montant) : 0;
+    const double kept = rubrique ? montantPaye(bulletins, rubrique->RU_Rubrique, montant) : 0;
     if (kept <= 0)
         return Maintenu::Non;
     const double lost = nearlyAll * salairePerdu(donnees, bulletins);
     // With his premiums, a part may be more than the salary that he lost.
-    return kept < lost || total(bulletins, Rubrique::IndemnitesBrutesEnPartie, montant) != 0
+    return kept < lost || montantPaye(bulletins, Rubrique::IndemnitesBrutesEnPartie, montant) != 0
                ? Maintenu::EnPartie
                : Maintenu::EnEntier;
 }
@@ -270,46 +217,54 @@ bool nontRienRetenu(ContexteEvaluation& contexte, std::span<const BulletinPaye> 
     return !bulletins.empty() && salairePerdu(*contexte.donnees, bulletins) < negligible;
 }
 
-// What the payslips of these days kept of what stoppages took from them.
-std::optional<Maintenu> gardeEntre(ContexteEvaluation& contexte, Periode jours)
+// What these kept of that stoppage: of two, they may have kept the whole salary of one alone.
+Maintenu gardeDe(ContexteEvaluation& contexte, const Periode& arret,
+                 std::span<const BulletinPaye> bulletins)
+{
+    constexpr double roundings = 0.01;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const Maintenu kept = salaireMaintenu(donnees, bulletins);
+    if (kept != Maintenu::EnPartie ||
+        montantPaye(bulletins, Rubrique::IndemnitesBrutes, Element::MontantSalarial) == 0)
+        return kept;
+    double perdu = 0;
+    for (const F_GHRSAL& e : arretsDejaPayes(contexte)) {
+        const auto paye = std::ranges::find_if(bulletins, [&](const BulletinPaye& each) {
+            return contient(joursDe(each), e.EV_DateValidite);
+        });
+        if (paye != bulletins.end() && contient(arret, e.EV_PeriodeDebut))
+            perdu += valeurEvenement(e) * prixMoyenDesArrets(donnees, {&*paye, 1});
+    }
+    const double garde =
+        montantDesRubriques(donnees, bulletins, "ABS_MAINTI", Element::MontantSalarial);
+    return std::abs(garde - perdu) < roundings * perdu ? Maintenu::EnEntier : kept;
+}
+
+// What the payslips of these days kept of what that stoppage took from them.
+std::optional<Maintenu> gardeEntre(ContexteEvaluation& contexte, const Periode& arret,
+                                   Periode jours)
 {
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, jours);
     const auto bulletins = paie.bulletins();
-    const Maintenu kept = salaireMaintenu(*contexte.donnees, bulletins);
+    const Maintenu kept = gardeDe(contexte, arret, bulletins);
     return kept == Maintenu::Non && nontRienRetenu(contexte, bulletins) ? std::nullopt
                                                                         : std::optional(kept);
 }
 
-// What the first payslip from that day on that kept anything kept: the stoppage may have gone on
-// with some hours of work a day, or been learnt late.
-std::optional<Maintenu> premierGardeDepuis(ContexteEvaluation& contexte, DayNumber jour)
+// What the first payslip that kept anything of it kept: the stoppage may have gone on with some
+// hours of work a day, or been learnt late.
+std::optional<Maintenu> premierGarde(ContexteEvaluation& contexte, const Periode& arret)
 {
     HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, {jour, addDays(contexte.debutPeriode, -1)});
+    paie.readEarlier(*contexte.salarie,
+                     {DonneDebutDeMois(arret.debut), addDays(contexte.debutPeriode, -1)});
     for (const BulletinPaye& paye : paie.bulletins()) {
-        const Maintenu kept = salaireMaintenu(*contexte.donnees, {&paye, 1});
+        const Maintenu kept = gardeDe(contexte, arret, {&paye, 1});
         if (kept != Maintenu::Non)
             return kept;
     }
     return nontRienRetenu(contexte, paie.bulletins()) ? std::nullopt : std::optional(Maintenu::Non);
-}
-
-// How much of a stoppage the open payslip withholds: one may go on from days that closed payslips
-// had, or be learnt now.
-enum class Retenu { Rien, LaSuite, Tout };
-
-Retenu retenuDe(const std::vector<F_GHRSAL>& retenus, const Periode& arret)
-{
-    DayNumber premier = DateSansFin;
-    for (const F_GHRSAL& e : retenus) {
-        if (valeurEvenement(e) >= 0 &&
-            contient({arret.debut, arret.fin == 0 ? DateSansFin : arret.fin}, e.EV_PeriodeDebut))
-            premier = std::min(premier, e.EV_PeriodeDebut.get());
-    }
-    return premier == DateSansFin  ? Retenu::Rien
-           : premier > arret.debut ? Retenu::LaSuite
-                                   : Retenu::Tout;
 }
 
 // The law has no salary kept after a birth: only what another one had tells what it has. Days of
@@ -333,7 +288,7 @@ DayNumber dernierJourMaintenu(FileOwner& salarie, const BulletinPaye& paye)
     constexpr double roundings = 1.01;
     ContexteEvaluation contexte(salarie);
     DonneesDePaie& donnees = *contexte.donnees;
-    const Periode jours{paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement};
+    const Periode jours = joursDe(paye);
     EVT_InitContexteEvaluation(contexte, jours.fin, jours);
     std::vector<F_GHRSAL> retenus = evenementsDeLaPeriode(
         donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {PremierJour, jours.fin});
@@ -346,11 +301,12 @@ DayNumber dernierJourMaintenu(FileOwner& salarie, const BulletinPaye& paye)
     if (!rubrique || retenus.empty())
         return 0;
     const std::span<const BulletinPaye> bulletin(&paye, 1);
-    const auto maintenus = maintienParJour(contexte, retenus, prixMoyen(donnees, bulletin));
+    const auto maintenus =
+        maintienParJour(contexte, retenus, prixMoyenDesArrets(donnees, bulletin));
     double due = 0;
     for (const double salaire : std::views::values(maintenus))
         due += salaire;
-    const double kept = total(bulletin, rubrique->RU_Rubrique, Element::MontantSalarial);
+    const double kept = montantPaye(bulletin, rubrique->RU_Rubrique, Element::MontantSalarial);
     return maintenus.empty() || kept > due * roundings ? DayNumber(0) : maintenus.rbegin()->first;
 }
 
@@ -366,8 +322,10 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
         const Retenu ici = retenuDe(retenus, jours);
         if (jours.debut >= debut || ici == Retenu::Tout)
             continue;
+        const Periode sesJours{jours.debut, jours.fin == 0 ? DateSansFin : jours.fin};
         if (goesOn) {
-            const auto kept = gardeEntre(contexte, {AjouteMois(debut, -1), addDays(debut, -1)});
+            const auto kept =
+                gardeEntre(contexte, sesJours, {AjouteMois(debut, -1), addDays(debut, -1)});
             if (kept)
                 return {*kept};
             continue;
@@ -376,7 +334,7 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
             break;
         if (ofABirth && causeDeLArret(*contexte.donnees, arret.motif) != CauseDArret::Naissance)
             continue;
-        const auto kept = premierGardeDepuis(contexte, DonneDebutDeMois(jours.debut));
+        const auto kept = premierGarde(contexte, sesJours);
         if (!kept)
             continue;
         isFirst = false;
@@ -390,114 +348,6 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
             break;
     }
     return {.premierArret = isFirst};
-}
-
-namespace {
-
-// What the law has a closed payslip keep for the days of that stoppage. Nothing when it gave some
-// of its hours back: these are settled by their days.
-MaintienOublie duSur(ContexteEvaluation& contexte, const BulletinPaye& paye,
-                     const ArretConnu& arret, const std::vector<F_GHRSAL>& evenements)
-{
-    const Periode payes{paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement};
-    std::vector<F_GHRSAL> siens;
-    std::ranges::copy_if(evenements, std::back_inserter(siens),
-                         [&](const F_GHRSAL& e) { return contient(payes, e.EV_DateValidite); });
-    if (siens.empty() || std::ranges::any_of(siens, isGivenBack))
-        return {};
-    MaintienOublie du;
-    Periode jours{DateSansFin, PremierJour};
-    for (const auto& [jour, salaire] :
-         maintienParJour(contexte, siens, prixMoyen(*contexte.donnees, {&paye, 1}))) {
-        if (jour < arret.jours.debut)
-            continue;
-        du.salaire += salaire;
-        jours = {std::min(jours.debut, jour), std::max(jours.fin, jour)};
-    }
-    if (du.salaire > 0)
-        du.indemnites =
-            indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, arret.motif),
-                                   arret.jours.debut, jours)
-                .value_or(0);
-    return du;
-}
-
-// The part of it that a later payslip has paid beyond its own days, with or without the allowances.
-double partRattrapee(DonneesDePaie& donnees, const BulletinPaye& paye, const MaintienOublie& du,
-                     const MaintienOublie& oublie)
-{
-    constexpr Element montant = Element::MontantSalarial;
-    const std::span<const BulletinPaye> bulletin(&paye, 1);
-    const double kept = total(bulletin, rubriqueDuMaintien(donnees)->RU_Rubrique, montant);
-    const bool isWhole = salaireMaintenu(donnees, bulletin) == Maintenu::EnEntier;
-    const bool isAdvanced =
-        isWhole || total(bulletin, Rubrique::IndemnitesBrutesEnPartie, montant) != 0;
-    const auto parts = [=](const MaintienOublie& each) {
-        return each.salaire - (isAdvanced ? 0 : each.indemnites);
-    };
-    const double its = isWhole ? salairePerdu(donnees, bulletin) : parts(du);
-    return parts(oublie) <= 0 ? 1 : std::max(0.0, kept - its) / parts(oublie);
-}
-
-} // namespace
-
-namespace {
-
-MaintienOublie chercheLeMaintienOublie(ContexteEvaluation& contexte)
-{
-    constexpr double nearlyAll = 0.98;
-    const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
-    const std::vector<F_GHRSAL> ici = arretsDuBulletin(contexte);
-    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
-    const auto arret = std::ranges::find_if(arrets, [&](const ArretConnu& each) {
-        return each.jours.debut < contexte.debutPeriode &&
-               retenuDe(ici, each.jours) == Retenu::LaSuite;
-    });
-    if (!rubrique || arret == arrets.end())
-        return {};
-    HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie,
-                     {DonneDebutDeMois(arret->jours.debut), addDays(contexte.debutPeriode, -1)});
-    const auto hasNoLine = [&](const BulletinPaye& paye) {
-        return !paye.ligne(rubrique->RU_Rubrique) && !isRepris(paye.affectation);
-    };
-    const auto bulletins = paie.bulletins();
-    if (std::ranges::none_of(bulletins, hasNoLine))
-        return {};
-    const std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
-    MaintienOublie oublie;
-    double rattrapee = 0;
-    for (const BulletinPaye& paye : bulletins) {
-        const MaintienOublie du = duSur(contexte, paye, *arret, evenements);
-        if (hasNoLine(paye)) {
-            oublie.salaire += du.salaire;
-            oublie.indemnites += du.indemnites;
-        } else if (oublie.salaire > 0) {
-            rattrapee += partRattrapee(*contexte.donnees, paye, du, oublie);
-        }
-    }
-    const double reste = rattrapee > nearlyAll ? 0 : 1 - rattrapee;
-    const int decimals = contexte.decimales.montant;
-    return {ArrondiDecimales(decimals, reste * oublie.salaire),
-            ArrondiDecimales(decimals, reste * oublie.indemnites)};
-}
-
-} // namespace
-
-MaintienOublie maintienOublie(ContexteEvaluation& contexte)
-{
-    if (!contexte.garderResultats())
-        return chercheLeMaintienOublie(contexte);
-    std::optional<MaintienOublie> oublie;
-    const auto kept = [&](const char* key, double MaintienOublie::*montant) {
-        return contexte.donnees->cache.value(key, [&] {
-            if (!oublie)
-                oublie = chercheLeMaintienOublie(contexte);
-            return std::optional((*oublie).*montant);
-        });
-    };
-    return {kept("forgotten salary", &MaintienOublie::salaire),
-            kept("its allowances", &MaintienOublie::indemnites)};
 }
 
 bool aUnArretReclasse(ContexteEvaluation& contexte)
@@ -546,10 +396,8 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
     JoursRetenus jours;
     for (const BulletinPaye& paye : paie.bulletins()) {
         std::vector<F_GHRSAL> siens = evenements;
-        std::erase_if(siens, [&](const F_GHRSAL& e) {
-            return !contient({paye.affectation.HA_DebutPaiement, paye.affectation.HA_FinPaiement},
-                             e.EV_DateValidite);
-        });
+        std::erase_if(
+            siens, [&](const F_GHRSAL& e) { return !contient(joursDe(paye), e.EV_DateValidite); });
         if (!siens.empty())
             garde(contexte, paye, siens, jours);
     }
@@ -583,24 +431,6 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
             rendu.avancees,
             rendu.imposables,
             rendu.enEntier};
-}
-
-double imposableReclasse(ContexteEvaluation& contexte)
-{
-    // Hours tell what is taxed after an accident.
-    if (!aUnArretReclasse(contexte) && !(aDesArrets(contexte) && aDesReposSeuls(contexte)))
-        return 0;
-    const MaintienRendu rendu = maintienRendu(contexte);
-    const auto estimees = [&](JoursEstimes lesquels) {
-        return indemnitesEstimees(contexte, Rubrique::IndemnitesBrutes, lesquels);
-    };
-    const double toutes = estimees(JoursEstimes::SansLesRendus);
-    const double accidents = toutes == 0 ? 0 : estimees(JoursEstimes::DesAccidents) / toutes;
-    const double part = 1 - accidents * (1 - Loi::partImposableApresUnAccident);
-    const double dues = valueOrZero(contexte, "PAS_IJ") + rendu.avancees;
-    const double sansLaCsg =
-        valueOrZero(contexte, "PAS_PART_J") / 100 * valueOrZero(contexte, "PAS_IJ_2M");
-    return (dues * part - rendu.imposables) * sansLaCsg - valueOrZero(contexte, "PAS_IJ_PRT");
 }
 
 } // namespace ravo

@@ -47,18 +47,9 @@ struct MaintienRendu {
 // What was kept for the days that the open payslip gives back.
 MaintienRendu maintienRendu(ContexteEvaluation& contexte);
 
-struct MaintienOublie {
-    double salaire = 0;
-    double indemnites = 0; // gross, that pay a part of it
-};
-
 // The estimated allowances of the open payslip, less what closed ones had for the days that it
 // gives back.
 double indemnitesDesArrets(ContexteEvaluation& contexte, int rubrique);
-
-// What the law had closed payslips keep for the first days of a stoppage that the open one goes on
-// with: they had no line for it, and none has made up for it since.
-MaintienOublie maintienOublie(ContexteEvaluation& contexte);
 
 // Whether the open payslip withholds days again that it gives back: their stoppage was another than
 // closed payslips said.
@@ -67,9 +58,5 @@ bool aUnArretReclasse(ContexteEvaluation& contexte);
 // The first certificate of a stoppage may come once closed payslips have taken its prolongation,
 // whose waiting days were then over earlier: it counts again.
 [[nodiscard]] bool recompteLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& arret);
-
-// What the open payslip taxes of its allowances beyond their usual part, or below 0 less: closed
-// ones taxed those that it gives back as the nature that their stoppage had then.
-double imposableReclasse(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -1,5 +1,6 @@
 #include "core/payroll/periods/employee_closing.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
@@ -296,6 +297,21 @@ bool abandonBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& historique)
            historique.BCLO_G_SupprimeVentilations() && historique.BCLO_G_SoldeEcheances(false);
 }
 
+namespace {
+
+// The whole months after it that were closed before anybody knew: their seniority goes back with
+// their pay, on the payslip that follows.
+int moisApresSonDepart(const F_RENSSAL& fiche)
+{
+    const DayNumber debut = fiche.FP_Salaire_.DebutPeriodePaie;
+    const auto any = [](const Periode&) { return true; };
+    return fiche.FP_Societe_.DateDepart == 0
+               ? 0
+               : int(moisDe(joursARegler(openFile<F_HAFF>(), fiche, debut, any).enTrop));
+}
+
+} // namespace
+
 bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)
 {
     salarie.pourChaqueTotal([](const Totaux& totaux, int) {
@@ -314,11 +330,12 @@ bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)
     BCLO_G_DecaleConges(fiche, date);
 
     fiche.FP_Salaire_.EtaPaie = EtatPaie::Cloture;
-    if (fiche.FP_EtatPaieComplementaire != EtatComplementaire::EnCours) {
-        for (Real4* months : {&conges.AncienneteSociete, &conges.AncienneteEtab,
+    const int months = fiche.FP_EtatPaieComplementaire != EtatComplementaire::EnCours
+                           ? 1
+                           : -moisApresSonDepart(fiche);
+    for (Real4* anciennete : {&conges.AncienneteSociete, &conges.AncienneteEtab,
                               &conges.AnciennetePoste, &fiche.FP_InfosDADSU_.AncienneteProf})
-            *months += 1;
-    }
+        *anciennete = std::max(0.0f, *anciennete + float(months));
     auto& salaire = fiche.FP_Salaire_;
     salaire.Nb_mens_trim += 1;
     salaire.Nb_mens_annee += 1;

@@ -63,7 +63,7 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
     const MaintienLegal du = maintienLegal(contexte, bulletin.periode);
     const F_RUB* brutes = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
     const F_RUB* nettes = contexte.donnees->rubrique(Rubrique::IndemnitesNettesEnPartie);
-    if (du.arret == 0 || (du.indemnites && du.complement() <= 0))
+    if (!du.estDu || (du.indemnites && du.complement() <= 0))
         return false;
     if (!du.indemnites || !brutes || !nettes) {
         if (!ifWhole.isEmpty())
@@ -139,8 +139,8 @@ void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin)
     const bool isReclassified = aUnArretReclasse(contexte);
     if (isReclassified) {
         const MaintienLegal du = maintienLegal(contexte, bulletin.periode);
-        salaire += du.estDu() ? du.salaire : 0;
-        indemnites += du.estDu() ? du.indemnites.value_or(0) : 0;
+        salaire += du.estDu ? du.salaire : 0;
+        indemnites += du.estDu ? du.indemnites.value_or(0) : 0;
     }
     if (salaire == 0)
         return;
@@ -424,6 +424,24 @@ void remarkRealBenefits(const BulletinCalcule& bulletin)
 
 } // namespace
 
+namespace {
+
+// Nobody typed either line of the part that the law has kept: the first days may be of rest, which
+// have allowances alone.
+bool isWorkedOutByTheLaw(const ContexteEvaluation& contexte)
+{
+    const F_RUB* maintien = rubriqueDuMaintien(*contexte.donnees);
+    const F_RUB* brutes = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
+    return std::ranges::all_of(std::array{maintien, brutes}, [&](const F_RUB* rubrique) {
+        if (!rubrique)
+            return false;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        return ligne.estActive() && !ligne.operande(Element::MontantSalarial).isTyped();
+    });
+}
+
+} // namespace
+
 // The benefits of a stoppage come off a salary that is kept, and of no more than that. They may be
 // known months later: then earlier payslips kept it.
 void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
@@ -444,7 +462,7 @@ void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
         remarkNetBenefits(bulletin);
     }
     double beyond = received - onThisOne(kept);
-    if (beyond <= 0 || valueOrZero(contexte, "H_MALADIE") <= 0)
+    if (beyond <= 0 || valueOrZero(contexte, "H_MALADIE") <= 0 || isWorkedOutByTheLaw(contexte))
         return;
 
     HistoriqueDePaie paie;

@@ -1,3 +1,4 @@
+#include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
@@ -5,6 +6,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -22,8 +24,17 @@ namespace ravo {
 
 namespace {
 
-// Of weeks that go together, those that he has, when this payslip pays the last of their days: he
-// came or left between them, or was given another planning.
+// He left on that day, which closed payslips didn't know: they have paid the days after it.
+bool estApprisTard(const BulletinCalcule& bulletin, DayNumber depart)
+{
+    return depart == bulletin.fiche().FP_Societe_.DateDepart && suitSonDepart(bulletin.contexte) &&
+           std::ranges::any_of(
+               joursARegler(bulletin.contexte, bulletin.periode.debut).enTrop,
+               [=](const Periode& each) { return each.debut == addDays(depart, 1); });
+}
+
+// Of weeks that go together, those that he has, when this payslip pays the last of their days, or
+// learns of it: he came or left between them, or was given another planning.
 class PeriodesCoupees {
 public:
     PeriodesCoupees(const BulletinCalcule& bulletin, const ParametresHeuresSup& groupe)
@@ -55,7 +66,7 @@ private:
         if (presence.DateDepart != 0)
             sienne.fin = std::min(sienne.fin, presence.DateDepart.get());
         if (semaines <= 1 || sienne == entiere || sienne.fin < sienne.debut ||
-            !contient(bulletin_.periode, sienne.fin))
+            !(contient(bulletin_.periode, sienne.fin) || estApprisTard(bulletin_, sienne.fin)))
             return;
         jours_.emplace(sienne.debut, sienne.fin);
         semaines_ = semaines;

@@ -1821,6 +1821,29 @@ TEST_F(Shifts, WhoComesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
     EXPECT_THAT(told(), Not(HasSubstr("D3121-28")));
 }
 
+// Two weeks go together, and he left after the first. Who learns it late is told the same.
+TEST_F(Shifts, WhoLeavesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
+{
+    countOvertimeOfTwoWeeks();
+    const Horaire day{9, 17};
+    for (const int numero : {96, 97})
+        hire(numero, {day, day, day, day, day}, true);
+    leavesOn(nov(8))("96");
+    const auto told = [this] {
+        const QString remarks = remarksOfAll();
+        const qsizetype start = remarks.indexOf("Du 02/11/2026 au 08/11/2026");
+        return remarks.mid(start, remarks.indexOf(" sur «", start) - start).toStdString();
+    };
+    const std::string inTime = told();
+    EXPECT_THAT(inTime, HasSubstr("D3121-28). Ajoutez "));
+    runMonths(1);
+    leavesOn(nov(8))("97");
+    furtherPayslip(true)("97");
+    EXPECT_EQ(told(), inTime);
+    runMonths(1);
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("D3121-28")));
+}
+
 // With a break in it: the clock gives its second part the date of the night, or of the morning.
 TEST_F(Shifts, ANightInTwoPartsIsTheSameWhateverTheDateOfItsEnd)
 {

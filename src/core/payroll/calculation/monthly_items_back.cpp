@@ -1,0 +1,167 @@
+#include "core/payroll/calculation/monthly_items_back.h"
+
+#include "core/payroll/calculation/closed_stoppages.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/memo_codes.h"
+#include "core/payroll/constants/paid_history.h"
+#include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <ranges>
+
+namespace ravo {
+
+Operand operandeRepris(double valeur)
+{
+    return Operand::ofValue(valeur, Operand::Entered | IndicateurElement::ApresContrat |
+                                        IndicateurElement::Repris);
+}
+
+void reprendSurLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
+                       double valeur)
+{
+    const LigneBulletin ligne(*contexte.bulletin, rubrique);
+    if (valeur == 0 || !ligne.estActive() || !ligne.has(element) ||
+        ligne.operande(element).isEntered())
+        return;
+    ligne.operande(element) = operandeRepris(valeur);
+    ligne.store();
+}
+
+SaisiesGardees saisiesDeChaqueMois(ContexteEvaluation& contexte)
+{
+    return saisiesGardees(contexte.donnees->file<F_SAISIEGARDEE>(),
+                          contexte.salarie->SA_No_Salarie);
+}
+
+namespace {
+
+// What closed payslips gave for these days, of a line that counts the calendar days of a month.
+double montantDeCesJours(std::span<const BulletinPaye> bulletins, int rubrique, Element element,
+                         const std::vector<Periode>& jours)
+{
+    double montant = 0;
+    for (const BulletinPaye& paye : bulletins) {
+        const LignePayee* ligne = paye.ligne(rubrique);
+        const Periode payes = joursDe(paye);
+        if (!ligne || payes.debut == 0)
+            continue;
+        const double tous = daysBetween(payes.debut, payes.fin) + 1;
+        for (const Periode& each : jours)
+            montant += ligne->colonne(int(element)) / tous *
+                       std::max(0, daysBetween(std::max(each.debut, payes.debut),
+                                               std::min(each.fin, payes.fin)) +
+                                       1);
+    }
+    return montant;
+}
+
+// A flat is worth a quarter of a month for each week that began (order of 10 December 2002): what
+// closed payslips gave for more weeks than he had it.
+double logementDeCesJours(std::span<const BulletinPaye> bulletins, int rubrique,
+                          const std::vector<Periode>& jours)
+{
+    struct Mois {
+        double montant = 0;
+        int payes = 0, enTrop = 0;
+    };
+    std::map<DayNumber, Mois> parMois;
+    for (const BulletinPaye& paye : bulletins) {
+        const LignePayee* ligne = paye.ligne(rubrique);
+        const Periode payes = joursDe(paye);
+        if (!ligne || payes.debut == 0)
+            continue;
+        Mois& mois = parMois[DonneFinDeMois(payes.fin)];
+        mois.montant += ligne->colonne(int(Element::MontantSalarial));
+        mois.payes += daysBetween(payes.debut, payes.fin) + 1;
+        for (const Periode& each : jours)
+            mois.enTrop += std::max(
+                0,
+                daysBetween(std::max(each.debut, payes.debut), std::min(each.fin, payes.fin)) + 1);
+    }
+    const auto semaines = [](int jours) {
+        return std::min(4.0, std::ceil(double(jours) / DaysInAWeek));
+    };
+    double enTrop = 0;
+    for (const Mois& mois : std::views::values(parMois))
+        enTrop += mois.montant * (1 - semaines(mois.payes - mois.enTrop) / semaines(mois.payes));
+    return enTrop;
+}
+
+// What somebody typed for each month, as a pass or a bonus, is paid in full in that of his
+// departure, and not in the months after it.
+void reprendLesMoisEntiers(ContexteEvaluation& contexte, std::span<const BulletinPaye> bulletins,
+                           const std::vector<Periode>& jours)
+{
+    for (const auto& [cle, typed] : saisiesDeChaqueMois(contexte)) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(cle.first);
+        const auto element = Element(cle.second);
+        if (!rubrique || !(rubrique->RU_gain || rubrique->RU_type == RubriqueCotisation) ||
+            (element != Element::MontantSalarial && element != Element::MontantPatronal))
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne.estActive() || !ligne.has(element) || ligne.operande(element) != typed)
+            continue;
+        double montant = 0;
+        for (const BulletinPaye& paye : bulletins) {
+            const LignePayee* payee = paye.ligne(cle.first);
+            const Periode payes = joursDe(paye);
+            const bool isAfter = std::ranges::any_of(jours, [=](const Periode& each) {
+                return contient(each, payes.debut) && contient(each, payes.fin);
+            });
+            montant += payee && isAfter ? payee->colonne(int(element)) : 0;
+        }
+        if (montant == 0)
+            continue;
+        ligne.operande(element) = operandeRepris(-montant);
+        ligne.store();
+    }
+}
+
+} // namespace
+
+void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
+                                 double salaire)
+{
+    HistoriqueDePaie paie;
+    const Periode mois{DonneDebutDeMois(jours.front().debut), DonneFinDeMois(jours.back().fin)};
+    paie.readEarlier(*contexte.salarie, mois);
+    const int decimals = contexte.decimales.montant;
+    const double paye = paie.cumul(Cumul::SalairePeriode, mois);
+    for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
+        const auto taux = operandeDeRubrique(*rubrique, Element::TauxSalarial);
+        const auto takesBack = [&](Element element) {
+            reprendSurLaLigne(contexte, *rubrique, element,
+                              -ArrondiDecimales(decimals, montantDeCesJours(paie.bulletins(),
+                                                                            rubrique->RU_Rubrique,
+                                                                            element, jours)));
+        };
+        if (rubrique->RU_CodeMemo.text() == memoSante && rubrique->RU_type == RubriqueCotisation) {
+            takesBack(Element::MontantSalarial);
+            takesBack(Element::MontantPatronal);
+        } else if (taux.isCode() && taux.code().trimmedBytes() == "AVN_VOITUR") {
+            takesBack(Element::MontantSalarial);
+        } else if (taux.isCode() && taux.code().trimmedBytes() == "AVN_LOGEM") {
+            reprendSurLaLigne(
+                contexte, *rubrique, Element::MontantSalarial,
+                -ArrondiDecimales(
+                    decimals, logementDeCesJours(paie.bulletins(), rubrique->RU_Rubrique, jours)));
+        } else if (taux.isCode() && taux.code().trimmedBytes() == "PRIME_TAUX" && paye > 0 &&
+                   paie.rubrique(rubrique->RU_Rubrique, int(Element::Base), mois) != 0) {
+            const double prime =
+                paie.rubrique(rubrique->RU_Rubrique, int(Element::MontantSalarial), mois);
+            reprendSurLaLigne(contexte, *rubrique, Element::MontantSalarial,
+                              -ArrondiDecimales(decimals, prime * salaire / paye));
+        }
+    }
+    reprendLesMoisEntiers(contexte, paie.bulletins(), jours);
+}
+
+} // namespace ravo

@@ -1,0 +1,27 @@
+// What closed payslips gave each month beside the salary, and that goes back for the days after a
+// departure.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/period_totals.h"
+
+#include <vector>
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// What the calculation writes where nobody typed anything, and forgets when it starts again.
+Operand operandeRepris(double valeur);
+void reprendSurLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
+                       double valeur);
+
+// What somebody typed once for every month.
+SaisiesGardees saisiesDeChaqueMois(ContexteEvaluation& contexte);
+
+// The health cover, a car or a flat, and the bonus that follows the salary, which is less by this.
+void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
+                                 double salaire);
+
+} // namespace ravo
