@@ -906,37 +906,14 @@ void contribute(Due& due, test::LawfulYear& year, Month of, int employment,
     due.employer = pay.employer + pay.reduction;
 }
 
-} // namespace
-
-// The payslip says how many hours are paid more (R3243-1, 4°), to the hundredth.
-double paidFor(const Terms& terms, double hours)
-{
-    return terms.pay * (hours + 0.25 * cents(hours * overtimeOf(terms) / terms.hours));
-}
-
-// By parts of the yearly pay with its benefits in kind, and never of its money what a person alone
-// has to live on (R3252-2, R3252-5).
-double seizable(double money, double inKind, Month month)
-{
-    const double pay = money + inKind;
-    const double left = month < 4 ? 646.52 : 651.69;
-    constexpr std::pair<double, double> parts[] = {
-        {0, 1. / 20},    {4480, 1. / 10}, {8730, 1. / 5}, {13000, 1. / 4},
-        {17230, 1. / 3}, {21470, 2. / 3}, {25810, 1.}};
-    double sum = 0, before = 0;
-    for (const auto& [from, part] : parts) {
-        sum += (part - before) * std::max(0.0, pay - from / 12);
-        before = part;
-    }
-    return std::min(sum, std::max(0.0, money - left));
-}
-
 // What is learnt after the last payslip of a contract ends with the money of who told it in time:
 // the payslip gives that, less what the earlier ones gave. Nothing for a month that is no such one.
 std::optional<Life> toldInTime(Life life, std::size_t rank, Month month)
 {
     const Contract& contract = life.contracts[rank];
-    if (!endOf(contract))
+    const bool isBack =
+        rank + 1 < life.contracts.size() && monthOf(life.contracts[rank + 1].hired) <= month;
+    if (!endOf(contract) || isBack)
         return std::nullopt;
     const Month lastPayslip = std::max(monthOf(*endOf(contract)), contract.leavingTold);
     std::erase_if(life.absences, [=](const Absence& absence) { return absence.told > month; });
@@ -960,6 +937,31 @@ void settle(Due& payslip, const std::vector<Due>& inTime, std::span<const Due> s
         };
         payslip.*part = all(inTime) - all(soFar);
     }
+}
+
+} // namespace
+
+// The payslip says how many hours are paid more (R3243-1, 4°), to the hundredth.
+double paidFor(const Terms& terms, double hours)
+{
+    return terms.pay * (hours + 0.25 * cents(hours * overtimeOf(terms) / terms.hours));
+}
+
+// By parts of the yearly pay with its benefits in kind, and never of its money what a person alone
+// has to live on (R3252-2, R3252-5).
+double seizable(double money, double inKind, Month month)
+{
+    const double pay = money + inKind;
+    const double left = month < 4 ? 646.52 : 651.69;
+    constexpr std::pair<double, double> parts[] = {
+        {0, 1. / 20},    {4480, 1. / 10}, {8730, 1. / 5}, {13000, 1. / 4},
+        {17230, 1. / 3}, {21470, 2. / 3}, {25810, 1.}};
+    double sum = 0, before = 0;
+    for (const auto& [from, part] : parts) {
+        sum += (part - before) * std::max(0.0, pay - from / 12);
+        before = part;
+    }
+    return std::min(sum, std::max(0.0, money - left));
 }
 
 std::vector<Due> due(const Life& life, Month last)

@@ -502,16 +502,15 @@ double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double p
     return pris * prixDesConges(contexte, conges, pris) - payes - jours * prix;
 }
 
-bool partCeMois(const ContexteEvaluation& contexte)
+bool soldeSonDepart(ContexteEvaluation& contexte)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    return depart != 0 &&
-           contient({DonneDebutDeMois(contexte.debutPeriode), contexte.finPeriode}, depart);
+    return depart != 0 && depart <= contexte.finPeriode && valueOrZero(contexte, "CP_DEP_VU") == 0;
 }
 
 DayNumber moisDesCongesAppris(ContexteEvaluation& contexte)
 {
-    if (partCeMois(contexte)) // what he leaves untaken has its last months
+    if (soldeSonDepart(contexte)) // what he leaves untaken has its last months
         return 0;
     DayNumber dernier = 0;
     for (const F_GHRSAL& conge : congesDuBulletin(contexte)) {

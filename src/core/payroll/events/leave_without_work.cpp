@@ -113,7 +113,7 @@ std::vector<MoisCorrige> moisSansTravail(ContexteEvaluation& contexte)
     std::vector<MoisCorrige> corriges;
     const Periode tard = joursApprisTard(contexte);
     const double joursDuMois = tard.debut == 0 ? 0 : valueOrZero(contexte, "JOURSMOIS");
-    if (joursDuMois <= 0 || partCeMois(contexte) || heuresTapees(contexte))
+    if (joursDuMois <= 0 || soldeSonDepart(contexte) || heuresTapees(contexte))
         return corriges;
     for (DayNumber debut = DonneDebutDeMois(tard.debut); debut <= tard.fin;
          debut = addDays(DonneFinDeMois(debut), 1)) {
