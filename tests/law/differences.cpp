@@ -60,9 +60,6 @@ std::optional<Difference> ofGrossPay(const Life& life, const std::vector<Due>& p
         // Those that he gives back have the price that was paid for them.
         if (due[month].left < 0)
             ofLeave += std::abs(leave);
-        // Leave that is learnt after the last payslip was paid as untaken, and keeps that price.
-        if (due[month].untaken < 0 && due[month].leave > 0)
-            ofLeave += due[month].leave / 6;
         // Days of leave after a departure that is learnt later become untaken ones, at their price.
         if (std::abs(sum) <= rounding * double(month + 1) + ofPrices + ofLeave &&
             std::min(std::abs(untaken), std::abs(sum)) <= ofLeave)

@@ -6,7 +6,9 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <numeric>
 #include <ranges>
+#include <span>
 
 namespace ravo::law {
 namespace {
@@ -695,13 +697,14 @@ public:
     }
 
 private:
-    // A stay of some days earns no whole day, on whichever side of 1 June they are.
+    // A stay of some days earns no whole day, on whichever side of 1 June they are. Former leave
+    // keeps its own price.
     std::vector<LeaveYear> yearsOf(bool brief) const
     {
         if (!brief)
             return {years_.begin(), years_.end()};
         LeaveYear all;
-        for (const LeaveYear& year : years_) {
+        for (const LeaveYear& year : std::span(years_).subspan(1)) {
             all.months += year.months;
             all.weeks += year.weeks;
             all.allWeeks += year.allWeeks;
@@ -715,7 +718,7 @@ private:
             all.taken += year.taken;
             all.paid += year.paid;
         }
-        return {all};
+        return {years_.front(), all};
     }
 
     // Of the hours of his contract, in the months of the last year without leave or absence: what a
@@ -903,6 +906,39 @@ void contribute(Due& due, test::LawfulYear& year, Month of, int employment,
     due.employer = pay.employer + pay.reduction;
 }
 
+// What is learnt after the last payslip of a contract ends with the money of who told it in time:
+// the payslip gives that, less what the earlier ones gave. Nothing for a month that is no such one.
+std::optional<Life> toldInTime(Life life, std::size_t rank, Month month)
+{
+    const Contract& contract = life.contracts[rank];
+    const bool isBack =
+        rank + 1 < life.contracts.size() && monthOf(life.contracts[rank + 1].hired) <= month;
+    if (!endOf(contract) || isBack)
+        return std::nullopt;
+    const Month lastPayslip = std::max(monthOf(*endOf(contract)), contract.leavingTold);
+    std::erase_if(life.absences, [=](const Absence& absence) { return absence.told > month; });
+    bool isLate = false;
+    for (Absence& absence : life.absences) {
+        if (absence.told <= lastPayslip || absence.days.first < contract.hired)
+            continue;
+        isLate = true;
+        absence.told = 0;
+    }
+    life.contracts.resize(rank + 1);
+    return isLate ? std::optional(life) : std::nullopt;
+}
+
+void settle(Due& payslip, const std::vector<Due>& inTime, std::span<const Due> soFar)
+{
+    for (const auto part : {&Due::salary, &Due::leave, &Due::untaken, &Due::endOfContract}) {
+        const auto all = [=](std::span<const Due> months) {
+            return std::accumulate(months.begin(), months.end(), 0.0,
+                                   [=](double sum, const Due& due) { return sum + due.*part; });
+        };
+        payslip.*part = all(inTime) - all(soFar);
+    }
+}
+
 } // namespace
 
 // The payslip says how many hours are paid more (R3243-1, 4°), to the hundredth.
@@ -956,6 +992,8 @@ std::vector<Due> due(const Life& life, Month last)
                                                      !next || month < monthOf(next->hired));
             if (endOf(his) && monthOf(*endOf(his)) <= month && !(next && goesOn(his, *next)))
                 employments.back().end(payslip, his, of, life.hasFund);
+            if (const std::optional<Life> inTime = toldInTime(life, rank, month))
+                settle(payslip, due(*inTime, month), std::span(months).first(month));
             const auto year =
                 years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10});
             contribute(payslip, year.first->second, of, int(employments.size()),

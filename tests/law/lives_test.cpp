@@ -14,6 +14,22 @@ namespace {
 
 // They differed once.
 constexpr const char* kept[] = {
+    // Leave that is learnt after the last payslip: of both years and an older one, in a last month
+    // without any work, in the winter, beyond what he had earned, and with a bonus.
+    "permanent 2026-01-01, pays 3570 for 151.67, left 2026-08-31 dismissal, keeps 15 of 50000, "
+    "leave 2026-08-03 2026-08-21 told 9",
+    "seasonal 2026-08-20 2026-11-22, pays 3300 for 151.67, leave 2026-11-02 2026-11-20 told 12, "
+    "car 2026-11-01 2026-11-22 110",
+    "fixed 2026-01-01 2026-06-30, pays 2000 for 151.67, prolonged 2026-12-31, "
+    "leave 2026-02-16 2026-02-16, leave 2026-12-14 2026-12-18 told 13",
+    "permanent 2026-01-31, pays 1160 for 151.67, left 2026-02-14 resignation, "
+    "leave 2026-02-09 2026-02-14 told 3, car 2026-02-01 2026-02-14 160",
+    "fixed 2026-01-01 2026-02-28, pays 2020 for 151.67, leave 2026-01-19 2026-01-23, "
+    "leave 2026-02-16 2026-02-27 told 3, premium 2 140",
+    "permanent 2026-10-22, pays 2000 for 169 week 0 8 8 8 8 7 0, left 2027-01-31 resignation, "
+    "leave 2026-10-28 2026-10-28, unpaid 2027-01-15 2027-01-16 told 14",
+    "permanent 2026-01-01, pays 2000 for 151.67, left 2026-01-25 resignation, "
+    "keeps 14.5 of 28000",
     "permanent 2026-01-01, pays 2000 for 151.67, from 5 pays 3000 for 151.67 week 0 0 7 7 7 7 7, "
     "planned",
     "permanent 2026-01-01, pays 2000 for 169, from 8 pays 3000 for 169 week 0 8 8 8 8 7 0, planned",

@@ -59,7 +59,7 @@ double earnedAtDeparture(const ContexteEvaluation& contexte, const F_HAFF& bulle
     if (added >= 0 || presence.DateDepart == 0 || isBefore(end, presence.DateDepart))
         return 0;
     const DayNumber debut = std::max(debutAnneeConges(contexte, end), presence.DateDEmbauche.get());
-    return joursEntiers(congesGagnes(*contexte.donnees, *contexte.salarie, {debut, end}));
+    return congesGagnes(*contexte.donnees, *contexte.salarie, {debut, end});
 }
 
 // Those of this contract that are closed, in order.

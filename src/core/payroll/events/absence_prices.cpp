@@ -138,14 +138,15 @@ double heuresSansPlanning(ContexteEvaluation& contexte, Periode jours)
 double horaireDuMoisDAvant(ContexteEvaluation& contexte)
 {
     const DayNumber mois = DonneDebutDeMois(contexte.debutPeriode), veille = addDays(mois, -1);
+    constexpr int heuresDejaPayees = 138; // of absences that this payslip learns
     const double heures = contratConvenu(contexte, veille).heures;
-    if (heures == contratConvenu(contexte, DonneDebutDeMois(veille)).heures)
+    if (heures == contratConvenu(contexte, DonneDebutDeMois(veille)).heures &&
+        CALCCST_LitValeurCumul(contexte, heuresDejaPayees) == 0)
         return heures;
     const std::vector<F_GHRSAL> absences = absencesPassees(contexte, mois, compteEnHeures);
-    return absences.empty()
-               ? heures
-               : contratConvenu(contexte, std::min(veille, absences.front().EV_PeriodeFin.get()))
-                     .heures;
+    const DayNumber jour =
+        absences.empty() ? veille : std::min(veille, absences.front().EV_PeriodeFin.get());
+    return contratConvenu(contexte, jour).heures;
 }
 
 namespace {
@@ -501,10 +502,15 @@ double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double p
     return pris * prixDesConges(contexte, conges, pris) - payes - jours * prix;
 }
 
-DayNumber moisDesCongesAppris(ContexteEvaluation& contexte)
+bool soldeSonDepart(ContexteEvaluation& contexte)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    if (depart != 0 && depart <= contexte.finPeriode) // what he leaves untaken has its last months
+    return depart != 0 && depart <= contexte.finPeriode && valueOrZero(contexte, "CP_DEP_VU") == 0;
+}
+
+DayNumber moisDesCongesAppris(ContexteEvaluation& contexte)
+{
+    if (soldeSonDepart(contexte)) // what he leaves untaken has its last months
         return 0;
     DayNumber dernier = 0;
     for (const F_GHRSAL& conge : congesDuBulletin(contexte)) {

@@ -59,6 +59,8 @@ std::optional<double> prixPaye(ContexteEvaluation& contexte, Periode mois);
 double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double prix);
 // When it takes as many days as it gives back: what their salary differs, which is withheld.
 double salaireDesCongesDeplaces(ContexteEvaluation& contexte);
+// He has left, and no payslip has paid his untaken leave yet.
+bool soldeSonDepart(ContexteEvaluation& contexte);
 // The first day of the month of the leave that the payslip pays, once all of it was learnt late;
 // otherwise 0.
 DayNumber moisDesCongesAppris(ContexteEvaluation& contexte);

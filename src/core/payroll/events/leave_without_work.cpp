@@ -111,11 +111,9 @@ struct MoisCorrige {
 std::vector<MoisCorrige> moisSansTravail(ContexteEvaluation& contexte)
 {
     std::vector<MoisCorrige> corriges;
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     const Periode tard = joursApprisTard(contexte);
     const double joursDuMois = tard.debut == 0 ? 0 : valueOrZero(contexte, "JOURSMOIS");
-    if (joursDuMois <= 0 || (depart != 0 && depart <= contexte.finPeriode) ||
-        heuresTapees(contexte))
+    if (joursDuMois <= 0 || soldeSonDepart(contexte) || heuresTapees(contexte))
         return corriges;
     for (DayNumber debut = DonneDebutDeMois(tard.debut); debut <= tard.fin;
          debut = addDays(DonneFinDeMois(debut), 1)) {

@@ -269,30 +269,39 @@ CALCUL DES RUBRIQUES
             Si  CP_RET_ECA
             = 0,00000 (Résultat de : CP_RET_ECA )
             =  = 0,00000
-            Alors  TAUX_JOUR
-                PRIME_FIXE
-                    Si  PRIME_BASE
-                    = 0,00000 (Résultat de : PRIME_BASE )
-                    =  = 0,00000
-                    Alors  PRIME_MOIS
-                    = 0,00000 (Résultat de : PRIME_MOIS )
-                = 0,00000 (Résultat de : PRIME_FIXE )
-                /  JOURSMOIS
-                    = 26,00000
-                = 26,00000 (Résultat de : JOURSMOIS )
-                +  SAL_JOUR
-                    SAL_CONTRA
-                        Si  PAIE_TYPE
-                        = 1,00000 (Résultat de : PAIE_TYPE )
-                        =  = 2,00000
-                        Sinon  SAL_MENS
-                        = 3000,00000 (Résultat de : SAL_MENS )
-                    = 3000,00000 (Résultat de : SAL_CONTRA )
+            Alors  CP_RET_TJR
+                Si  CP_SORTI
+                    DEPART
+                    = 0,00000 (Résultat de : DEPART )
+                    = 1,00000
+                    = 0,00000
+                = 0,00000 (Résultat de : CP_SORTI )
+                =  = 0,00000
+                Alors  TAUX_JOUR
+                    PRIME_FIXE
+                        Si  PRIME_BASE
+                        = 0,00000 (Résultat de : PRIME_BASE )
+                        =  = 0,00000
+                        Alors  PRIME_MOIS
+                        = 0,00000 (Résultat de : PRIME_MOIS )
+                    = 0,00000 (Résultat de : PRIME_FIXE )
                     /  JOURSMOIS
                         = 26,00000
                     = 26,00000 (Résultat de : JOURSMOIS )
-                = 115,38462 (Résultat de : SAL_JOUR )
-            = 115,38462 (Résultat de : TAUX_JOUR )
+                    +  SAL_JOUR
+                        SAL_CONTRA
+                            Si  PAIE_TYPE
+                            = 1,00000 (Résultat de : PAIE_TYPE )
+                            =  = 2,00000
+                            Sinon  SAL_MENS
+                            = 3000,00000 (Résultat de : SAL_MENS )
+                        = 3000,00000 (Résultat de : SAL_CONTRA )
+                        /  JOURSMOIS
+                            = 26,00000
+                        = 26,00000 (Résultat de : JOURSMOIS )
+                    = 115,38462 (Résultat de : SAL_JOUR )
+                = 115,38462 (Résultat de : TAUX_JOUR )
+            = 115,38462 (Résultat de : CP_RET_TJR )
         = 115,38462 (Résultat de : CP_RET_TAU )
     = 115,38462 (Résultat de : CP_RET_JR )
 = 230,77)");
