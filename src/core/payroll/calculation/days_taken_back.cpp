@@ -19,6 +19,7 @@
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -204,20 +205,18 @@ void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
     paye.salaire += salaire;
 }
 
-// His clock has none of these days, but a payslip that didn't know of his departure has paid their
+// A payslip that didn't know of his departure has paid what his clock had of these days, and their
 // public holidays.
-void addFeries(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& jours)
+void addHeuresPointees(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& jours)
 {
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
     const double enTrop = heuresPayeesEnTrop(contexte, mois).value_or(0);
     if (enTrop <= NegligibleAbsence)
         return;
-    double heures = 0;
-    for (const Poste& ferie : sansSonDepart(contexte, jours, [&] {
-             return feriesChomes(contexte, jours, PostesConnus::QuandPayes);
-         }))
-        heures += ferie.heures;
-    heures = std::min(heures, enTrop);
+    const double connues = sansSonDepart(contexte, jours, [&] {
+        return somme(toutesSesHeures(contexte, jours, PostesConnus::QuandPayes));
+    });
+    const double heures = std::min(connues, enTrop);
     paye.heures += heures;
     paye.salaire += heures * contratConvenu(contexte, jours.debut).tauxHoraire;
 }
@@ -245,12 +244,15 @@ void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
             known->second += enTrop;
     };
     const std::vector<Periode> travailles = joursSans(contexte, {jours}, Conges::Aussi);
+    const bool auPointage = heuresPayeesEnTrop(contexte, mois).has_value();
     for (const auto& [item, ponderation] : majorations) {
         add(item, [&, ponderation = ponderation](double) {
             return sansSonDepart(contexte, jours, [&] {
                 double heures = 0;
                 for (const Periode& each : travailles)
-                    heures += heuresPeseesPrevues(contexte, ponderation, each);
+                    heures += heuresPesees(contexte, ponderation, each,
+                                           auPointage ? PostesConnus::QuandPayes
+                                                      : PostesConnus::CommePrevu);
                 return heures;
             });
         });
@@ -262,10 +264,14 @@ void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
             travail += prevues(jour) > 0;
     }
     const auto repas = [&](double donnes) {
-        const double payes = sansSonDepart(contexte, mois, [&] {
-            return joursAvecRepas(contexte, mois, PostesConnus::QuandPayes);
-        });
-        return travail * std::max(1.0, payes == 0 ? 1 : std::round(donnes / payes)); // a day
+        const auto avecRepas = [&](const Periode& siens) {
+            return sansSonDepart(contexte, siens, [&] {
+                return joursAvecRepas(contexte, siens, PostesConnus::QuandPayes);
+            });
+        };
+        const double payes = avecRepas(mois);
+        return (auPointage ? avecRepas(jours) : travail) *
+               std::max(1.0, payes == 0 ? 1 : std::round(donnes / payes)); // a day
     };
     const auto paniers = [&](double donnes) {
         const double heures = valueOrZero(contexte, "PAN_NUIT"); // of the posts that have one
@@ -305,7 +311,7 @@ PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& 
     PayeEnTrop paye{.sesHeures = nAPayeQueSesHeures(contexte, jours)};
     for (const Periode& each : jours) {
         if (paye.sesHeures)
-            addFeries(paye, contexte, each);
+            addHeuresPointees(paye, contexte, each);
         else
             addSalaire(paye, contexte, each);
         addNombres(paye, contexte, each);

@@ -48,7 +48,8 @@ double heuresDe(ContexteEvaluation& contexte, const Majoration& majoration, Peri
 {
     if (valueOf(contexte, majoration.compte).value_or(0) == 0)
         return 0;
-    const double majorees = heuresPeseesPrevues(contexte, majoration.ponderation, jours);
+    const double majorees =
+        heuresPesees(contexte, majoration.ponderation, jours, PostesConnus::CommePrevu);
     return majorees != 0 && estSurSonBulletin(contexte, majoration.nombre)
                ? majorees * valueOf(contexte, majoration.taux).value_or(0) / 100
                : 0;

@@ -1,13 +1,17 @@
 #include "core/payroll/events/hourly_days.h"
 
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/tables/contract_kinds.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
@@ -19,6 +23,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <set>
 
 namespace ravo {
@@ -55,28 +60,47 @@ bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, P
 
 namespace {
 
-// Of the month of that day the clock knows most hours of his contract, and not some exceptions. Who
-// stays the whole year may have the days that it proposes, unless his own are others.
+// By the day that they are clocked for.
+std::map<DayNumber, double> heuresPointees(ContexteEvaluation& contexte, Periode jours)
+{
+    std::map<DayNumber, double> pointees;
+    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                   contexte.fiche->SA_No_Salarie, jours)) {
+        if (estUnPointage(e))
+            pointees[e.EV_PeriodeDebut] += e.EV_Valeur;
+    }
+    return pointees;
+}
+
+// They are at least that part of the hours that his contract has on these days, and not some
+// exceptions.
+bool sontSesHeures(ContexteEvaluation& contexte, const std::map<DayNumber, double>& pointees,
+                   Periode jours, double part)
+{
+    double heures = 0;
+    for (const double duJour : std::views::values(pointees))
+        heures += duJour;
+    const double mois = (daysBetween(jours.debut, jours.fin) + 1.0) /
+                        DateDepuisJour(DonneFinDeMois(jours.fin)).jour;
+    return heures >= part * mois * contratDuJour(contexte, jours.fin).heures;
+}
+
+// Of these days, those of his stay.
+Periode joursDeSonSejour(const F_RENSSAL& fiche, Periode jours)
+{
+    const auto& presence = fiche.FP_Societe_;
+    return {std::max(jours.debut, presence.DateDEmbauche.get()),
+            presence.DateDepart == 0 ? jours.fin : std::min(jours.fin, presence.DateDepart.get())};
+}
+
+// Of the month of that day the clock knows most hours of his contract. Who stays the whole year may
+// have the days that it proposes, unless his own are others.
 bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occasionnel)
 {
     constexpr double half = 0.5, muchLonger = 1.5;
-    const auto& presence = contexte.fiche->FP_Societe_;
     const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const Periode sienne{std::max(mois.debut, presence.DateDEmbauche.get()),
-                         presence.DateDepart == 0 ? mois.fin
-                                                  : std::min(mois.fin, presence.DateDepart.get())};
-    std::map<DayNumber, double> pointees;
-    double total = 0;
-    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                   contexte.fiche->SA_No_Salarie, mois)) {
-        if (!estUnPointage(e))
-            continue;
-        pointees[e.EV_PeriodeDebut] += e.EV_Valeur;
-        total += e.EV_Valeur;
-    }
-    const double part =
-        (daysBetween(sienne.debut, sienne.fin) + 1.0) / (daysBetween(mois.debut, mois.fin) + 1);
-    if (total < half * part * contratDuJour(contexte, jour).heures)
+    const std::map<DayNumber, double> pointees = heuresPointees(contexte, mois);
+    if (!sontSesHeures(contexte, pointees, joursDeSonSejour(*contexte.fiche, mois), half))
         return false;
     if (occasionnel)
         return true;
@@ -178,7 +202,73 @@ bool neLaissePasDAutresJours(ContexteEvaluation& contexte, Periode mois, double 
     return total - feriees < dites + autres / 2;
 }
 
+DayNumber finDuSejour(const F_RENSSAL& fiche)
+{
+    return std::max(fiche.FP_Societe_.DateDepart.get(), fiche.FP_Contrat_.DateFint.get());
+}
+
+// A fixed term without a whole month. One that was broken off may have been agreed for longer.
+bool estConvenuSansMoisEntier(DonneesDePaie& donnees, const F_RENSSAL& fiche)
+{
+    const auto& presence = fiche.FP_Societe_;
+    const DayNumber embauche = presence.DateDEmbauche, fin = finDuSejour(fiche);
+    const DayNumber premierMois =
+        DonneDebutDeMois(embauche) == embauche ? embauche : addDays(DonneFinDeMois(embauche), 1);
+    if (fin == 0 || fin >= DonneFinDeMois(premierMois))
+        return false;
+    const F_TAB* nature =
+        donnees.entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature.text());
+    if (!nature || nature->TA_NatureDeContrat != DureeDeterminee || estApprentissage(*nature))
+        return false;
+    const F_TAB* motif = donnees.entreeDeTable(TypeTable::MotifDepart, presence.MotifDepart.text());
+    return presence.DateDepart == 0 ||
+           (motif && motif->TA_CodeDADSU.text().toInt() == MotifDeclare::FinDeContrat);
+}
+
+// The weeks of these days that a time clock knows.
+std::set<DayNumber> semainesPointees(ContexteEvaluation& contexte, Periode jours,
+                                     PostesConnus connus)
+{
+    std::set<DayNumber> semaines;
+    for (const F_GHRSAL& e : evenementsConnus(
+             contexte, {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)},
+             connus)) {
+        if (estUnPointage(e))
+            semaines.insert(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
+    }
+    return semaines;
+}
+
 } // namespace
+
+bool vientPourQuelquesJours(ContexteEvaluation& contexte, DayNumber jour)
+{
+    constexpr double quarter = 0.25, half = 0.5;
+    const F_RENSSAL& fiche = *contexte.fiche;
+    if (jour == 0 || fiche.FP_Salaire_.Type != TypeSalaire::Horaire ||
+        !fiche.FP_GHR_CodePAM.isBlank())
+        return false;
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    const bool isAgreed = estConvenuSansMoisEntier(*contexte.donnees, fiche);
+    if (!isAgreed && !(fiche.FP_Societe_.DateDepart != 0 && sejourEntier(fiche, mois)))
+        return false;
+    const Periode jours{fiche.FP_Societe_.DateDEmbauche, std::min(mois.fin, finDuSejour(fiche))};
+    const std::map<DayNumber, double> pointees = heuresPointees(contexte, jours);
+    // A replacement may be called for one or two days of a week.
+    if (pointees.empty() || !sontSesHeures(contexte, pointees, jours, isAgreed ? quarter : half))
+        return false;
+    const DayNumber premier = std::max(mois.debut, jours.debut);
+    return HeuresPrevues(contexte, {premier, premier}).selonLeContrat(premier);
+}
+
+bool aEuLaMoyenne(ContexteEvaluation& contexte, Periode mois)
+{
+    if (!vientPourQuelquesJours(contexte, mois.fin))
+        return false;
+    HistoriqueDePaie paie;
+    lisLaPaieALHeure(contexte, paie, mois);
+    return ontSonHoraire(contexte, paie, mois);
+}
 
 JoursALHeure::Contrat JoursALHeure::contratDe(ContexteEvaluation& contexte,
                                               std::span<const F_GHRSAL> travail, Periode jours,
@@ -187,7 +277,10 @@ JoursALHeure::Contrat JoursALHeure::contratDe(ContexteEvaluation& contexte,
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return {};
     const DayNumber pointe = premierPointage(contexte, travail, jours, connus);
-    return {true, pointe != 0, neVientQuAuPointage(contexte, pointe)};
+    Contrat contrat{true, pointe != 0, neVientQuAuPointage(contexte, pointe)};
+    if (pointe != 0 && !contrat.sansTotal && vientPourQuelquesJours(contexte, pointe))
+        contrat.semaines = semainesPointees(contexte, jours, connus);
+    return contrat;
 }
 
 JoursALHeure::JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
@@ -221,7 +314,11 @@ bool JoursALHeure::seulementDits(const Contrat& contrat, DayNumber jour) const
 {
     if (!contrat.alHeure)
         return false;
-    const auto compute = [&] { return std::optional<double>(selonLeMois(contrat, jour)); };
+    const bool sansTotal =
+        contrat.sansTotal || contrat.semaines.contains(DonneLundiDeLaSemaine(jour));
+    const auto compute = [&] {
+        return std::optional<double>(selonLeMois(contrat.connus, sansTotal, jour));
+    };
     if (!contexte_.garderResultats())
         return *compute() != 0;
     const DayNumber ouvert = joursDuBulletin(contexte_).debut;
@@ -230,16 +327,16 @@ bool JoursALHeure::seulementDits(const Contrat& contrat, DayNumber jour) const
                             .arg(DonneDebutDeMois(jour))
                             .arg(ouvert)
                             .arg(jour < ouvert)
-                            .arg(contrat.connus + 2 * contrat.sansTotal);
+                            .arg(contrat.connus + 2 * sansTotal);
     return contexte_.donnees->cache.value(key, compute) != 0;
 }
 
-bool JoursALHeure::selonLeMois(const Contrat& contrat, DayNumber jour) const
+bool JoursALHeure::selonLeMois(bool connus, bool sansTotal, DayNumber jour) const
 {
     const std::optional<double> total = totalTape(contexte_, jour);
     if (!total)
-        return contrat.sansTotal;
-    if (*total == 0 || !contrat.connus)
+        return sansTotal;
+    if (*total == 0 || !connus)
         return *total == 0;
     return neLaissePasDAutresJours(contexte_, joursDuTotal(contexte_, jour), *total);
 }

@@ -11,6 +11,7 @@
 #include "core/payroll/events/hourly_stays.h"
 #include "core/payroll/events/worked_shifts.h"
 
+#include <set>
 #include <span>
 #include <utility>
 #include <vector>
@@ -27,6 +28,13 @@ bool estUnPointage(const F_GHRSAL& evenement);
 // month that he was here for in part: nobody typed others.
 bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois);
 
+// Whether he is here, by the hour and without a planning, for too few days to have a month with the
+// mean of his contract, and his time clock tells when he worked up to the month of that day, and
+// not some exceptions. A fixed term may go over the end of a month, or be prolonged.
+bool vientPourQuelquesJours(ContexteEvaluation& contexte, DayNumber jour);
+// Closed payslips may have paid him that mean all the same: he hadn't come yet, or was to stay.
+bool aEuLaMoyenne(ContexteEvaluation& contexte, Periode mois);
+
 class JoursALHeure {
 public:
     // `travail`: what is kept of his hours on these days, as planned or not.
@@ -42,11 +50,12 @@ private:
         bool alHeure = false;
         bool connus = false; // some days are told
         bool sansTotal = false;
+        std::set<DayNumber> semaines = {}; // whose other days he had off, by their Mondays
     };
     static Contrat contratDe(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                              Periode jours, PostesConnus connus);
     bool seulementDits(const Contrat& contrat, DayNumber jour) const;
-    bool selonLeMois(const Contrat& contrat, DayNumber jour) const;
+    bool selonLeMois(bool connus, bool sansTotal, DayNumber jour) const;
 
     ContexteEvaluation& contexte_;
     Contrat actuel_;

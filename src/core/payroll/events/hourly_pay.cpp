@@ -106,12 +106,13 @@ double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& pr
 namespace {
 
 // Whoever came and left within one payslip has no month that would have the mean of his contract.
-bool estPayeSansMoyenne(ContexteEvaluation& contexte)
+bool estPayeSansMoyenne(ContexteEvaluation& contexte, Periode jours)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     return estPayeDeSesSeulesHeures(*contexte.donnees, fiche) ||
            (fiche.FP_Salaire_.Type == TypeSalaire::Horaire && fiche.FP_Societe_.DateDepart != 0 &&
-            sejourEntier(fiche, {contexte.debutPeriode, contexte.finPeriode}));
+            sejourEntier(fiche, {contexte.debutPeriode, contexte.finPeriode})) ||
+           vientPourQuelquesJours(contexte, jours.fin);
 }
 
 // Of those that are paid already, the ones that this contract has to settle.
@@ -126,13 +127,15 @@ Periode joursPayesALHeure(ContexteEvaluation& contexte)
 bool estPayeAuPointage(ContexteEvaluation& contexte)
 {
     const F_CST* constante = contexte.donnees->constanteDuCumul(Cumul::HeuresPeriode);
-    if (!constante || !proposeSelonLaPeriode(*constante) || !estPayeSansMoyenne(contexte))
+    if (!constante || !proposeSelonLaPeriode(*constante) ||
+        contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return false;
     const auto compute = [&] {
         Periode jours = joursDuBulletin(contexte);
         if (jours.fin < jours.debut) // it follows his departure, and settles what is learnt late
             jours = joursPayesALHeure(contexte);
-        return std::optional<double>(sontPointes(contexte, jours, PostesConnus::Aujourdhui));
+        return std::optional<double>(estPayeSansMoyenne(contexte, jours) &&
+                                     sontPointes(contexte, jours, PostesConnus::Aujourdhui));
     };
     return (contexte.garderResultats() ? contexte.donnees->cache.value("clocked weeks", compute)
                                        : *compute()) != 0;
@@ -220,7 +223,10 @@ public:
     {
         // Their payslips had the hours of his contract, or typed ones: his clock came later.
         HeuresARegler heures;
-        while (sontPointes(contexte_, dernier_, PostesConnus::Aujourdhui) && !etaientPointes()) {
+        const DayNumber premier =
+            joursDejaPayes(contexte_).debut != 0 ? 0 : alors_.FP_Societe_.DateDEmbauche.get();
+        while (dernier_.fin >= premier &&
+               sontPointes(contexte_, dernier_, PostesConnus::Aujourdhui) && !etaientPointes()) {
             ajoute(heures.dues, toutesSesHeures(contexte_, dernier_, PostesConnus::Aujourdhui));
             const HeuresPayees payees = heuresPayees(contexte_, dernier_);
             heures.payees.heures += payees.heures;
@@ -257,7 +263,7 @@ private:
     bool etaientPointes()
     {
         return alors([&] { return sontPointes(contexte_, dernier_, PostesConnus::QuandPayes); }) &&
-               !aDesJoursPrevusPointesDepuis();
+               !aDesJoursPrevusPointesDepuis() && !aEuLaMoyenne(contexte_, dernier_);
     }
 
     // Days that his clock lacked then count as planned, but somebody may have typed the others.
@@ -350,13 +356,21 @@ double heuresMajoreesDAnciensContrats(ContexteEvaluation& contexte)
     return jours.debut == 0 || jours.fin < jours.debut ? 0 : heuresMajoreesReglees(contexte, jours);
 }
 
+// Then all that closed payslips paid of his stay is settled by his clock.
+bool continueQuelquesJours(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursDuBulletin(contexte);
+    return contexte.fiche->FP_Societe_.DateDEmbauche < jours.debut &&
+           vientPourQuelquesJours(contexte, jours.fin);
+}
+
 } // namespace
 
 double heuresPointeesAPayer(ContexteEvaluation& contexte)
 {
     const auto compute = [&]() -> std::optional<double> {
         double heures = heuresDuBulletin(contexte);
-        if (joursDejaPayes(contexte).debut != 0)
+        if (joursDejaPayes(contexte).debut != 0 || continueQuelquesJours(contexte))
             heures += MoisPayes(contexte).heuresARegler().total() +
                       heuresMajoreesDAnciensContrats(contexte);
         return ArrondiDecimales(2, heures);
@@ -400,7 +414,8 @@ double heuresAuTaux(ContexteEvaluation& contexte, Periode jours)
 
 std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode mois)
 {
-    if (!estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche) ||
+    if ((!estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche) &&
+         !vientPourQuelquesJours(contexte, mois.fin)) ||
         !sontPointes(contexte, mois, PostesConnus::Aujourdhui))
         return std::nullopt;
     HistoriqueDePaie paie;
@@ -535,8 +550,9 @@ double heuresARegler(ContexteEvaluation& contexte, Periode jours)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
-    const bool sansMoyenne =
-        estPayeDeSesSeulesHeures(*contexte.donnees, fiche) || sejourEntier(fiche, mois);
+    const bool sansMoyenne = estPayeDeSesSeulesHeures(*contexte.donnees, fiche) ||
+                             sejourEntier(fiche, mois) ||
+                             vientPourQuelquesJours(contexte, mois.fin);
     if (!sansMoyenne || aDAutresAbsences(contexte, jours) ||
         !sontPointes(contexte, jours, PostesConnus::Aujourdhui)) {
         HistoriqueDePaie paie;

@@ -378,7 +378,12 @@ void advanceCounts(ContexteEvaluation& contexte, const ParametresHeuresSup& grou
         GHR_RecalculeCumulAnnuelHS(contexte, groupe, repos, fiche.FP_GHR_CumulAnnuelHS, 1);
     fiche.FP_GHR_SoldeRCReel += resteDeRepos(contexte, groupe, repos);
     fiche.FP_GHR_ContingentHSEnCours = fiche.FP_GHR_SoldeRCCalcul = 0;
+    // A departure had its whole last week settled, even if it was taken back since.
+    const DayNumber heuresSup = fiche.FP_GHR_DateDerEnregHS,
+                    reposRegle = fiche.FP_GHR_DateDerEnregRC;
     setDateEnregistrement(fiche, groupe, date);
+    fiche.FP_GHR_DateDerEnregHS = std::max(fiche.FP_GHR_DateDerEnregHS.get(), heuresSup);
+    fiche.FP_GHR_DateDerEnregRC = std::max(fiche.FP_GHR_DateDerEnregRC.get(), reposRegle);
 }
 
 } // namespace ravo

@@ -398,6 +398,8 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
     return heures;
 }
 
+} // namespace
+
 double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, PostesConnus connus)
 {
     F_PARFOR_GHR_TCOEF fiche;
@@ -412,6 +414,8 @@ double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, Post
            heuresPesees(contexte, feries, jours,
                         [&](DayNumber jour, Bande bande) { return poids.sansFete(jour, bande); });
 }
+
+namespace {
 
 // `sansLesFaites`: an absence leaves the hours that he worked on its days.
 double heuresDeLEvenement(ContexteEvaluation& contexte, int ponderation, bool sansLesFaites)
@@ -589,11 +593,6 @@ double heuresPrevuesApresMinuit(ContexteEvaluation& contexte, DayNumber jour)
     return heuresPesees(contexte, postes, {jour, jour}, [=](DayNumber autre, Bande bande) {
         return autre != jour && bande != Pause ? 1 : 0;
     });
-}
-
-double heuresPeseesPrevues(ContexteEvaluation& contexte, int ponderation, Periode jours)
-{
-    return heuresPesees(contexte, ponderation, jours, PostesConnus::CommePrevu);
 }
 
 } // namespace ravo

@@ -34,7 +34,8 @@ bool aDesHeuresNotees(ContexteEvaluation& contexte, DayNumber jour);
 double heuresDuPremierMai(ContexteEvaluation& contexte);
 // Those that he was to work after the midnight of the night that starts on that day.
 double heuresPrevuesApresMinuit(ContexteEvaluation& contexte, DayNumber jour);
-// Those that he was to work on these days, away or not.
-double heuresPeseesPrevues(ContexteEvaluation& contexte, int ponderation, Periode jours);
+// Of other days: as planned, those that he was to work, away or not.
+double heuresPesees(ContexteEvaluation& contexte, int ponderation, Periode jours,
+                    PostesConnus connus);
 
 } // namespace ravo
