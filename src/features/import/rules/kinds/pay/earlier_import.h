@@ -13,8 +13,8 @@ class ImportRepete {
     static constexpr int twoSeconds = 200;
 
 public:
-    // Where the stamps of the next import begin. Those of many events run ahead of the time, and one
-    // file may follow another at once.
+    // Where the stamps of the next import begin. Those of many events run ahead of the time, and
+    // one file may follow another at once.
     static Horodatage suivant(const File<F_GHRSAL>& evenements)
     {
         constexpr int parCreation = 4;
