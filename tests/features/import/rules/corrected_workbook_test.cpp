@@ -156,6 +156,8 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsHoursOfTheClock)
     EXPECT_THAT(clock(all, {17}), Not(HasSubstr("comptent")));
     EXPECT_THAT(clock({"0001"}, {17}), Not(HasSubstr("comptent"))) << "his correction alone";
     EXPECT_THAT(clock({"0001", "0002", "0003"}, {17}), HasSubstr("comptent toujours (17/01/2026)"));
+    isAbsent("0004", "0110", {JourDepuisDate(16, 1, 2026), JourDepuisDate(18, 1, 2026)}, {});
+    EXPECT_THAT(clock({"0001", "0002", "0003"}, {17}), Not(HasSubstr("comptent")));
 
     // He worked on Saturday in place of Tuesday.
     onTime("0001", [](ContexteEvaluation& contexte) {
