@@ -2,6 +2,7 @@
 #include "core/datamodel/records/F_QUESTION.h"
 #include "core/datamodel/records/F_REPONSE.h"
 #include "core/datamodel/records/F_SALIV_A.h"
+#include "core/datamodel/records/F_SALIV_D.h"
 #include "core/datamodel/records/F_SALIV_E.h"
 #include "core/payroll/documents/hiring_declaration.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -604,12 +605,18 @@ TEST_F(EmployeeDocuments, ACorrectedDepartureReachesTheCertificateThatIsWorkedOu
     EXPECT_THAT(pdf.text(),
                 AllOf(Holds("Dernier jour payé 20/02/2026"), Holds("Fin de l'emploi 20/02/2026")));
 
-    // Another way of paying is no other date.
+    // Another way of paying is no other date of departure, but the paper is of today.
+    const auto kept = openFile<F_SALIV_D>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(kept, 1)));
+    const DayNumber today = kept->SC_DateAttestation;
+    kept->SC_DateAttestation = addDays(today, -20);
+    ASSERT_TRUE(written(SMODIFIER(kept)));
     start("N'DIAYE", "Solde de tout compte");
     user.choose("Paiement", "En espèces");
     user.click("Recalculer les montants");
     EXPECT_EQ(user.text("Dernier jour travaillé"), "20/02/2026");
     EXPECT_EQ(user.text("Paiement"), "En espèces");
+    EXPECT_EQ(user.text("le"), FormateDate(today));
 }
 
 TEST_F(EmployeeDocuments, WhoCameBackHasALineForEachStay)
@@ -803,6 +810,11 @@ TEST_F(EmployeeDocuments, ALetterHoldsHisValuesWhateverTheirCharacters)
     ASSERT_TRUE(found(SCHERCHER(fiche, 1)));
     fiche->FP_Adr_.Rue1 = "Bois & Cie ; \"B\"";
     ASSERT_TRUE(written(SMODIFIER(fiche)));
+    const auto sites = openFile<F_ETA>();
+    for (F_ETA& site : records(sites, 1)) {
+        site.ET_Adr.Commune.clear();
+        ASSERT_TRUE(written(SMODIFIER(sites)));
+    }
 
     start("N'DIAYE", "Courriers");
     user.selectRow("Attestation d'emploi");
@@ -811,6 +823,7 @@ TEST_F(EmployeeDocuments, ALetterHoldsHisValuesWhateverTheirCharacters)
     EXPECT_EQ(field(letter, "Bois &amp; Cie ; &quot;B&quot;"), "found");
     EXPECT_EQ(field(letter, "2 200,00"), "found");
     EXPECT_EQ(field(letter, "Menuiseries du Val"), "found"); // the employer, not his establishment
+    EXPECT_EQ(field(letter, "Fait le"), "found") << "in no known town";
     EXPECT_EQ(field(letter, "MERGEFIELD"), "missing in " + letter);
 }
 

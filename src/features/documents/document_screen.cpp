@@ -6,12 +6,14 @@
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/helpers/letter_head.h"
 #include "core/platform/switches.h"
 #include "core/printing/output/printers.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
+#include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "features/documents/employee_prints.h"
@@ -142,7 +144,9 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     if (aConserver_)
         document().compute(fresh);
     else
-        document().load(); // its amounts go with the dates that it was kept with
+        document().load();    // its amounts go with the dates that it was kept with
+    if (choice == Recalculer) // it is another paper, of today
+        document().signeLe(std::max(document().date(), DonneDateDeTravail()));
     begin();
     QStringList said = doutes(kept);
     if (!aConserver_)
@@ -378,8 +382,7 @@ void EcranDocument::prepare()
         QStringList named = signe_();
         named.removeAll({});
         signataire_ = named.join(", ");
-        const QString lieu = lieu_();
-        faitA_ = lieu.isEmpty() ? programText(u"DOCFLE") : programText(u"DOCFAI").arg(lieu);
+        faitA_ = faitA(lieu_());
     }
     document().readSonEtablissement();
     prepareMasque();

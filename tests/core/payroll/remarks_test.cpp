@@ -2130,6 +2130,20 @@ TEST_F(PayslipRemarks, HoursPaidAfterADepartureHadTheMinimumWageOfThen)
     EXPECT_THAT(said(), Not(HasSubstr("moins que le SMIC")));
 }
 
+// As its own record has it, with no dates.
+void adds(const char* code, double value, DayNumber jour)
+{
+    const auto constantes = openFile<F_CST>();
+    BSEL_D_PoseCleConstante(*constantes, code, 0);
+    ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
+    const double before = constantes->CT_Constante1.value();
+    constantes->CT_Constante1.setValue(before + value);
+    constantes->CT_DateModification = jour;
+    ASSERT_TRUE(written(SMODIFIER(constantes)));
+}
+
+const auto atFormerRates = HasSubstr("aux taux d'aujourd'hui");
+
 // Whoever is hired in December, and is known in January. Older companies have no dates for the
 // ceiling.
 TEST_F(PayslipRemarks, AMonthOfLastYearIsPaidAtItsOwnRates)
@@ -2138,25 +2152,32 @@ TEST_F(PayslipRemarks, AMonthOfLastYearIsPaidAtItsOwnRates)
     hasNoDates("PLAFOND", 4005);
     hired(day(1))(him);
     runMonths(12);
-    const auto changes = [](const char* code, double value, DayNumber jour) {
-        const auto constantes = openFile<F_CST>();
-        BSEL_D_PoseCleConstante(*constantes, code, 0);
-        ASSERT_TRUE(found(SCHERCHER(constantes, 1)));
-        const double before = constantes->CT_Constante1.value();
-        constantes->CT_Constante1.setValue(before + value);
-        constantes->CT_DateModification = jour;
-        ASSERT_TRUE(written(SMODIFIER(constantes)));
-    };
     hired(day(1, 12))(late);
     periodIs({day(1, 12), day(31, 12)})(late);
-    const auto atFormerRates = HasSubstr("aux taux d'aujourd'hui");
     EXPECT_THAT(said(), Not(atFormerRates));
     for (const char* code : {"PLAFOND", "SMIC_REDUC", "TP_VIEIL_D"}) {
-        changes(code, 0.1, JourDepuisDate(4, 1, 2027));
+        adds(code, 0.1, JourDepuisDate(4, 1, 2027));
         EXPECT_THAT(said(), AllOf(atFormerRates, HasSubstr(code)));
-        changes(code, -0.1, JourDepuisDate(5, 1, 2027));
+        adds(code, -0.1, JourDepuisDate(5, 1, 2027));
         EXPECT_THAT(said(), Not(atFormerRates));
     }
+}
+
+// A new company types what it needs when it first pays, often once that month is over.
+TEST_F(PayslipRemarks, TheFirstMonthHadTheRatesThatWereTypedBeforeItsClosing)
+{
+    constexpr auto late = "0002";
+    const DayNumber today = DonneDateDuJour();
+    hired(day(1))(him);
+    adds("TX_NUIT", 10, today);
+    runMonths(1);
+    hired(day(25))(late);
+    leavesOn(day(28))(late);
+    furtherPayslip(true)(late);
+    periodIs({day(25), day(28)})(late);
+    EXPECT_THAT(said(), Not(atFormerRates));
+    adds("TX_NUIT", 5, addDays(today, 1));
+    EXPECT_THAT(said(), AllOf(atFormerRates, HasSubstr("TX_NUIT")));
 }
 
 // --- Those of the company

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_PAYEICI.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/runtime/calendar.h"
 
 #include <set>
 
@@ -74,15 +75,25 @@ DayNumber debutDesBulletins()
     return premier == 0 ? premier : std::max(premier, addDays(notes.PI_DernierePurge, 1));
 }
 
+DayNumber finDesSaisies(DayNumber jour)
+{
+    const F_PAYEICI notes = readNotes(openFile<F_PAYEICI>());
+    const bool isFirst = DonneDebutDeMois(jour) == notes.PI_PremierMois && notes.PI_ClosLe != 0;
+    return isFirst ? notes.PI_ClosLe.get() : DonneFinDeMois(jour);
+}
+
 bool noteBulletinClos(DayNumber date)
 {
     const auto file = openFile<F_PAYEICI>();
-    F_PAYEICI notes = readNotes(file);
+    const F_PAYEICI before = readNotes(file);
+    F_PAYEICI notes = before;
     const DayNumber mois = DonneDebutDeMois(date);
-    if (notes.PI_PremierMois != 0 && !isBefore(mois, notes.PI_PremierMois))
-        return true;
-    notes.PI_PremierMois = mois;
-    return writeNotes(file, notes);
+    if (notes.PI_PremierMois == 0 || isBefore(mois, notes.PI_PremierMois))
+        notes.PI_PremierMois = mois;
+    const bool isOpen = mois == SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    if (isOpen && mois == notes.PI_PremierMois)
+        notes.PI_ClosLe = DonneDateDuJour();
+    return notes == before || writeNotes(file, notes);
 }
 
 bool notePurge(DayNumber limite)

@@ -13,6 +13,10 @@ DayNumber premierMoisPaye();
 // From that day on, whoever was there and has no payslip was not paid. 0 until one is closed.
 DayNumber debutDesBulletins();
 
+// The last day on which what was typed counted for the payslips of that day's month: the first one
+// is often paid, and what the company needs typed, once it is over.
+DayNumber finDesSaisies(DayNumber jour);
+
 // To be called in the transaction that closes a payslip of that day, or deletes those up to it.
 [[nodiscard]] bool noteBulletinClos(DayNumber date);
 [[nodiscard]] bool notePurge(DayNumber limite);

@@ -12,4 +12,10 @@ QString lieuEtDate(const QString& lieu, DayNumber date)
                                     : programText(u"EVTLIE").arg(lieu.trimmed(), letters);
 }
 
+QString faitA(const QString& lieu)
+{
+    return lieu.trimmed().isEmpty() ? programText(u"DOCFLE")
+                                    : programText(u"DOCFAI").arg(lieu.trimmed());
+}
+
 } // namespace ravo

@@ -83,6 +83,7 @@ public:
     // It is handed out, whether it is kept or not. False when a write failed.
     [[nodiscard]] virtual bool noteSortie() { return true; }
     virtual DayNumber date() const = 0;
+    virtual void signeLe(DayNumber /*jour*/) {}
     // The last day whose pay it needs.
     virtual DayNumber jusquAu() const { return 0; }
     // The day that the user is asked for.
@@ -146,6 +147,7 @@ public:
     }
 
     DayNumber date() const override { return head(const_cast<R&>(image)).DateAttestation; }
+    void signeLe(DayNumber jour) override { setDate(jour); }
 
     ControleDePaie controle() override
     {

@@ -36,7 +36,7 @@ public:
     // The days of the allowances follow, unless the user typed others.
     void corrige(const ArretAtteste& atteste);
     // Whether he is back follows the day of the signature, unless the user said otherwise.
-    void signeLe(DayNumber jour);
+    void signeLe(DayNumber jour) override;
 
     // The three reference periods follow the last day of work and the kind of pay.
     void proposePeriodes();
@@ -90,7 +90,7 @@ public:
     }
     // The days of the allowances follow, unless the user typed others or receives none.
     void corrige(const ArretAtteste& atteste);
-    void signeLe(DayNumber jour);
+    void signeLe(DayNumber jour) override;
 
     void proposeReference();
     // The days and the bank of an employer who receives the allowances, or neither.

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/letter_head.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_DIP.h"
@@ -166,6 +167,7 @@ const Values site{
     {"Complement", SITE(ET_Adr.Rue2)},
     {"CodePostal", SITE(ET_Adr.CodePostal)},
     {"Commune", SITE(ET_Adr.Commune)},
+    {"FaitA", [](DossierSalarie& d) { return faitA(text(d.etablissement().ET_Adr.Commune)); }},
     {"BureauDistributeur", SITE(ET_Adr.BureauDistributeur)},
     {"CodeINSEECommune", SITE(ET_CodeInseeCommune)},
     {"Telephone1", SITE(ET_Adr.Telephone1)},

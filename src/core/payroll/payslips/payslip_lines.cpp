@@ -1,6 +1,7 @@
 #include "core/payroll/payslips/payslip_lines.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_HCOM.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/pay_items.h"
@@ -84,6 +85,8 @@ void addBenefitsReceived(std::vector<LigneImprimee>& lignes, SalarieEnPaie& sala
 
 QString datesOf(DayNumber from, DayNumber to)
 {
+    if (from == 0)
+        return programText(u"BULPRE");
     return from == to ? programText(u"BULLE").arg(FormateDate(from))
                       : programText(u"BULDU").arg(FormateDate(from), FormateDate(to));
 }
@@ -262,6 +265,10 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
         if (!nature || !pris.estIci(event) || isGenerated(event) || estUneIntervention(event))
             continue;
         Periode jours{event.EV_PeriodeDebut, event.EV_PeriodeFin};
+        // A stoppage that was corrected gives back what closed payslips counted, on no day of its
+        // own.
+        if (event.EV_TypeDeLaFicheDOrigine == OrigineEvenement::Regularisation)
+            jours = {};
         if (nature->NE_ImprimableBulletin) {
             ContexteEvaluation contexte(*salarie.set.owner(), nullptr, donnees);
             jours = joursComptes(contexte, event);

@@ -282,6 +282,7 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
     auto& salaire = fiche.FP_Salaire_;
     salaire.DateDeCloture = date;
     fiche.FP_SalaireRevuDepuis = fiche.FP_SituationRevueDepuis = 0;
+    fiche.FP_SalaireAvantAugmentation = 0;
     // He may have come back later in the month. After days of an earlier one, his month follows.
     const DayNumber suite = std::max({addDays(date, 1), fiche.FP_Societe_.DateDEmbauche.get(),
                                       SocieteCourante->DonnePAI().DonneMoisDePaie().debut});

@@ -184,6 +184,8 @@ double AugmentationDesSalaires::beforeThisMonth(GenreSalaire genre) const
             return paye;
         return ArrondiDecimales(2, paye * heures / avant);
     }
+    if (salarie_.fiche.FP_SalaireAvantAugmentation != 0)
+        return salarie_.fiche.FP_SalaireAvantAugmentation;
 
     F_RENSSAL fiche = salarie_.fiche;
     ValeursSalaire salaire = valeursSalaire();
@@ -216,6 +218,8 @@ bool AugmentationDesSalaires::store(F_CUMSAL& cumul, double value, GenreSalaire 
     F_RENSSAL& fiche = salarie_.fiche;
     const F_RENSSAL before = fiche;
     const ValeursSalaire salaryBefore = valeursSalaire();
+    if (fiche.FP_SalaireAvantAugmentation == 0 && surLeDernierBulletin(fiche, cumul.VB_Numero) == 0)
+        fiche.FP_SalaireAvantAugmentation = cumul.VB_.ElementCum.value();
 
     cumul.VB_.ElementCum.setValue(value);
     CSAL_X_Ecr_Cum_Sal(salarie_.cumuls, cumul);

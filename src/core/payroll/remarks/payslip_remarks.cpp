@@ -275,11 +275,12 @@ void remarkFormerRates(const BulletinCalcule& bulletin)
     const bool wasPaidHere = place == FinDePaie::AvantLeMois && fin >= premierMoisPaye();
     if (place != FinDePaie::AnneePrecedente && !wasPaidHere)
         return;
+    const DayNumber typed = finDesSaisies(fin);
     QStringList changed;
     for (const F_CST& constante : records(bulletin.contexte.donnees->file<F_CST>(), 1)) {
         const DayNumber since = std::max(constante.CT_DateModification.get(),
                                          constante.CT_DateDeDebutDApplication.get());
-        if (since > fin && !gardeSesValeurs(*bulletin.contexte.donnees, constante))
+        if (since > typed && !gardeSesValeurs(*bulletin.contexte.donnees, constante))
             changed << constante.CT_Code.text().trimmed();
     }
     if (!changed.isEmpty() &&

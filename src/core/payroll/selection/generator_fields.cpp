@@ -3,6 +3,7 @@
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/helpers/letter_head.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_COL.h"
@@ -310,7 +311,8 @@ ValeurGA GeneratorFields::computedValue(int numero)
         RattachementsAuxCaisses,
         RaisonSociale,
         DateDuJour,
-        PresenceEnMots
+        PresenceEnMots,
+        FaitA
     };
     const F_RENSSAL& fiche = *files_.files().add<F_RENSSAL>();
     if (numero == EstUneFemme)
@@ -329,6 +331,11 @@ ValeurGA GeneratorFields::computedValue(int numero)
         return {double(DonneDateDuJour())};
     if (numero == PresenceEnMots)
         return {0, presenceEnMots(fiche)};
+    if (numero == FaitA) {
+        const File<F_ETA> site = files_.files().add<F_ETA>();
+        PrepareCleEtablissement(site, salarie_.ET_Etablissement);
+        return {0, found(SCHERCHER(site, 1)) ? faitA(site->ET_Adr.Commune) : faitA({})};
+    }
     if (numero == RetraiteDuBTP)
         return {0, namesOfBits(fiche.FP_BTPCaisseRetComplementaire, 1708)};
     if (numero == FraisPrisEnCharge)

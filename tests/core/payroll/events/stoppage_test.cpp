@@ -8,6 +8,7 @@
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_batch.h"
+#include "core/payroll/payslips/payslip_lines.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/month_fixture.h"
 
@@ -177,6 +178,10 @@ TEST_F(Stoppages, WhatAPayslipHasTakenIsOnlyPutRightByARegularisation)
     regularisation.ARG_MontantDeLaRegul = 5;
     ASSERT_TRUE(work([&](auto& c) { return regulariseArret(c, arret, regularisation); }));
     EXPECT_EQ(hours(), 40);
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner(), donnees);
+    EXPECT_THAT(datesDuBulletin(salarie).autres.join('\n').toStdString(),
+                testing::HasSubstr("5,00, d'un bulletin précédent"));
     ASSERT_TRUE(
         work([&](auto& c) { return removeRegularisation(c, arret, all<F_ArretRegul>().at(0)); }));
     EXPECT_EQ(hours(), 35);

@@ -114,6 +114,11 @@ TEST_F(StaffChanges, ASimulatedRaiseGivesTheNewValuesAndWritesNothing)
 
 TEST_F(StaffChanges, ARaiseKeepsTheOldSalaryInTheHistoryAndSkipsWhoIsHeldElsewhere)
 {
+    ASSERT_TRUE(raise(tenPercent, forReal));
+    ASSERT_TRUE(raise(tenPercent));
+    EXPECT_EQ(raised[1].avantLaPremiere, 2000) << "hired this month";
+    salaryIs(1234.56)("0001");
+    salaryIs(2000)("0002");
     runMonths(1);
     calculateAll();
     const ChildProcess other = holdElsewhere("0001");

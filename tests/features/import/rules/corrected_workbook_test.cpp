@@ -43,17 +43,6 @@ protected:
                               "Matricule;Nature;Du;Au;Nombre\n" + lines.join('\n') + '\n', outcome)
             .toStdString();
     }
-
-    // What is imported next is of another file.
-    void aDayPasses()
-    {
-        const auto events = openFile<F_GHRSAL>();
-        for (const F_GHRSAL& event : all<F_GHRSAL>()) {
-            ASSERT_TRUE(found(readRecord(events, event.NoEnreg)));
-            events->EV_DateCreation = addDays(events->EV_DateCreation, -1);
-            ASSERT_TRUE(written(SMODIFIER(events)));
-        }
-    }
 };
 
 TEST_F(CorrectedWorkbook, NamesWhoKeepsABonus)
@@ -167,6 +156,8 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsHoursOfTheClock)
     EXPECT_THAT(clock(all, {17}), Not(HasSubstr("comptent")));
     EXPECT_THAT(clock({"0001"}, {17}), Not(HasSubstr("comptent"))) << "his correction alone";
     EXPECT_THAT(clock({"0001", "0002", "0003"}, {17}), HasSubstr("comptent toujours (17/01/2026)"));
+    isAbsent("0004", "0110", {JourDepuisDate(16, 1, 2026), JourDepuisDate(18, 1, 2026)}, {});
+    EXPECT_THAT(clock({"0001", "0002", "0003"}, {17}), Not(HasSubstr("comptent")));
 
     // He worked on Saturday in place of Tuesday.
     onTime("0001", [](ContexteEvaluation& contexte) {
@@ -267,16 +258,14 @@ TEST_F(CorrectedWorkbook, ATimeClockThatComesAgainLeavesTheCallOutsOfAnotherShee
     };
     const auto isGone = HasSubstr("ne sont plus dans ce fichier");
     clock();
-    // Even at once: she has never been in the other file.
+    // She has never been in the other file.
     importWorkbook("PT", "Matricule;Nature;Du;Au;De;À\n"
                          "0003;1000;14/01/2026;14/01/2026;20:00;22:30\n"
                          "0003;1000;18/01/2026;18/01/2026;09:00;12:00\n");
     EXPECT_THAT(clock(), Not(isGone));
-    aDayPasses();
     importWorkbook("PT", "Matricule;Nature;Du;Au;De;À\n"
                          "0001;1000;14/01/2026;14/01/2026;20:00;22:00\n"
                          "0002;1000;17/01/2026;17/01/2026;09:00;12:00\n");
-    aDayPasses();
     EXPECT_THAT(clock(), AllOf(HasSubstr("elles restent (14/01/2026)"), Not(isGone)));
     // The day of one of them is put right.
     EXPECT_THAT(importWorkbook("PT", "Matricule;Nature;Du;Au;Nombre\n"
@@ -297,7 +286,6 @@ TEST_F(CorrectedWorkbook, NamesCallOutsThatAreGoneFromTheirList)
         return importWorkbook("PT", rows).toStdString();
     };
     list({"0003;15"});
-    aDayPasses();
     EXPECT_THAT(list({"0001;13", "0001;20", "0002;15", "0002;22", "0003;19", "0001;26"}),
                 Not(HasSubstr("ne sont plus")));
     EXPECT_THAT(list({"0001;13", "0001;20", "0002;15", "0001;26"}),

@@ -10,6 +10,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/unclocked_days.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -126,10 +127,6 @@ double changementDHeure(ContexteEvaluation& contexte, const F_GHRSAL& heures,
     return heureDeLHiver(*contexte.donnees, *contexte.fiche, heures, pointages) -
            (enMoins > 0 && estHorsDeSesHoraires(contexte, heures) ? enMoins : 0);
 }
-
-} // namespace
-
-namespace {
 
 // A week or more is told by its first and last day.
 QString datesDe(const std::set<DayNumber>& jours)
@@ -502,15 +499,20 @@ void PointagesLus::nommeLesAbsents(const std::set<QString>& reguliers,
                                  LigneImportation::Autres);
 }
 
-// Those that the earlier file gave him, and that still count: their hours may have been typed away.
+// Those that the earlier file gave him, and that still count: not typed away, nor in an absence.
 std::set<DayNumber> PointagesLus::joursDisparus(int salarie, const std::set<QString>& natures,
                                                 const Periode& periode,
                                                 const std::set<DayNumber>& donnes) const
 {
     std::map<DayNumber, double> heures;
-    std::set<DayNumber> importes;
+    std::set<DayNumber> importes, absents;
+    const DonneesPartagees donnees = donneesDePaie(lu_.owner);
     for (const F_GHRSAL& e : evenementsDeLaPeriode(openFile<F_GHRSAL>(), salarie, periode)) {
         const DayNumber jour = e.EV_PeriodeDebut;
+        if (!isCancelled(e) && !e.CT_Nombre.isEntered() && e.EV_HeureDebut == e.EV_HeureFin &&
+            estUneAbsence(*donnees, e))
+            std::ranges::copy(joursDe({jour, e.EV_PeriodeFin}),
+                              std::inserter(absents, absents.end()));
         if (isCancelled(e) || !natures.contains(e.NE_CodeNature.text()) || donnes.contains(jour) ||
             !contient(periode, jour))
             continue;
@@ -519,7 +521,7 @@ std::set<DayNumber> PointagesLus::joursDisparus(int salarie, const std::set<QStr
             importes.insert(jour);
     }
     constexpr double rounding = 0.01;
-    std::erase_if(importes, [&](DayNumber jour) { return heures[jour] < rounding; });
+    std::erase_if(importes, [&](int j) { return heures[j] < rounding || absents.contains(j); });
     return importes;
 }
 

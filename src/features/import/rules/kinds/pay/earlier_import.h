@@ -2,6 +2,7 @@
 // that one, and may lack some of them.
 #pragma once
 
+#include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 
 #include <set>
@@ -9,16 +10,27 @@
 namespace ravo {
 
 class ImportRepete {
+    static constexpr int twoSeconds = 200;
+
 public:
+    // Where the stamps of the next import begin. Those of many events run ahead of the time, and
+    // one file may follow another at once.
+    static Horodatage suivant(const File<F_GHRSAL>& evenements)
+    {
+        constexpr int parCreation = 4;
+        if (!hasRecord(SDERNIERE(evenements, parCreation)))
+            return {};
+        return {evenements->EV_DateCreation, evenements->EV_HeureCreation + twoSeconds};
+    }
+
     void note(const F_GHRSAL& redit)
     {
         instants_.insert({redit.EV_DateCreation, redit.EV_HeureCreation});
     }
 
-    // An import writes its events one after the other, and nobody ends the next one so soon.
+    // An import writes its events one after the other, and the next one leaves a gap.
     bool avaitDonne(const F_GHRSAL& evenement) const
     {
-        constexpr int twoSeconds = 200;
         const DayNumber jour = evenement.EV_DateCreation;
         const int heure = evenement.EV_HeureCreation;
         const auto near = instants_.lower_bound({jour, heure - twoSeconds});

@@ -10,6 +10,7 @@
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
+#include "features/import/rules/kinds/pay/earlier_import.h"
 #include "features/import/rules/kinds/records/lookups.h"
 #include "features/import/rules/kinds/records/record_kinds.h"
 
@@ -34,6 +35,13 @@ std::vector<F_RENSSAL> porteursDe(const QString& badge)
 }
 
 } // namespace
+
+LignesDesSalaries::LignesDesSalaries(JournalImportation& journal, bool toujoursCreer)
+    : lu_(journal, toujoursCreer)
+{
+    const DonneesPartagees donnees = donneesDePaie(lu_.owner);
+    donnees->horodatage = ImportRepete::suivant(openFile<F_GHRSAL>());
+}
 
 void LignesDesSalaries::declare()
 {

@@ -12,9 +12,7 @@ namespace ravo {
 
 class LignesDesSalaries {
 public:
-    LignesDesSalaries(JournalImportation& journal, bool toujoursCreer) : lu_(journal, toujoursCreer)
-    {
-    }
+    LignesDesSalaries(JournalImportation& journal, bool toujoursCreer);
 
     void declare();
     ValueRef champ(const DescripteurChamp& champ);

@@ -277,11 +277,11 @@ QString ValeursLues::titre(PlaceDeValeur place)
                  : lu_.donnees.rubrique(place.numero)->RU_Intitule.text();
 }
 
-// Values have no dates: last month's file may have been taken for that of this one.
+// Values have no dates: last month's file may have been taken for that of this one. Those of one
+// person may be the same each month, as a student's hours.
 void ValeursLues::nommeLeMoisDAvant()
 {
-    constexpr int few = 2;
-    if (duMoisDAvant_ < few)
+    if (duMoisDAvant_ <= 0)
         return;
     int derniere = 0;
     std::set<QString> matricules;
@@ -290,6 +290,8 @@ void ValeursLues::nommeLeMoisDAvant()
         for (const QString& matricule : lue.matricules)
             matricules.insert(matricule.trimmed());
     }
+    if (matricules.size() < 2)
+        return;
     lu_.journal.noteEnsemble(programText(u"IMDGAM"), derniere,
                              QStringList(matricules.begin(), matricules.end()));
 }
