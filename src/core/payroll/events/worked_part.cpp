@@ -9,6 +9,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/runtime/calendar.h"
@@ -94,17 +95,19 @@ std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayN
 }
 
 // What he was to work on these days. A public holiday that nobody pays him leaves them, as an
-// absence does (article L3133-3).
-double heuresDues(const F_RENSSAL& fiche, const HeuresPrevues& prevues, Periode jours,
+// absence does (article L3133-3), when his hours are those of his clock: a typed total may hold it.
+double heuresDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
                   double payees)
 {
     const double prevu = prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
     double impayees = 0;
     for (const DayNumber jour : joursDe(jours)) {
-        if (prevues.estFerieChome(jour) && !luiPaieSesFeries(fiche, jour))
+        if (prevues.estFerieChome(jour) && !luiPaieSesFeries(*contexte.fiche, jour))
             impayees += prevues(jour, HeuresPrevues::CommeLesAutresJours);
     }
-    return std::clamp(payees, prevu - impayees, prevu);
+    return impayees > 0 && sontPointes(contexte, jours, PostesConnus::Aujourdhui)
+               ? std::clamp(payees, prevu - impayees, prevu)
+               : prevu;
 }
 
 double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Compris)
@@ -128,7 +131,7 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
         const bool duContrat =
             std::abs(normales * duMois - paye.contrat * heuresDe(paye.jours)) < rounding * duMois;
         const auto heuresDuesSur = [&](Periode jours) {
-            return heuresDues(*contexte.fiche, prevues, jours, normales);
+            return heuresDues(contexte, prevues, jours, normales);
         };
         const double heures = heuresDuesSur(paye.jours);
         const double ecart = heures - normales;
