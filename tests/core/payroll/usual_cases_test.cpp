@@ -14,6 +14,7 @@
 #include "core/payroll/remarks/payslip_remarks.h"
 #include "core/payroll/staff/employee_edit.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
@@ -695,6 +696,40 @@ TEST_F(UsualCases, UntakenLeaveHasTheCommissionsOfTheLastMonthToo)
     calculateAll();
     select("2");
     EXPECT_NEAR(value(untaken), 4 * due, 0.01);
+}
+
+// Nobody pays him three public holidays of his first season (article L3133-3): a day of leave is
+// worth what he would have earned on it all the same.
+TEST_F(UsualCases, UntakenLeaveOfAFirstSeasonKeepsThePriceOfItsHours)
+{
+    constexpr auto him = "0001";
+    constexpr double rate = 13, weekly = 35;
+    const Periode season{day(9, 3), day(16, 5)};
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); // it has the public holidays
+    runMonths(2);
+    hired(season.debut)(him);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(rate, Operand::Entered);
+    })(him);
+    const std::vector<DayNumber> holidays = joursFeries(2026);
+    for (int month = 3; month <= 5; ++month) {
+        std::vector<ClockedLine> lines;
+        for (const DayNumber date : joursDe({day(1, month), DonneFinDeMois(day(1, month))})) {
+            const JourSemaine weekday = JourDeLaSemaine(date);
+            if (contient(season, date) && weekday != Samedi && weekday != Dimanche &&
+                !std::ranges::count(holidays, date))
+                lines.push_back({date, 9 * 60, 16 * 60});
+        }
+        clocked(lines)(him);
+        if (month < 5)
+            runMonths(1);
+    }
+    leavesOn(season.fin, "FIN")(him);
+    calculateAll();
+    select(him);
+    EXPECT_NEAR(value(520), 6 * rate * weekly / 6, 0.05);
 }
 
 TEST_F(UsualCases, UntakenLeaveOfWhoHasNoOtherSalaryHasThemToo)

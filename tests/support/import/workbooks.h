@@ -8,6 +8,9 @@
 
 namespace ravo::test {
 
+// Who would be given back what an old file said, for a test that wants to be asked.
+inline bool (*anOldFileMayGiveBack)(void* proprietaire, const char* salaries) = nullptr;
+
 // Answers the lines of the report.
 inline QString importWorkbookFile(const char* list, const QString& name,
                                   const char* outcome = " 0 refusée")
@@ -23,6 +26,7 @@ inline QString importWorkbookFile(const char* list, const QString& name,
     parametres.procRapport = [](void* to, const LigneImportation& line) {
         *static_cast<QStringList*>(to) << line.message;
     };
+    parametres.procAncien = anOldFileMayGiveBack;
     EXPECT_EQ(importeDonnees(parametres), 0) << report.join('\n').toStdString();
     EXPECT_THAT(report.last().toStdString(), ::testing::HasSubstr(outcome))
         << report.join('\n').toStdString();

@@ -60,6 +60,37 @@ std::map<DayNumber, Mois> moisPayes(ContexteEvaluation& contexte, Periode jours)
     return mois;
 }
 
+// Overtime that was learnt late is that of the month in which he worked it, whichever paid it.
+void rendsLesHeuresTardives(ContexteEvaluation& contexte, std::map<DayNumber, Mois>& mois)
+{
+    std::vector<std::pair<DayNumber, double>> deplacees;
+    for (const auto& [premier, sien] : mois) {
+        if (std::abs(sien.heuresEnPlus) <= negligible)
+            continue;
+        double ensemble = 0;
+        std::vector<std::pair<DayNumber, double>> tardives;
+        for (const F_GHRSAL& e :
+             evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                               premier, DonneFinDeMois(premier))) {
+            if (isCancelled(e) || !e.EV_FlagsControl.test(EtatEvenement::Impose))
+                continue;
+            ensemble += e.EV_Valeur;
+            if (e.EV_PeriodeFin < premier)
+                tardives.emplace_back(DonneDebutDeMois(e.EV_PeriodeFin), e.EV_Valeur);
+        }
+        if (std::abs(ensemble) <= negligible)
+            continue;
+        for (const auto& [travaille, heures] : tardives) {
+            const double paye = sien.heuresEnPlus * heures / ensemble;
+            deplacees.insert(deplacees.end(), {{travaille, paye}, {premier, -paye}});
+        }
+    }
+    for (const auto& [premier, paye] : deplacees) {
+        if (const auto sien = mois.find(premier); sien != mois.end())
+            sien->second.heuresEnPlus += paye;
+    }
+}
+
 // The least that a month had. One in which he worked for a few days tells nothing.
 double partHabituelle(ContexteEvaluation& contexte)
 {
@@ -71,7 +102,9 @@ double partHabituelle(ContexteEvaluation& contexte)
         addDays(apres, -1)};
     double least = 0;
     int count = 0;
-    for (const Mois& mois : std::views::values(moisPayes(contexte, jours))) {
+    std::map<DayNumber, Mois> payes = moisPayes(contexte, jours);
+    rendsLesHeuresTardives(contexte, payes);
+    for (const Mois& mois : std::views::values(payes)) {
         if (mois.travaille <= few * mois.entier)
             continue;
         const double part = std::max(0.0, mois.heuresEnPlus) / mois.travaille;

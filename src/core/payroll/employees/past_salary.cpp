@@ -110,8 +110,19 @@ bool changeSalairesDepuis(FileOwner& owner, const F_RENSSAL& fiche, const Valeur
                                    });
 }
 
+// Whether just these were agreed from just that day on: a list that has them says nothing new.
+bool repete(FileOwner& owner, const F_RENSSAL& fiche, const ValeursSalaire& actuelles,
+            const ValeursSalaire& valeurs, DayNumber premierJour)
+{
+    const auto salaires = salairesDepuis(owner, fiche, actuelles, addDays(premierJour, -1));
+    return salaires.size() > 2 && salaires[1].first == premierJour &&
+           std::ranges::all_of(toutes,
+                               [&](Valeur v) { return same(valeurs.*v, salaires[1].second.*v); });
+}
+
 // Lists keep the day of a post for years, whatever he earns since: only a recent one dates his
-// salary. One that is better paid than the newer salary takes its place.
+// salary, or one that is known since that day. One that is better paid than the newer salary takes
+// its place.
 std::optional<SalairePasse> retireSalairePasse(FileOwner& owner, const F_RENSSAL& lue,
                                                F_RENSSAL& fiche, const ValeursSalaire& lues,
                                                ValeursSalaire& valeurs)
@@ -124,7 +135,8 @@ std::optional<SalairePasse> retireSalairePasse(FileOwner& owner, const F_RENSSAL
         embauche != lue.FP_Societe_.DateDEmbauche || type != lue.FP_Salaire_.Type ||
         fiche.FP_Societe_.DateDepart != lue.FP_Societe_.DateDepart ||
         std::ranges::all_of(toutes, [&](Valeur v) { return same(valeurs.*v, lues.*v); }) ||
-        AjouteMois(depuis, recentMonths) <= SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+        (AjouteMois(depuis, recentMonths) <= SocieteCourante->DonnePAI().DonneMoisDePaie().debut &&
+         !repete(owner, lue, lues, valeurs, depuis)))
         return std::nullopt;
     const auto salaires = salairesDepuis(owner, lue, lues, depuis);
     if (salaires.size() < 2)

@@ -8,6 +8,8 @@
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/runtime/calendar.h"
@@ -92,6 +94,22 @@ std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayN
     return mois;
 }
 
+// What he was to work on these days. A public holiday that nobody pays him leaves them, as an
+// absence does (article L3133-3), when his hours are those of his clock: a typed total may hold it.
+double heuresDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
+                  double payees)
+{
+    const double prevu = prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
+    double impayees = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        if (prevues.estFerieChome(jour) && !luiPaieSesFeries(*contexte.fiche, jour))
+            impayees += prevues(jour, HeuresPrevues::CommeLesAutresJours);
+    }
+    return impayees > 0 && sontPointes(contexte, jours, PostesConnus::Aujourdhui)
+               ? std::clamp(payees, prevu - impayees, prevu)
+               : prevu;
+}
+
 double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Compris)
 {
     const DayNumber debut = debutDeLAnnee(contexte);
@@ -107,20 +125,25 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
     for (const auto& [premier, paye] : moisPayesDepuis(contexte, debut, ouvert)) {
         if (paye.absent)
             continue;
-        const double heures = heuresDe(paye.jours);
         constexpr double rounding = 0.01;
         const double duMois = heuresDe({premier, DonneFinDeMois(premier)});
-        const double ecart = heures + paye.enPlus - paye.heures;
-        const bool duContrat = std::abs((paye.heures - paye.enPlus) * duMois -
-                                        paye.contrat * heures) < rounding * duMois;
+        const double normales = paye.heures - paye.enPlus;
+        const bool duContrat =
+            std::abs(normales * duMois - paye.contrat * heuresDe(paye.jours)) < rounding * duMois;
+        const auto heuresDuesSur = [&](Periode jours) {
+            return heuresDues(contexte, prevues, jours, normales);
+        };
+        const double heures = heuresDuesSur(paye.jours);
+        const double ecart = heures - normales;
         // Its payslip may have known of no absence: a clock has no hours of such days.
         if (!duContrat && paye.heures < heures && manqueAuPointage(contexte, prevues, paye.jours))
             continue;
         travaillees += paye.heures;
         // He may have left within a month that was paid whole, or for the hours that he had worked.
         const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-        const double jusquAuDepart =
-            depart == 0 || depart >= paye.jours.fin ? heures : heuresDe({paye.jours.debut, depart});
+        const double jusquAuDepart = depart == 0 || depart >= paye.jours.fin
+                                         ? heures
+                                         : heuresDuesSur({paye.jours.debut, depart});
         const bool isWhole =
             duContrat || std::abs(paye.heures - heures) <= std::abs(paye.heures - jusquAuDepart);
         attendues += isWhole ? heures : jusquAuDepart;

@@ -3,6 +3,7 @@
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/forms/handler_tables.h"
 #include "core/printing/import/line_import.h"
@@ -67,6 +68,13 @@ public:
             if (!parametres_.procNoms(parametres_.valeurConfirmation, renamed_.join('\n').toUtf8()))
                 return report(CodeImportation::Arretee);
             samePeople_ = true;
+            code = pass();
+        }
+        if (!former_.isEmpty()) {
+            if (!parametres_.procAncien(parametres_.valeurConfirmation,
+                                        former_.join('\n').toUtf8()))
+                return report(CodeImportation::Arretee);
+            isFormer_ = true;
             code = pass();
         }
         if (undated_.isEmpty())
@@ -177,12 +185,34 @@ private:
             done && !samePeople_ && parametres_.procNoms ? staff.autresNoms() : QStringList();
         if (!renamed_.isEmpty()) // undone, and made again if the user says so
             return 0;
+        former_ = done && !isFormer_ && parametres_.procAncien
+                      ? dansLeurAncienEtat(staff.avant(), pay.avant())
+                      : QStringList();
+        if (!former_.isEmpty())
+            return 0;
         undated_ = done && !depuis_ && parametres_.procSituation ? staff.sansDate() : QStringList();
         if (!undated_.isEmpty()) // undone, and made again once the user has given their day
             return 0;
         if (done)
             pay.finish();
         return done && transaction.commit() ? 0 : CodeImportation::Annulee;
+    }
+
+    // Who gets back what a newer file has replaced, from one that says nothing else.
+    static QStringList dansLeurAncienEtat(const DitAvant& fiches, const DitAvant& paie)
+    {
+        if (fiches.ditDuNouveau() || paie.ditDuNouveau())
+            return {};
+        std::set<int> numeros = fiches.retours();
+        numeros.insert(paie.retours().begin(), paie.retours().end());
+        QStringList noms;
+        if (numeros.empty())
+            return noms;
+        for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
+            if (numeros.contains(salarie.SA_No_Salarie))
+                noms << matriculeEtNom(salarie);
+        }
+        return noms;
     }
 
     // A text that was cut ends within a line, whose last value may then be another: 45 for 450.
@@ -434,6 +464,8 @@ private:
     bool collecting_ = false;
     QStringList renamed_;               // who may be somebody else now
     bool samePeople_ = false;           // the answer
+    QStringList former_;                // to whom an old file seems to give back what they had
+    bool isFormer_ = false;             // the user wants it
     std::map<QString, bool> questions_; // by record: whether it may be changed
     QStringList undated_;               // whose situation changes on a day that is to be asked
     std::optional<DayNumber> depuis_;   // the answer

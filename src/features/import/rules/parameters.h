@@ -48,6 +48,9 @@ struct TParamImportation {
     bool (*procProgression)(void* proprietaire, int lignes, int total) = nullptr;
     // Whether those employees are the same people under another name. False stops the import.
     bool (*procNoms)(void* proprietaire, const char* salaries) = nullptr;
+    // Whether a file that seems to be an old one gives those employees back what it said then.
+    // False stops the import.
+    bool (*procAncien)(void* proprietaire, const char* salaries) = nullptr;
 };
 
 constexpr const char* librairieImportation = "VAKOLIN.DLL";

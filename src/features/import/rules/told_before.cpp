@@ -53,14 +53,45 @@ bool DitAvant::note(const FaitDit& fait, const QString& etat)
                             empreinte(fait.quoi));
     F_DITPARFICHIER fiche = *fiches_;
     const bool isKnown = found(SCHERCHER(fiches_, 1));
+    const F_DITPARFICHIER derniere = *fiches_;
     fiche.NoEnreg = isKnown ? fiches_->NoEnreg : RecordNumber(0);
     fiche.DF_Fin = fait.jours.fin;
     fiche.DF_Dit = empreinte(fait.dit);
     fiche.DF_Etat = empreinte(etat);
-    deCeFichier_.insert(cleDe(fiche));
-    if (isKnown && fiche == *fiches_)
+    const bool isFirst = deCeFichier_.insert(cleDe(fiche)).second;
+    if (isKnown && fiche == derniere)
         return true;
+    ditDuNouveau_ |= !isKnown;
+    if (isKnown && isFirst && !remplace(derniere, fiche))
+        return false;
     *fiches_ = fiche;
+    return written(isKnown ? SMODIFIER(fiches_) : SCREER(fiches_));
+}
+
+// Keeps what the last file said as a thing of the past, with the month that it was replaced in: in
+// that month, a file that says it again puts a mistake right.
+bool DitAvant::remplace(const F_DITPARFICHIER& derniere, const F_DITPARFICHIER& nouvelle)
+{
+    if (derniere.DF_Dit == nouvelle.DF_Dit)
+        return true;
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const auto findAutrefois = [&](int dit) {
+        PrepareCleDitParFichier(*fiches_, derniere.SA_No_Salarie, FaitDit::Autrefois,
+                                derniere.DF_Debut,
+                                empreinte(QString("%1 %2").arg(derniere.DF_Quoi).arg(dit)));
+        F_DITPARFICHIER cle = *fiches_;
+        cle.NoEnreg = 0;
+        const bool isKnown = found(SCHERCHER(fiches_, 1));
+        if (!isKnown)
+            *fiches_ = cle;
+        return isKnown;
+    };
+    if (!findAutrefois(nouvelle.DF_Dit))
+        ditDuNouveau_ = true;
+    else if (fiches_->DF_Fin < mois && derniere.DF_Etat != nouvelle.DF_Etat)
+        retours_.insert(derniere.SA_No_Salarie);
+    const bool isKnown = findAutrefois(derniere.DF_Dit);
+    fiches_->DF_Fin = mois;
     return written(isKnown ? SMODIFIER(fiches_) : SCREER(fiches_));
 }
 
@@ -90,10 +121,12 @@ bool DitAvant::oublieLesAnciens(const FaitDit& fait)
         return true;
     const DayNumber limite =
         AjouteMois(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, -months);
-    PrepareCleDitParFichier(*fiches_, fait.salarie, fait.genre, PremierJour, 0);
-    return deleteGroup(fiches_, 1, [&](const F_DITPARFICHIER& fiche) {
-        return fiche.SA_No_Salarie == fait.salarie && fiche.DF_Genre == fait.genre &&
-               fiche.DF_Debut < limite;
+    return std::ranges::all_of(std::array{fait.genre, FaitDit::Autrefois}, [&](int genre) {
+        PrepareCleDitParFichier(*fiches_, fait.salarie, genre, PremierJour, 0);
+        return deleteGroup(fiches_, 1, [&](const F_DITPARFICHIER& fiche) {
+            return fiche.SA_No_Salarie == fait.salarie && fiche.DF_Genre == genre &&
+                   fiche.DF_Debut < limite;
+        });
     });
 }
 

@@ -11,7 +11,7 @@
 namespace ravo {
 
 struct FaitDit {
-    enum Genre : Byte { Valeur = 1, Pointage, Absence, Arret, Fiche };
+    enum Genre : Byte { Valeur = 1, Pointage, Absence, Arret, Fiche, Autrefois };
 
     Genre genre;
     int salarie;
@@ -28,8 +28,13 @@ public:
     // This file says it, and the company has that of it. What earlier ones said of an absence on
     // these days is no longer the last word. False when a write failed.
     [[nodiscard]] bool note(const FaitDit& fait, const QString& etat);
+    // Whom this file gives back what a newer one had replaced in a former month. It is no old one
+    // if it says anything that no file had said.
+    const std::set<int>& retours() const { return retours_; }
+    bool ditDuNouveau() const { return ditDuNouveau_; }
 
 private:
+    [[nodiscard]] bool remplace(const F_DITPARFICHIER& derniere, const F_DITPARFICHIER& nouvelle);
     bool oublieLesAbsences(int salarie, Periode jours);
     bool oublieLesAnciens(const FaitDit& fait);
 
@@ -39,6 +44,8 @@ private:
     const File<F_DITPARFICHIER> fiches_ = openFile<F_DITPARFICHIER>();
     std::set<Cle> deCeFichier_;
     std::set<std::pair<int, Byte>> purges_;
+    std::set<int> retours_;
+    bool ditDuNouveau_ = false;
 };
 
 // A value as it is compared: nothing for one that isn't entered.

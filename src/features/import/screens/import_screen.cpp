@@ -233,9 +233,10 @@ private:
             return answer.has_value();
         };
         parametres.procNoms = [](void*, const char* salaries) {
-            const QString noms = listeAbregee(QString::fromUtf8(salaries).split('\n'));
-            return MAIN_AfficheBoite(Boite::Question, programText(u"IMDNMS").arg(noms)) ==
-                   Reponse::Oui;
+            return accepte(u"IMDNMS", salaries);
+        };
+        parametres.procAncien = [](void*, const char* salaries) {
+            return accepte(u"IMDANC", salaries);
         };
         parametres.procProgression = [](void* self, int lignes, int total) {
             return static_cast<ImportationDonnees*>(self)->progression_.avance(lignes, total);
@@ -259,6 +260,12 @@ private:
         // What was refused is corrected in the file, and imported again from here.
         return code == 0 && std::ranges::none_of(lignes_, &Ligne::refus) ? ScreenAnswer::Close
                                                                          : ScreenAnswer::Stay;
+    }
+
+    static bool accepte(QStringView question, const char* salaries)
+    {
+        const QString noms = listeAbregee(QString::fromUtf8(salaries).split('\n'));
+        return MAIN_AfficheBoite(Boite::Question, programText(question).arg(noms)) == Reponse::Oui;
     }
 
     static ScreenAnswer refuse(int message)

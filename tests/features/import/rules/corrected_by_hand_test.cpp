@@ -1,6 +1,7 @@
 // A month's files often come again with a few people more, when some of what they gave has been
 // corrected by hand: what they say again leaves that alone, and names it.
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/bank_details.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/week_grid.h"
@@ -11,6 +12,8 @@
 #include "support/import/workbooks.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
@@ -202,6 +205,54 @@ TEST_F(CorrectedByHand, GivesWayToWhatAFileSaysAnew)
     EXPECT_THAT(said_, Not(HasSubstr("Un fichier précédent"))) << "it says what was typed";
 }
 
+TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
+{
+    static std::string asked;
+    const QScopedValueRollback wanted(
+        anOldFileMayGiveBack, +[](void*, const char* salaries) {
+            asked += salaries;
+            return true;
+        });
+    const auto month = [this] { runMonths(1); };
+    const struct {
+        const char *name, *list;
+        QString titles, old, newer;
+    } cases[] = {
+        {"an account", "SALARIES", "IBAN", "FR7630006000011234567890189",
+         "FR1420041010050500013M02606"},
+        {"a tax rate", "SALARIES", "Taux d'impôt", "3,5", "7,2"},
+        {"his hours", "SALARIES", "Horaire mensuel", "130", "121,33"},
+        {"his job", "SALARIES", "Emploi", "Vendeur", "Chef de rayon"},
+        {"a salary without a date", "SALARIES", "Salaire", "3100", "3200"},
+        {"the hours of a paid day", "PT", "Nature;Du;Au;De;À",
+         "1000;13/01/2026;13/01/2026;08:00;17:00", "1000;13/01/2026;13/01/2026;08:00;15:00"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        const auto file = [&](const QString& row) {
+            return Story([=, this] {
+                asked.clear();
+                bring(each.list, "Matricule;" + each.titles + "\n0001;" + row + "\n");
+            });
+        };
+        const Story old = file(each.old), newer = file(each.newer);
+        after({old, newer, month, old});
+        EXPECT_THAT(asked, HasSubstr("0001")) << said_;
+        after({old, newer, month, old, old});
+        EXPECT_EQ(asked, "") << "it was accepted";
+        after({old, newer, month, newer});
+        EXPECT_EQ(asked, "") << "the last one comes again";
+        after({old, newer, old});
+        EXPECT_EQ(asked, "") << "the newer one was a mistake of this month";
+        after({old, newer, month, file(each.old), [&] {
+                   asked.clear();
+                   bring(each.list, "Matricule;" + each.titles + "\n0001;" + each.newer +
+                                        "\n0002;" + each.newer + "\n");
+               }});
+        EXPECT_EQ(asked, "") << "it says something new of another";
+    }
+}
+
 TEST_F(CorrectedByHand, ASecondDepartureHasTheReasonOfTheFirst)
 {
     const auto leaves = [this](const char* day) {
@@ -215,6 +266,24 @@ TEST_F(CorrectedByHand, ASecondDepartureHasTheReasonOfTheFirst)
     leavesOn(0)("0001");
     EXPECT_EQ(leaves("15/01/2026"), std::pair(DayNumber(0), QString())) << "it was taken back";
     EXPECT_EQ(leaves("28/01/2026"), std::pair(jan(28), QString("DEM")));
+}
+
+TEST_F(CorrectedByHand, AnAccountStaysToo)
+{
+    const auto bring = [] {
+        return importWorkbook("SALARIES", "Matricule;IBAN\n0001;FR7630006000011234567890189\n", "")
+            .toStdString();
+    };
+    const auto account = [this]() -> TRib& { return fiche().FP_Banque_.Sal_[0]; };
+    bring();
+    EXPECT_THAT(bring(), Not(HasSubstr("Un fichier précédent")));
+    select("0001");
+    TIBANClass(account(), fiche().FP_Banque._CFONB_[0]).PrendIBAN("FR1420041010050500013M02606");
+    const TRib typed = account();
+    save();
+    EXPECT_THAT(bring(), HasSubstr("Un fichier précédent"));
+    select("0001");
+    EXPECT_EQ(account(), typed);
 }
 
 TEST_F(CorrectedByHand, AnAdvanceStaysToo)

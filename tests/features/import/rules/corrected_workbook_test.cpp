@@ -331,8 +331,10 @@ TEST_F(CorrectedWorkbook, NamesStoppagesThatAreGone)
     const QString first = "0001;0110;12/01/2026;16/01/2026", second = "0002;0110;19/01/2026;",
                   third = "0003;0110;08/01/2026;09/01/2026";
     const auto isGone = HasSubstr("Un arrêt importé du 08/01/2026 au 09/01/2026 n'est plus");
-    EXPECT_THAT(list({first, third}), Not(HasSubstr("n'est plus")));
+    EXPECT_THAT(list({third}), Not(HasSubstr("n'est plus")));
     EXPECT_THAT(list({second + "23/01/2026"}), Not(HasSubstr("n'est plus"))) << "it brings more";
+    EXPECT_THAT(list({second + "26/01/2026"}), Not(HasSubstr("n'est plus"))) << "it goes on";
+    EXPECT_THAT(list({first, second + "26/01/2026", third}), Not(HasSubstr("n'est plus")));
     EXPECT_THAT(list({first, second + "30/01/2026"}), isGone);
     EXPECT_THAT(list({first, second + "30/01/2026", third}), Not(HasSubstr("n'est plus")));
     runMonths(1);

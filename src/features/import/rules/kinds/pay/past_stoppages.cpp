@@ -276,6 +276,21 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     return 0;
 }
 
+// Whether the days that are on file of it end before those of a line.
+bool seProlonge(int salarie, const Periode& jours)
+{
+    const auto arrets = openFile<F_ArretDeTravail>();
+    SVIDER(arrets);
+    arrets->SA_NumeroSal = salarie;
+    DayNumber fin = 0;
+    for (const F_ArretDeTravail& arret : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
+        if (!(arret.ARR_Statut & StatutArret::Annule) && arret.ARR_DateDeDebut <= jours.fin &&
+            jours.debut <= arret.ARR_DateDeFin)
+            fin = std::max(fin, arret.ARR_DateDeFin.get());
+    }
+    return fin != 0 && fin < jours.fin;
+}
+
 } // namespace
 
 int ArretsLus::write(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
@@ -301,21 +316,22 @@ void ArretsLus::take(const F_ArretDeTravail& arret)
         dernierAvant_ =
             hasRecord(SDERNIERE(arrets, parNumero)) ? arrets->IdArretDeTravail.get() : 0;
     }
-    lignes_.push_back({lu_.salarie->SA_No_Salarie,
-                       {arret.ARR_DateDeDebut, arret.ARR_DateDeFin},
-                       lu_.journal.ligne});
+    const int salarie = lu_.salarie->SA_No_Salarie;
+    const Periode jours{arret.ARR_DateDeDebut, arret.ARR_DateDeFin};
+    lignes_.push_back({salarie, jours, lu_.journal.ligne, seProlonge(salarie, jours)});
 }
 
-bool ArretsLus::estDit(const F_ArretDeTravail& arret) const
+const ArretsLus::Ligne* ArretsLus::ligneDe(const F_ArretDeTravail& arret) const
 {
-    return std::ranges::any_of(lignes_, [&](const Ligne& lue) {
+    const auto ligne = std::ranges::find_if(lignes_, [&](const Ligne& lue) {
         return lue.salarie == arret.SA_NumeroSal && lue.jours.debut <= arret.ARR_DateDeFin &&
                arret.ARR_DateDeDebut <= lue.jours.fin;
     });
+    return ligne == lignes_.end() ? nullptr : &*ligne;
 }
 
-// A file that repeats more of them than it leaves out has all of the open month. What ended before
-// may be in an earlier list alone.
+// A file that repeats more of them than it leaves out has all of the open month. One that goes on
+// is news of this month alone, and what ended before may be in an earlier list alone.
 void ArretsLus::finish()
 {
     if (lignes_.empty())
@@ -327,8 +343,8 @@ void ArretsLus::finish()
         if (!(arret.ZR_ARR_InfosGenerales & ArretImporte) ||
             arret.ARR_Statut & StatutArret::Annule || arret.IdArretDeTravail > dernierAvant_)
             continue;
-        if (estDit(arret))
-            ++redits;
+        if (const Ligne* ligne = ligneDe(arret))
+            redits += !ligne->prolonge;
         else if (arret.ARR_DateDeFin >= ouvert)
             disparus.push_back(arret);
     }

@@ -24,8 +24,9 @@ private:
         int salarie = 0;
         Periode jours;
         int ligne = 0;
+        bool prolonge = false; // one that was there before goes on
     };
-    bool estDit(const F_ArretDeTravail& arret) const;
+    const Ligne* ligneDe(const F_ArretDeTravail& arret) const;
 
     SalarieLu& lu_;
     std::vector<Ligne> lignes_;

@@ -43,6 +43,7 @@ public:
     const QStringList& sansDate() const { return sansDate_; }
     // Who gets another name, while nothing tells whether he is the same person.
     const QStringList& autresNoms() const { return autresNoms_; }
+    const DitAvant& avant() const { return champsDits_.avant(); }
 
 private:
     int openFiche(const QString& matricule);
@@ -83,7 +84,7 @@ private:
     FileOwner owner_;
     const File<F_SAL> salarie_ = owner_.files().add<F_SAL>();
     SaisieSalarie saisie_{owner_};
-    ChampsDits champsDits_{saisie_};
+    ChampsDits champsDits_{owner_, saisie_};
     std::array<ShortString<44>, 2> ibans_;                // typed whole
     std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
     bool revient_ = false;                                // at a new hiring date

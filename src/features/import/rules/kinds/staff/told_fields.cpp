@@ -50,7 +50,7 @@ ValueRef ChampsDits::valeurLue(const DescripteurChamp& champ)
     if (champ.CodeFile == groupeBanque &&
         (champ.CodeChamp == premierIBAN || champ.CodeChamp == secondIBAN)) {
         const int rang = champ.CodeChamp == secondIBAN;
-        iban_ = TIBANClass(lue_.FP_Banque_.Sal_[rang], lue_.FP_Banque._CFONB_[rang]).DonneIBAN();
+        iban_ = ibanDuCompte(owner_, lue_.FP_Banque_.Sal_[rang], lue_.FP_Banque._CFONB_[rang]);
         return iban_;
     }
     const NamedField& named = namedField(champ.NomDonnee);

@@ -13,7 +13,7 @@ namespace ravo {
 
 class ChampsDits {
 public:
-    explicit ChampsDits(SaisieSalarie& saisie) : saisie_(saisie) {}
+    ChampsDits(FileOwner& owner, SaisieSalarie& saisie) : owner_(owner), saisie_(saisie) {}
 
     // The field that is about to be read, of the employee whom the line has opened.
     bool estCorrige(const DescripteurChamp& champ);
@@ -21,6 +21,7 @@ public:
     QStringList corriges() { return std::exchange(corriges_, {}); }
     // At the end of the file: what the records have of it. False when a write failed.
     [[nodiscard]] bool retiens(const File<F_SAL>& salarie);
+    const DitAvant& avant() const { return avant_; }
 
 private:
     ValueRef valeurLue(const DescripteurChamp& champ);
@@ -33,6 +34,7 @@ private:
         QString texte;
     };
 
+    FileOwner& owner_;
     SaisieSalarie& saisie_;
     DitAvant avant_;
     QStringList corriges_;
