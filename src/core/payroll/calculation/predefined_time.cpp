@@ -166,13 +166,14 @@ enum SubTempsDeTravail {
     EcartDesJoursRetenus,    // ecartDesJoursRetenus()
     AuDelaDuContrat,         // heuresAuDelaDuContrat()
     AuDixiemeDesSemaines,    // heuresAuDixiemeDesSemaines()
-    IndemnitesArrets = 90,   // indemnitesDesArretsGardes(), of the natures that name item CT_Operande2
-    IndemnitesDuMaintien,    // indemnitesDuMaintien()
-    MaintienPropose,         // maintienPropose()
-    MaintienDeLaLoi,         // maintienDeLaLoi()
-    IndemnitesSansPerte,     // indemnitesSansPerte(), of the natures that name item CT_Operande2
-    PreavisDu,               // preavisDuBulletin()
-    MoisRepris,              // moisReprisDUneAnnee(), which ends CT_Operande2 months from now
+    IndemnitesArrets =
+        90,               // indemnitesDesArretsGardes(), of the natures that name item CT_Operande2
+    IndemnitesDuMaintien, // indemnitesDuMaintien()
+    MaintienPropose,      // maintienPropose()
+    MaintienDeLaLoi,      // maintienDeLaLoi()
+    IndemnitesSansPerte,  // indemnitesSansPerte(), of the natures that name item CT_Operande2
+    PreavisDu,            // preavisDuBulletin()
+    MoisRepris,           // moisReprisDUneAnnee(), which ends CT_Operande2 months from now
     MajorationsMaintenues,   // majorationsMaintenues()
     EcartDesConges,          // ecartDesConges()
     PostesDeNuit,            // nightPosts(), by the weighting table CT_Operande2
