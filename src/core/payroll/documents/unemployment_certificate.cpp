@@ -206,7 +206,8 @@ void AttestationChomage::clearAmounts()
 
 // The months before the last one, and that one too when it is whole.
 void AttestationChomage::computeMonths(const PaieDesDocuments& paie,
-                                       const TPresenceSociete& presence, const Zones* avant)
+                                       const TPresenceSociete& presence,
+                                       const BulletinsDuDepart& siens, const Zones* avant)
 {
     const auto& months = image.FA_.Sal_12mois_;
     const DayNumber dernierJour = image.FA_.DernierJour;
@@ -215,6 +216,8 @@ void AttestationChomage::computeMonths(const PaieDesDocuments& paie,
     if (presence.DateDepart != 0)
         end = std::min(end, DonneFinDeMois(presence.DateDepart));
     sumTwelveMonths(paie, presence, end);
+    if (end == dernierJour && months.back().PeriodeDebut != 0)
+        sumCorrections(paie, presence, siens);
     const DayNumber paid = connuSansTrouDepuis(months, 0);
     if (avant)
         keepMonths(*avant, paie, {presence.DateDEmbauche, presence.DateDepart}, end);
@@ -245,13 +248,12 @@ void AttestationChomage::compute(bool nouveau)
     const DayNumber start =
         std::max(DonneDebutDeMois(addDays(previousEnd, -360)), presence.DateDEmbauche.get());
     const PaieDesDocuments paie(dossier, start);
-    computeMonths(paie, presence, nouveau ? nullptr : &avant);
-
     const DayNumber retour =
         presence.DateDepart != 0 ? retourApres(presence.DateDepart) : DayNumber(0);
     const BulletinsDuDepart siens = bulletinsDuDepart(
         paie, dernierJour,
         {.debut = debutDuContrat(fiche), .depart = presence.DateDepart, .retour = retour});
+    computeMonths(paie, presence, siens, nouveau ? nullptr : &avant);
     sumLastMonth(paie, presence, siens);
     if (!nouveau && siens.dernierMois.empty())
         keepLastMonth(avant);

@@ -59,7 +59,7 @@ private:
     void clearAmounts();
     // `avant` is the document as it was, unless it is a new one.
     void computeMonths(const PaieDesDocuments& paie, const TPresenceSociete& presence,
-                       const Zones* avant);
+                       const BulletinsDuDepart& siens, const Zones* avant);
     // What was typed and no payslip gives, from the document as it was.
     void keepMonths(const Zones& avant, const PaieDesDocuments& paie, const Periode& sejour,
                     DayNumber fin);
@@ -73,6 +73,9 @@ private:
     void proposeFunds(const BulletinDeDocument& bulletin);
     void sumTwelveMonths(const PaieDesDocuments& paie, const TPresenceSociete& presence,
                          DayNumber fin);
+    // To that of a month which he left at its end.
+    void sumCorrections(const PaieDesDocuments& paie, const TPresenceSociete& presence,
+                        const BulletinsDuDepart& siens);
     void sumLastMonth(const PaieDesDocuments& paie, const TPresenceSociete& presence,
                       const BulletinsDuDepart& siens);
     void sumEndOfContract(const PaieDesDocuments& paie,

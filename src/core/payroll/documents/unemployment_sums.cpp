@@ -117,6 +117,36 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie,
     }
 }
 
+namespace {
+
+// Hours of the month he left in that were paid, or taken back, once he had gone.
+std::vector<BulletinDeDocument> reglentSonDernierMois(const PaieDesDocuments& paie,
+                                                      DayNumber dernierJour, DayNumber depart,
+                                                      std::vector<BulletinDeDocument> apres)
+{
+    const bool isMonthOfDeparture = dernierJour > DonneFinMoisPrecedent(depart, 1);
+    std::erase_if(apres, [&](const BulletinDeDocument& each) {
+        return !isMonthOfDeparture || !regleSonDepart(paie, each, depart);
+    });
+    return apres;
+}
+
+} // namespace
+
+void AttestationChomage::sumCorrections(const PaieDesDocuments& paie,
+                                        const TPresenceSociete& presence,
+                                        const BulletinsDuDepart& siens)
+{
+    const int numero = parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav;
+    auto& line = image.FA_.Sal_12mois_.back();
+    for (const BulletinDeDocument& bulletin :
+         reglentSonDernierMois(paie, image.FA_.DernierJour, presence.DateDepart, siens.apres)) {
+        line.NbHeuresTrav += heuresDe(paie, numero, bulletin);
+        line.SalaireBrut += converted(bulletin, paie.brut(salaireBrut, bulletin).value_or(0));
+        line.PrecompteASS += converted(bulletin, paie.somme(precompte, bulletin));
+    }
+}
+
 void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
                                       const TPresenceSociete& presence,
                                       const BulletinsDuDepart& siens)
@@ -136,11 +166,9 @@ void AttestationChomage::sumLastMonth(const PaieDesDocuments& paie,
         month.Fin = joursDuContrat(bulletins.back(), presence).fin;
         month.Paie = bulletins.back().HA_DatePaiement;
     }
-    const bool isMonthOfDeparture =
-        zones.DernierJour > DonneFinMoisPrecedent(presence.DateDepart, 1);
-    std::ranges::copy_if(siens.apres, std::back_inserter(bulletins), [&](const auto& each) {
-        return isMonthOfDeparture && regleSonDepart(paie, each, presence.DateDepart);
-    });
+    std::ranges::copy(
+        reglentSonDernierMois(paie, zones.DernierJour, presence.DateDepart, siens.apres),
+        std::back_inserter(bulletins));
     const int numero = parametresPaie().PP_EA_ASSEDIC_NbHeuresTrav;
     for (const BulletinDeDocument& bulletin : bulletins)
         month.NbHTrav += heuresDe(paie, numero, bulletin);

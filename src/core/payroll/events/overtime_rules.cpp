@@ -21,6 +21,17 @@ DayNumber finDeLaSemainePassee(DayNumber fin)
     return addDays(EVT_DebutDePeriode(Periodicite::Semaine, addDays(fin, 1)), -1);
 }
 
+// Closed days keep their planning, but their hours are counted by the rule of the one that was
+// agreed for them since.
+std::optional<int> groupeDeLaSemaine(const File<F_GHRTAB>& plannings, const F_GHRCAL& semaine,
+                                     DayNumber cloture)
+{
+    const bool isAgreed =
+        semaine.CL_Critere_.ConvenuDepuis != 0 && semaine.CL_PeriodeFin <= cloture;
+    return isAgreed ? groupeConvenu(plannings, semaine.CL_Critere_.PlanningConvenu)
+                    : groupeGarde(semaine);
+}
+
 // Of periods of so many weeks, one of which starts in the week of `depart`: that of the day.
 Periode periodeDeSemaines(DayNumber depart, int nbSemaines, DayNumber jour)
 {
@@ -79,10 +90,12 @@ std::vector<RegleAncienne> reglesAnciennes(DonneesDePaie& donnees, const F_RENSS
 {
     const auto calendriers = donnees.file<F_GHRCAL>();
     PrepareCleCalendrier(*calendriers, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, 0, 0);
+    const auto plannings = donnees.file<F_GHRTAB>();
     std::vector<std::pair<int, DayNumber>> groupes; // each with its last day
     for (const F_GHRCAL& semaine : recordsOf(calendriers, 1, &F_GHRCAL::CL_TypeCalendrier,
                                              &F_GHRCAL::SA_No_Salarie, &F_GHRCAL::CL_NoCritere)) {
-        const std::optional<int> groupe = groupeGarde(semaine);
+        const std::optional<int> groupe =
+            groupeDeLaSemaine(plannings, semaine, fiche.FP_Salaire_.DateDeCloture);
         if (!groupe)
             continue;
         if (groupes.empty() || groupes.back().first != *groupe)

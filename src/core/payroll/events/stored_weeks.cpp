@@ -66,6 +66,8 @@ std::vector<F_GHRCAL> commeConvenu(ContexteEvaluation& contexte, const F_GHRCAL&
     F_GHRCAL& autre = semaines.emplace_back(gardee);
     autre.CL_PeriodeDebut = convenus.debut;
     autre.CL_Critere_.ConvenuDepuis = 0;
+    autre.CL_Critere_.EtatJour =
+        Byte(groupeConvenu(contexte.donnees->file<F_GHRTAB>(), suivant) + 1);
     autre.CL_Critere_.FinDuPlanning = DateSansFin; // it takes no turns with the one that was kept
     const std::optional<int> modele =
         suivant == SansPlanning
@@ -80,6 +82,8 @@ std::vector<F_GHRCAL> commeConvenu(ContexteEvaluation& contexte, const F_GHRCAL&
     return semaines;
 }
 
+} // namespace
+
 bool aUnAutreContrat(ContexteEvaluation& contexte, DayNumber jour)
 {
     constexpr double rounding = 0.01;
@@ -92,8 +96,6 @@ bool aUnAutreContrat(ContexteEvaluation& contexte, DayNumber jour)
            std::abs(paye.salaire - convenu.salaire) > rounding ||
            std::abs(paye.tauxHoraire - convenu.tauxHoraire) > rounding;
 }
-
-} // namespace
 
 std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
                                   std::vector<F_GHRSAL>& planning,
@@ -159,6 +161,36 @@ void suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements)
             continue;
         vaCommePrevu(e, prevues);
     }
+}
+
+bool aUnPlanningConvenu(ContexteEvaluation& contexte, Periode jours)
+{
+    const std::vector<F_GHRCAL> semaines = semainesSaisies(
+        contexte, TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie, jours);
+    return !semaines.empty() && std::ranges::all_of(semaines, [=](const F_GHRCAL& semaine) {
+        const DayNumber depuis = semaine.CL_Critere_.ConvenuDepuis;
+        return depuis != 0 && depuis <= std::max(jours.debut, semaine.CL_PeriodeDebut.get());
+    });
+}
+
+bool estCorrigeSelonLeConvenu(ContexteEvaluation& contexte, Periode jours)
+{
+    const int salarie = contexte.fiche->SA_No_Salarie;
+    const std::vector<F_GHRCAL> semaines =
+        semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, salarie, jours);
+    if (semaines.empty())
+        return false;
+    const DayNumber dernierPaye = semaines.back().CL_Critere_.FinDuPlanning; // when it was told
+    return std::ranges::any_of(
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), salarie, jours),
+        [&](const F_GHRSAL& e) {
+            return e.EV_DateValidite > dernierPaye && isPaidEvent(contexte, e);
+        });
+}
+
+int groupeConvenu(const File<F_GHRTAB>& plannings, int suivant)
+{
+    return suivant == SansPlanning ? 0 : groupeDuPlanning(plannings, codeDuPlanning(suivant));
 }
 
 bool replanifieDepuis(ContexteEvaluation& contexte, DayNumber depuis)

@@ -3,6 +3,7 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_GHRCAL.h"
+#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/payroll/events/computed_events.h"
 
 #include <optional>
@@ -18,6 +19,9 @@ std::vector<F_GHRCAL> semainesSaisies(ContexteEvaluation& contexte, int type, in
                                       Periode jours);
 const F_GHRCAL* semaineDu(const std::vector<F_GHRCAL>& semaines, DayNumber jour);
 
+// Whether another contract than that of its payslip was agreed since for a closed day.
+bool aUnAutreContrat(ContexteEvaluation& contexte, DayNumber jour);
+
 // His weeks on these days. Closed ones keep the planning that they were paid by, unless another
 // contract was agreed for them since: its arrears pay the planning that came with it. These days go
 // to `replanifies`, and what was generated for them by the other one out of `planning`.
@@ -27,6 +31,12 @@ std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
 // Gives the hours that went as planned those of that planning too, unless more is known of their
 // day: that is told as the difference.
 void suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements);
+// Whether another one was agreed since for all these closed days.
+bool aUnPlanningConvenu(ContexteEvaluation& contexte, Periode jours);
+// Whether a payslip has corrected their hours once it was known, and so counted them by it.
+bool estCorrigeSelonLeConvenu(ContexteEvaluation& contexte, Periode jours);
+// The parameters of overtime of a planning that was agreed late, which may be none.
+int groupeConvenu(const File<F_GHRTAB>& plannings, int suivant);
 // Gives him the planning that was told late from that day on, as if it had been told in time.
 [[nodiscard]] bool replanifieDepuis(ContexteEvaluation& contexte, DayNumber depuis);
 

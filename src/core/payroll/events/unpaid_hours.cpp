@@ -139,6 +139,7 @@ struct SemaineTapee {
     double contrat = 0;
     double legales = 0;
     PostesConnus connus = PostesConnus::Aujourdhui;
+    std::optional<double> convenues = {}; // when another planning was agreed for it since
 };
 
 // Days that another planning cuts count as those of the last one, since the first may be paid.
@@ -154,9 +155,25 @@ std::optional<double> heuresDUnSeulPlanning(const HeuresPrevues& prevues, const 
     return ecart > NegligibleHours ? std::optional(heures) : std::nullopt;
 }
 
+// Closed days keep their planning, but that of their week is what was agreed for it since. Nothing
+// when it is the same.
+std::optional<double> heuresDuPlanningConvenu(ContexteEvaluation& contexte, const Periode& semaine,
+                                              PostesConnus connus)
+{
+    const DayNumber ouvert = addDays(contexte.fiche->FP_Salaire_.DateDeCloture, 1);
+    if (semaine.fin >= ouvert || !aUnPlanningConvenu(contexte, semaine) ||
+        (connus == PostesConnus::QuandPayes && !estCorrigeSelonLeConvenu(contexte, semaine)))
+        return std::nullopt;
+    const HeuresPrevues prevues(contexte, {semaine.debut, ouvert});
+    double heures = 0;
+    for (const DayNumber jour : joursDe(semaine))
+        heures += prevues.selonLePlanDu(ouvert, jour);
+    return heures;
+}
+
 // Weeks of a part-timer that take turns have their own hours, on average those of his contract.
 double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
-                         const Periode& semaine, double contrat)
+                         const Periode& semaine, double contrat, std::optional<double> convenues)
 {
     constexpr int weeks = 12, days = 7; // any rotation comes round in these
     constexpr double rounding = 0.1;
@@ -164,8 +181,9 @@ double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prev
     if (daysBetween(semaine.debut, semaine.fin) + 1 != days || !estSousLesHeuresLegales(duMois))
         return contrat;
     const double siennes =
-        heuresDUnSeulPlanning(prevues, semaine)
-            .value_or(prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours));
+        convenues ? *convenues
+                  : heuresDUnSeulPlanning(prevues, semaine)
+                        .value_or(prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours));
     if (std::abs(siennes - contrat) <= rounding)
         return contrat;
     // A planning may be known for this year alone, and a contract since the summer.
@@ -398,6 +416,8 @@ double heuresConvenues(ContexteEvaluation& contexte, const HeuresPrevues& prevue
 {
     constexpr double rounding = 0.01;
     const double duPlanning = prevues.somme(jours);
+    if (semaine.convenues)
+        return std::min(duPlanning, *semaine.convenues);
     const DayNumber clos = std::min(jours.fin, contexte.fiche->FP_Salaire_.DateDeCloture.get());
     if (clos < jours.debut || duPlanning <= semaine.contrat ||
         contratConvenu(contexte, clos).heures >= contratPaye(contexte, clos).heures - rounding)
@@ -496,9 +516,10 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
     const double total = connues.isTyped
                              ? heuresTravaillees(contexte, base, *worked, connus).total
                              : prevues.somme(*worked) - heuresRetenues(contexte, *worked, connus);
-    const double sienne = heuresDeSaSemaine(contexte, prevues, periode, contrat);
+    const std::optional<double> convenues = heuresDuPlanningConvenu(contexte, periode, connus);
+    const double sienne = heuresDeSaSemaine(contexte, prevues, periode, contrat, convenues);
     const double legales = heuresLegales(contexte, heuresSup) * part;
-    const SemaineTapee semaine{periode, base, total, sienne, legales, connus};
+    const SemaineTapee semaine{periode, base, total, sienne, legales, connus, convenues};
     const double duMois = contratConvenu(contexte, worked->debut).heures;
     const double plein = heuresDuTempsPlein(contexte, duMois); // 0 with an older plan
     const double duPlein = plein > 0 ? std::min(1.0, plein / Loi::heuresParMois) : 1;

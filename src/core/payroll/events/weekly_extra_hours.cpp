@@ -160,6 +160,25 @@ private:
         return heuresNonPayees(contexte_, groupe_, semaines, connus).auDelaDuContrat;
     }
 
+    // They were counted by the rule of the planning that was known then, maybe with other weeks.
+    // The arrears of another contract settle what theirs would have changed.
+    double payeesAvant(Periode semaines)
+    {
+        const double seules = worked(semaines, PostesConnus::QuandPayes).heures;
+        if (!aUnPlanningConvenu(contexte_, semaines) ||
+            estCorrigeSelonLeConvenu(contexte_, semaines) ||
+            aUnAutreContrat(contexte_, semaines.fin))
+            return seules;
+        F_RENSSAL alors = *contexte_.fiche;
+        alors.FP_Salaire_.DateDeCloture = 0;
+        const ParametresHeuresSup regles = parametresHeuresSup(*contexte_.donnees, alors);
+        const Periode ensemble{periodeReglee(alors, regles, semaines.debut).jours.debut,
+                               periodeReglee(alors, regles, semaines.fin).jours.fin};
+        const double heures = heuresNonPayees(contexte_, regles, ensemble, PostesConnus::QuandPayes)
+                                  .auDelaDuContrat.heures;
+        return ensemble == semaines ? heures : std::min(seules, heures);
+    }
+
     Semaine& weekOf(Periode jours)
     {
         Semaine& semaine = semaines_[jours.debut];
@@ -196,7 +215,7 @@ private:
             if (corrigee.fin >= siennes.debut)
                 continue;
             const double faites = worked(corrigee, PostesConnus::Aujourdhui).heures;
-            const double avant = worked(corrigee, PostesConnus::QuandPayes).heures;
+            const double avant = payeesAvant(corrigee);
             if (faites == 0 && avant == 0)
                 continue;
             Semaine& semaine = weekOf(corrigee);
@@ -245,7 +264,7 @@ private:
             const bool isKnown = semaines_.contains(jours.debut);
             Semaine& semaine = weekOf(jours);
             if (!isKnown && jours.fin < jours_.debut)
-                semaine.faites = semaine.avant = worked(jours, PostesConnus::QuandPayes).heures;
+                semaine.faites = semaine.avant = payeesAvant(jours);
             add(semaine.ici, e, PostesConnus::Aujourdhui);
             semaine.jourParJour[e.EV_PeriodeDebut] += valeurEvenement(e);
         }

@@ -526,32 +526,40 @@ TEST_F(PapersOfAStay, HaveWhatAProlongedContractWasPaidForItsFirstEnd)
     EXPECT_NEAR(attestation.image.FA_.Indem_CongesPayes, leave, 0.001);
 }
 
-// With their part of what the end of his contract gives.
+// With their part of what the end of his contract gives. A whole month is the last of the twelve.
 TEST_F(PapersOfAStay, HaveTheHoursThatWereLearntAfterTheLastPayslip)
 {
-    constexpr auto him = "0001";
-    const DayNumber left = JourDepuisDate(29, 1, 2026);
-    hirePaid(him, 2600);
-    edited([](SaisieSalarie& saisie) {
-        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
-        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
-    })(him);
-    fixedTermUntil(left)(him);
-    leavesOn(left, "FIN")(him);
-    typed(Cumul::HeuresPeriode, 24)(him);
+    const std::array<std::pair<const char*, int>, 2> people{{{"0001", 29}, {"0002", 31}}};
+    for (const auto& [him, day] : people) {
+        const DayNumber left = JourDepuisDate(day, 1, 2026);
+        hirePaid(him, 2600);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+        })(him);
+        fixedTermUntil(left)(him);
+        leavesOn(left, "FIN")(him);
+        typed(Cumul::HeuresPeriode, 24)(him);
+    }
     runMonths(1);
-    furtherPayslip(true)(him);
-    typed(Cumul::HeuresPeriode, 2)(him);
+    for (const auto& [him, day] : people) {
+        furtherPayslip(true)(him);
+        typed(Cumul::HeuresPeriode, 2)(him);
+    }
     runMonths(1);
-    select(him);
-    DossierSalarie dossier(*files().file<F_SAL>());
-    AttestationChomage attestation(dossier);
-    attestation.propose();
-    attestation.compute(true);
-    EXPECT_NEAR(attestation.image.FA_.SalairesBruts, 26 * 13, 0.001);
-    EXPECT_NEAR(attestation.image.FA_.DernierMois_.NbHTrav, 26, 0.001);
-    EXPECT_NEAR(attestation.image.FA_.Indem_FinCDD, 26 * 1.3, 0.011);
-    EXPECT_EQ(attestation.payeEnsuite().date, 0);
+    for (const auto& [him, day] : people) {
+        select(him);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.propose();
+        attestation.compute(true);
+        const auto& zones = attestation.image.FA_;
+        const auto& whole = zones.Sal_12mois_.back();
+        EXPECT_NEAR(zones.SalairesBruts + whole.SalaireBrut, 26 * 13, 0.001) << him;
+        EXPECT_NEAR(zones.DernierMois_.NbHTrav + whole.NbHeuresTrav, 26, 0.001) << him;
+        EXPECT_NEAR(zones.Indem_FinCDD, 26 * 1.3, 0.011) << him;
+        EXPECT_EQ(attestation.payeEnsuite().date, 0) << him;
+    }
 }
 
 // It takes back the rest of that month, and each whole one that was paid since.

@@ -1711,8 +1711,14 @@ protected:
         hire(95, {off, post, post, post, post}, true);
         hire(96, {off, post, post, post, off}, true);
         hire(97, {day, day, day, day, day}, true);
+        takesTurns(95, 96, 30);
+    }
+
+    // That planning, with another week from the 23rd of November on.
+    void takesTurns(int modele, int autre, double heures)
+    {
         const auto plannings = openFile<F_GHRTAB>();
-        PrepareCleTableEvenement(*plannings, TableTemps::Plannings, codeDuPlanning(95));
+        PrepareCleTableEvenement(*plannings, TableTemps::Plannings, codeDuPlanning(modele));
         EXPECT_TRUE(found(SCHERCHER(plannings, 1)));
         plannings->GT_ParametreHS = 1;
         EXPECT_TRUE(written(SMODIFIER(plannings)));
@@ -1720,12 +1726,12 @@ protected:
         for (const int lundi : {23, 37, 51, 65})
             semaines.push_back({.debut = nov(lundi),
                                 .fin = nov(lundi + 6),
-                                .modele = 96,
+                                .modele = autre,
                                 .saisie = true,
-                                .heures = 30});
-        EXPECT_TRUE(GHR_EnregistreCalendrier(openFile<F_GHRCAL>(),
-                                             {.modeleHebdomadaire = 95, .code = codeDuPlanning(95)},
-                                             semaines));
+                                .heures = heures});
+        EXPECT_TRUE(GHR_EnregistreCalendrier(
+            openFile<F_GHRCAL>(), {.modeleHebdomadaire = modele, .code = codeDuPlanning(modele)},
+            semaines));
     }
 
     Geste follows(int modele, int depuis)
@@ -3472,6 +3478,52 @@ TEST_F(Shifts, AnAbsenceBetweenTwoChangesOfPlanningCostsTheSameWheneverItIsTold)
         paid.push_back(paie.cumul(Cumul::Brut, {nov(1), nov(61)}));
     }
     EXPECT_NEAR(paid[1], paid[0], 0.03);
+}
+
+// Weeks of 20 and of 28 hours go together, those of 24 are counted alone. The clock tells the hours
+// of whoever changed from one planning to the other a month before payroll hears of it.
+TEST_F(TeamOfTwoWeeks, PartTimersWhoJoinOrLeaveItAreOwedNoExtraHoursForBeingToldLate)
+{
+    constexpr int low = 60, high = 61, steady = 62, since = 16;
+    const Horaire five{9, 14}, six{9, 15}, seven{9, 16};
+    hire(low, {five, five, five, five}, true);
+    hire(high, {seven, seven, seven, seven}, true);
+    hire(steady, {six, six, six, six}, true);
+    takesTurns(low, high, 28);
+    struct Twins {
+        const char *inTime, *late;
+        int before, after;
+        std::array<Horaire, 2> weeks; // in turns
+    };
+    const std::array both{Twins{"63", "64", steady, low, {five, seven}},
+                          Twins{"65", "66", low, steady, {six, six}}};
+    for (const Twins& twins : both) {
+        for (const char* him : {twins.inTime, twins.late}) {
+            hirePaid(him, 1345);
+            followsThePlanning(twins.before)(him);
+            hoursAre(104, 1345)(him);
+            hireDateIs(JourDepuisDate(1, 3, 2022))(him);
+        }
+        follows(twins.after, since)(twins.inTime);
+    }
+    runMonths(1);
+    for (const Twins& twins : both) {
+        follows(twins.after, since)(twins.late);
+        for (const int week : {0, 1}) {
+            for (int day = 0; day < 4; ++day)
+                clocks(since + 7 * week + day, twins.weeks[week])(twins.late);
+        }
+    }
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("de moins que son planning")));
+    runMonths(1);
+    const auto paid = [this](const char* him) {
+        select(him);
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), {nov(1), nov(61)});
+        return paie.cumul(Cumul::Brut, {nov(1), nov(61)});
+    };
+    for (const Twins& twins : both)
+        EXPECT_NEAR(paid(twins.late), paid(twins.inTime), 0.02) << twins.late;
 }
 
 // 20 hours a week until the 8th, then 28. Three hours more on the 6th, and four on the 16th.
