@@ -225,17 +225,65 @@ bool estConvenuSansMoisEntier(DonneesDePaie& donnees, const F_RENSSAL& fiche)
            (motif && motif->TA_CodeDADSU.text().toInt() == MotifDeclare::FinDeContrat);
 }
 
+Periode semainesDe(Periode jours)
+{
+    return {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
+}
+
 // The weeks of these days that a time clock knows.
 std::set<DayNumber> semainesPointees(ContexteEvaluation& contexte, Periode jours,
                                      PostesConnus connus)
 {
     std::set<DayNumber> semaines;
-    for (const F_GHRSAL& e : evenementsConnus(
-             contexte, {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)},
-             connus)) {
+    for (const F_GHRSAL& e : evenementsConnus(contexte, semainesDe(jours), connus)) {
         if (estUnPointage(e))
             semaines.insert(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
     }
+    return semaines;
+}
+
+// What was typed or clocked of his work, by day.
+std::map<DayNumber, double> heuresDites(ContexteEvaluation& contexte,
+                                        std::span<const F_GHRSAL> evenements)
+{
+    std::map<DayNumber, double> dites;
+    for (const F_GHRSAL& e : evenements) {
+        if (countsAsWork(contexte, e) && !isCancelled(e) && !estCommePrevu(e) &&
+            !estUneIntervention(e) && valeurEvenement(e) > 0)
+            dites[e.EV_PeriodeDebut] += valeurEvenement(e);
+    }
+    return dites;
+}
+
+// The weeks of these days in which his clock has the hours of his contract, on days of his own: one
+// more such day would take him further from them. Absences and holidays leave him fewer hours, but
+// a clock that has some exceptions of a week of leave hasn't the others.
+std::set<DayNumber> semainesFaites(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    std::set<DayNumber> semaines = semainesPointees(contexte, jours, connus);
+    if (semaines.empty() || !contexte.fiche->FP_GHR_CodePAM.isBlank())
+        return {};
+    const Periode toutes = semainesDe(jours);
+    const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, toutes, connus);
+    const std::map<DayNumber, double> dites = heuresDites(contexte, evenements);
+    const HeuresPrevues prevues(contexte, toutes);
+    auto absences = absencesParJour(contexte, evenements, toutes, connus);
+    std::erase_if(semaines, [&](DayNumber lundi) {
+        double prevu = 0, reste = 0, faites = 0;
+        int travailles = 0;
+        for (const DayNumber jour : joursDe({lundi, DonneDimancheDeLaSemaine(lundi)})) {
+            const double duJour = prevues.employe(jour);
+            const AbsenceDuJour& absent = absences[jour];
+            prevu += duJour;
+            reste += std::max(0.0, duJour * (1 - absent.conge) - absent.heures);
+            if (const auto siennes = dites.find(jour); siennes != dites.end()) {
+                faites += siennes->second;
+                ++travailles;
+            }
+        }
+        return !prevues.selonLeContrat(lundi) || faites < prevu / 2 ||
+               2 * travailles * (reste - faites) >= faites;
+    });
     return semaines;
 }
 
@@ -278,8 +326,10 @@ JoursALHeure::Contrat JoursALHeure::contratDe(ContexteEvaluation& contexte,
         return {};
     const DayNumber pointe = premierPointage(contexte, travail, jours, connus);
     Contrat contrat{true, pointe != 0, neVientQuAuPointage(contexte, pointe)};
-    if (pointe != 0 && !contrat.sansTotal && vientPourQuelquesJours(contexte, pointe))
-        contrat.semaines = semainesPointees(contexte, jours, connus);
+    if (pointe != 0 && !contrat.sansTotal)
+        contrat.semaines = vientPourQuelquesJours(contexte, pointe)
+                               ? semainesPointees(contexte, jours, connus)
+                               : semainesFaites(contexte, jours, connus);
     return contrat;
 }
 
