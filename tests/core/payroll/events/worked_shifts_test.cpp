@@ -623,7 +623,7 @@ TEST_F(Shifts, WhoComesOnDaysOfHisOwnIsPaidForThoseThatAreClocked)
 
 // Their contract goes on, and none has a planning. Whoever has worked its hours in a week has had
 // his other days off; of others the clock may have some exceptions alone. It is told in time, or a
-// month later.
+// month later: all of it, or what follows each Tuesday.
 TEST_F(Shifts, AWeekThatHasTheHoursOfItsContractHasNoOtherDays)
 {
     const Horaire off, saturday{9, 17}, afternoon{14, 18}, nine{8, 17}, longer{8, 18};
@@ -642,17 +642,20 @@ TEST_F(Shifts, AWeekThatHasTheHoursOfItsContractHasNoOtherDays)
         {"on four days, with a day without pay", fourDays, 2, {16}, "0100"},
         {"longer on Tuesdays", {off, longer}, 9},
     };
-    int numero = 80;
+    constexpr std::array inTime{DaysInAWeek, 0, 2}; // days of each week
+    int numero = 70;
     std::map<QString, double> paid;
-    const auto tell = [&](const auto& life, const QString& him) {
+    const auto tell = [&](const auto& life, const QString& him, int first, int last) {
         for (int jour = 2; jour <= 29; ++jour) {
-            const Horaire& his = life.week[(jour - 2) % life.week.size()];
-            if (his.heures() != 0 && jour != 11 && !std::ranges::count(life.missing, jour))
+            const int weekday = (jour - 2) % DaysInAWeek;
+            const Horaire& his = life.week[weekday];
+            if (weekday >= first && weekday < last && his.heures() != 0 && jour != 11 &&
+                !std::ranges::count(life.missing, jour))
                 clocks(jour, his)(him);
         }
     };
     for (const auto& life : lives) {
-        for (const bool isLate : {false, true}) {
+        for (const int known : inTime) {
             const QString him = QString::number(numero++);
             hired(nov(1))(him);
             edited([&](SaisieSalarie& saisie) {
@@ -665,8 +668,7 @@ TEST_F(Shifts, AWeekThatHasTheHoursOfItsContractHasNoOtherDays)
             if (life.absence)
                 isAbsent(him, life.absence, {nov(life.missing.front()), nov(life.missing.back())},
                          {});
-            if (!isLate)
-                tell(life, him);
+            tell(life, him, 0, known);
             paid[him] = 0;
         }
     }
@@ -680,13 +682,17 @@ TEST_F(Shifts, AWeekThatHasTheHoursOfItsContractHasNoOtherDays)
     };
     pay();
     runMonths(1);
-    for (std::size_t rank = 0; rank < std::size(lives); ++rank)
-        tell(lives[rank], QString::number(81 + 2 * rank));
+    numero = 70;
+    for (const auto& life : lives) {
+        for (const int known : inTime)
+            tell(life, QString::number(numero++), known, DaysInAWeek);
+    }
     pay();
-    for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
-        for (const std::size_t late : {0, 1})
-            EXPECT_NEAR(paid[QString::number(80 + 2 * rank + late)], lives[rank].overtime, 0.01)
-                << lives[rank].name << (late ? ", a month later" : "");
+    numero = 70;
+    for (const auto& life : lives) {
+        for (const int known : inTime)
+            EXPECT_NEAR(paid[QString::number(numero++)], life.overtime, 0.01)
+                << life.name << ", in time for " << known << " days of each week";
     }
 }
 
