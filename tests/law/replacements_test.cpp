@@ -1,11 +1,13 @@
-// Who replaces somebody for some days, by the hour and without a planning, is paid what his time
-// clock tells, with the overtime of each calendar week: within a month, over the end of one, and
-// however his contract was prolonged. By hand:
+// Who replaces somebody for some days, or comes as an extra, by the hour and without a planning, is
+// paid what his time clock tells, with the overtime of each calendar week: within a month, over the
+// end of one, and however his contract was prolonged. By hand:
 //     RAVO_SEED=7 test_law       draws others
 //     RAVO_LIVES=100 test_law    draws so many
 #include "law/dice.h"
 
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "support/payroll/told_lives.h"
@@ -21,13 +23,15 @@ using test::ClockedLine;
 using test::Recit;
 
 // `LeftEarlier`: a day earlier than his clock tells, which is learnt once all is paid.
-enum class Told { AtOnce, Prolonged, PaidThenProlonged, LeftEarlier };
+// `ClockedLate`: what follows the first term comes a month later.
+enum class Told { AtOnce, Prolonged, PaidThenProlonged, LeftEarlier, ClockedLate };
 
 struct Replacement {
     Periode days;
     DayNumber firstTerm = 0; // before it was prolonged
     Told told = Told::AtOnce;
     double price = 0; // of an hour
+    bool isExtra = false;
     std::vector<ClockedLine> shifts = {};
 };
 
@@ -51,7 +55,7 @@ Replacement drawReplacement(std::uint64_t seed)
                             addDays(DonneFinDeMois(firstWhole), -1));
     his.firstTerm =
         addDays(his.days.debut, dice.between(0, daysBetween(his.days.debut, his.days.fin) - 1));
-    his.told = Told(dice.between(0, 3));
+    his.told = Told(dice.between(0, 4));
     if (his.told == Told::LeftEarlier)
         his.firstTerm = addDays(his.days.fin, -1);
     for (const DayNumber date : joursDe(his.days)) {
@@ -62,6 +66,7 @@ Replacement drawReplacement(std::uint64_t seed)
         if (isFirst || dice.percent(55))
             his.shifts.push_back({date, start, (start + length) % day});
     }
+    his.isExtra = dice.percent(30);
     return his;
 }
 
@@ -92,16 +97,19 @@ Recit telling(const Replacement& his)
                      saisie.valeurs.salaire.SalaireHoraire =
                          Operand::ofValue(his.price, Operand::Entered);
                      saisie.fiche.FP_GHR_CodePAM = "";
+                     if (his.isExtra)
+                         saisie.fiche.FP_Contrat_.Nature =
+                             codeDeTableComplet(TypeTable::NatureContrat, "USAGE");
                  })},
                 {monthOf(first), test::fixedTermUntil(isProlonged ? his.firstTerm : last)}};
-    const auto clocksUntil = [&](DayNumber after, DayNumber end) {
+    const auto clocksUntil = [&](DayNumber after, DayNumber end, int late = 0) {
         for (int month = monthOf(first); month <= monthOf(end); ++month) {
             std::vector<ClockedLine> lines;
             std::ranges::copy_if(his.shifts, std::back_inserter(lines), [=](const auto& shift) {
                 return monthOf(shift.day) == month && shift.day > after && shift.day <= end;
             });
             if (!lines.empty())
-                recit.push_back({month, test::clocked(lines)});
+                recit.push_back({month + late, test::clocked(lines)});
         }
     };
     const int prolonged = monthOf(addDays(his.firstTerm, 1));
@@ -112,14 +120,18 @@ Recit telling(const Replacement& his)
         recit.push_back({prolonged, test::leavesOn(0)});
         recit.push_back({prolonged, test::fixedTermUntil(last)});
         clocksUntil(his.firstTerm, last);
+    } else if (his.told == Told::ClockedLate) {
+        clocksUntil(0, his.firstTerm);
+        clocksUntil(his.firstTerm, last, 1);
     } else {
         if (isProlonged)
             recit.push_back({prolonged, test::fixedTermUntil(last)});
         clocksUntil(0, last);
     }
     recit.push_back({monthOf(last), test::leavesOn(last, "FIN")});
-    if (his.told == Told::LeftEarlier) {
+    if (his.told == Told::LeftEarlier)
         recit.push_back({monthOf(last) + 1, test::leavesOn(his.firstTerm, "FIN")});
+    if (his.told == Told::LeftEarlier || his.told == Told::ClockedLate) {
         recit.push_back({monthOf(last) + 1, test::furtherPayslip(true)});
         recit.push_back({monthOf(last) + 2, test::furtherPayslip(false)});
     }
@@ -132,11 +144,12 @@ std::string textOf(const Replacement& his)
     for (const auto& [date, start, end] : his.shifts)
         shifts
             << QString("%1 from %2 to %3").arg(FormateDate(date)).arg(start / 60.0).arg(end / 60.0);
-    return QString("%1-%2 for %3, first until %4 (way %5): %6")
+    return QString("%1-%2 for %3, first until %4 (way %5%6): %7")
         .arg(FormateDate(his.days.debut), FormateDate(his.days.fin))
         .arg(his.price)
         .arg(FormateDate(his.firstTerm))
         .arg(int(his.told))
+        .arg(his.isExtra ? ", an extra" : "")
         .arg(shifts.join(", "))
         .toStdString();
 }
@@ -163,10 +176,14 @@ TEST(DrawnReplacements, ArePaidTheHoursOfTheirClock)
         if (line.HB_Rubrique < leave)
             paid[line.SA_Matricule.text().trimmed()] += line.HB_Montant;
     }
-    for (std::size_t rank = 0; rank < lives.size(); ++rank)
-        EXPECT_NEAR(paid[employees[rank].matricule], due(lives[rank]), 0.05)
+    for (std::size_t rank = 0; rank < lives.size(); ++rank) {
+        // A payslip without his clock had a part of a month, to a hundredth of an hour.
+        const double rounding =
+            lives[rank].told == Told::ClockedLate ? lives[rank].price / 100 : 0.05;
+        EXPECT_NEAR(paid[employees[rank].matricule], due(lives[rank]), rounding)
             << textOf(lives[rank]) << '\n'
             << employees[rank].remarques.join('\n').toStdString();
+    }
 }
 
 } // namespace

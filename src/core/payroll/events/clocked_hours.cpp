@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
@@ -197,8 +198,10 @@ private:
             autres, [&](const F_GHRSAL& e) { return ouverte && e.IdGHrSal == ouverte->IdGHrSal; });
         if (autres.empty())
             return heuresPrevues(contexte_, jour_) != 0;
+        const F_RENSSAL& fiche = *contexte_.fiche;
         return hasTimes(poste) && std::ranges::all_of(autres, estCommePrevu) &&
-               estPayeDeSesSeulesHeures(*contexte_.donnees, *contexte_.fiche);
+               (estPayeDeSesSeulesHeures(*contexte_.donnees, fiche) ||
+                (fiche.FP_Salaire_.Type == TypeSalaire::Horaire && fiche.FP_GHR_CodePAM.isBlank()));
     }
 
     double valueOf(F_GHRSAL pointage)

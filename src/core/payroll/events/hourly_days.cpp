@@ -1,6 +1,7 @@
 #include "core/payroll/events/hourly_days.h"
 
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -60,12 +61,37 @@ bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, P
 
 namespace {
 
+// Of the days that a closed payslip had as planned, those that were clocked since, with what they
+// have by the plan: the clock has the difference beside it. Whole hours and these would be longer
+// than their times.
+std::map<DayNumber, double> joursCorriges(std::span<const F_GHRSAL> evenements)
+{
+    constexpr double rounding = 0.01;
+    std::map<DayNumber, double> prevues, restent;
+    for (const F_GHRSAL& e : evenements) {
+        if (isCancelled(e))
+            continue;
+        if (estCommePrevu(e))
+            prevues[e.EV_PeriodeDebut] += e.EV_Valeur;
+        else if (estUnPointage(e) && e.EV_DateValidite > e.EV_PeriodeFin &&
+                 e.EV_HeureDebut != e.EV_HeureFin)
+            restent[e.EV_PeriodeDebut] +=
+                DureeEnHeures(e.EV_HeureDebut, e.EV_HeureFin) - e.EV_Valeur;
+    }
+    std::erase_if(prevues, [&](const auto& prevue) {
+        const auto reste = restent.find(prevue.first);
+        return reste == restent.end() || prevue.second > reste->second + rounding;
+    });
+    return prevues;
+}
+
 // By the day that they are clocked for.
 std::map<DayNumber, double> heuresPointees(ContexteEvaluation& contexte, Periode jours)
 {
-    std::map<DayNumber, double> pointees;
-    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                   contexte.fiche->SA_No_Salarie, jours)) {
+    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, jours);
+    std::map<DayNumber, double> pointees = joursCorriges(evenements);
+    for (const F_GHRSAL& e : evenements) {
         if (estUnPointage(e))
             pointees[e.EV_PeriodeDebut] += e.EV_Valeur;
     }
@@ -150,6 +176,18 @@ Periode joursDuTotal(ContexteEvaluation& contexte, DayNumber jour)
             mois.fin};
 }
 
+// What the payslip of that month paid of earlier days, whose clock came after their own.
+double heuresTardives(ContexteEvaluation& contexte, Periode mois)
+{
+    double heures = 0;
+    for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
+                                               contexte.fiche->SA_No_Salarie, mois.debut)) {
+        if (estUnPointage(e) && e.EV_DateValidite <= mois.fin && e.EV_PeriodeFin < mois.debut)
+            heures += e.EV_Valeur;
+    }
+    return heures;
+}
+
 // Those of the month of that day, if somebody typed them: closed payslips that paid others than
 // those of the contract had a total too.
 std::optional<double> totalTape(ContexteEvaluation& contexte, DayNumber jour)
@@ -170,9 +208,17 @@ std::optional<double> totalTape(ContexteEvaluation& contexte, DayNumber jour)
     const Periode mois = joursDuTotal(contexte, jour);
     HistoriqueDePaie payees;
     lisLaPaieALHeure(contexte, payees, mois);
-    return payees.bulletins().empty() || ontSonHoraire(contexte, payees, mois)
-               ? std::nullopt
-               : std::optional(payees.cumul(Cumul::HeuresPeriode, mois));
+    if (payees.bulletins().empty() || ontSonHoraire(contexte, payees, mois))
+        return std::nullopt;
+    const double total = payees.cumul(Cumul::HeuresPeriode, mois);
+    const double tardives = estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche)
+                                ? heuresTardives(contexte, mois)
+                                : 0;
+    if (tardives == 0)
+        return total;
+    constexpr double rounding = 0.05;
+    const double siennes = total + payees.cumul(Cumul::HeuresSupplementaires, mois) - tardives;
+    return siennes < rounding ? 0 : siennes;
 }
 
 // The total is nearer to the days that are told than to these and all the planned ones. Whoever
@@ -225,17 +271,66 @@ bool estConvenuSansMoisEntier(DonneesDePaie& donnees, const F_RENSSAL& fiche)
            (motif && motif->TA_CodeDADSU.text().toInt() == MotifDeclare::FinDeContrat);
 }
 
+Periode semainesDe(Periode jours)
+{
+    return {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
+}
+
 // The weeks of these days that a time clock knows.
 std::set<DayNumber> semainesPointees(ContexteEvaluation& contexte, Periode jours,
                                      PostesConnus connus)
 {
     std::set<DayNumber> semaines;
-    for (const F_GHRSAL& e : evenementsConnus(
-             contexte, {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)},
-             connus)) {
+    for (const F_GHRSAL& e : evenementsConnus(contexte, semainesDe(jours), connus)) {
         if (estUnPointage(e))
             semaines.insert(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
     }
+    return semaines;
+}
+
+// What was typed or clocked of his work, by day.
+std::map<DayNumber, double> heuresDites(ContexteEvaluation& contexte,
+                                        std::span<const F_GHRSAL> evenements)
+{
+    std::map<DayNumber, double> dites = joursCorriges(evenements);
+    for (const F_GHRSAL& e : evenements) {
+        if (countsAsWork(contexte, e) && !isCancelled(e) && !estCommePrevu(e) &&
+            !estUneIntervention(e))
+            dites[e.EV_PeriodeDebut] += valeurEvenement(e);
+    }
+    return dites;
+}
+
+// The weeks of these days in which his clock has the hours of his contract, on days of his own: one
+// more such day would take him further from them. Absences and holidays leave him fewer hours, but
+// a clock that has some exceptions of a week of leave hasn't the others.
+std::set<DayNumber> semainesFaites(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    std::set<DayNumber> semaines = semainesPointees(contexte, jours, connus);
+    if (semaines.empty() || !contexte.fiche->FP_GHR_CodePAM.isBlank())
+        return {};
+    const Periode toutes = semainesDe(jours);
+    const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, toutes, connus);
+    const std::map<DayNumber, double> dites = heuresDites(contexte, evenements);
+    const HeuresPrevues prevues(contexte, toutes);
+    auto absences = absencesParJour(contexte, evenements, toutes, connus);
+    std::erase_if(semaines, [&](DayNumber lundi) {
+        double prevu = 0, reste = 0, faites = 0;
+        int travailles = 0;
+        for (const DayNumber jour : joursDe({lundi, DonneDimancheDeLaSemaine(lundi)})) {
+            const double duJour = prevues.employe(jour);
+            const AbsenceDuJour& absent = absences[jour];
+            prevu += duJour;
+            reste += std::max(0.0, duJour * (1 - absent.conge) - absent.heures);
+            if (const auto siennes = dites.find(jour);
+                siennes != dites.end() && siennes->second > 0) {
+                faites += siennes->second;
+                ++travailles;
+            }
+        }
+        return !prevues.selonLeContrat(lundi) || faites < prevu / 2 ||
+               2 * travailles * (reste - faites) >= faites;
+    });
     return semaines;
 }
 
@@ -278,14 +373,18 @@ JoursALHeure::Contrat JoursALHeure::contratDe(ContexteEvaluation& contexte,
         return {};
     const DayNumber pointe = premierPointage(contexte, travail, jours, connus);
     Contrat contrat{true, pointe != 0, neVientQuAuPointage(contexte, pointe)};
-    if (pointe != 0 && !contrat.sansTotal && vientPourQuelquesJours(contexte, pointe))
-        contrat.semaines = semainesPointees(contexte, jours, connus);
+    if (pointe == 0 || contrat.sansTotal)
+        return contrat;
+    contrat.quelquesJours = vientPourQuelquesJours(contexte, pointe);
+    contrat.semaines = contrat.quelquesJours ? semainesPointees(contexte, jours, connus)
+                                             : semainesFaites(contexte, jours, connus);
     return contrat;
 }
 
 JoursALHeure::JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                            Periode jours, PostesConnus connus)
-    : contexte_(contexte), actuel_(contratDe(contexte, travail, jours, connus))
+    : contexte_(contexte), actuel_(contratDe(contexte, travail, jours, connus)),
+      corriges_(joursCorriges(travail))
 {
     const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
     const bool autrement = jours.debut <= cloture && etaitPayeAutrement(contexte, jours.debut);
@@ -301,6 +400,8 @@ JoursALHeure::JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSA
 
 bool JoursALHeure::seulementDits(DayNumber jour) const
 {
+    if (corriges_.contains(jour))
+        return false;
     for (auto& [ancienne, contrat] : anciens_) {
         if (!contient(ancienne.jours, jour))
             continue;
@@ -314,8 +415,11 @@ bool JoursALHeure::seulementDits(const Contrat& contrat, DayNumber jour) const
 {
     if (!contrat.alHeure)
         return false;
-    const bool sansTotal =
-        contrat.sansTotal || contrat.semaines.contains(DonneLundiDeLaSemaine(jour));
+    const bool isClocked = contrat.semaines.contains(DonneLundiDeLaSemaine(jour));
+    // What a closed payslip paid of some days is no total that somebody typed.
+    if (isClocked && contrat.quelquesJours && jour <= contexte_.fiche->FP_Salaire_.DateDeCloture)
+        return true;
+    const bool sansTotal = contrat.sansTotal || isClocked;
     const auto compute = [&] {
         return std::optional<double>(selonLeMois(contrat.connus, sansTotal, jour));
     };

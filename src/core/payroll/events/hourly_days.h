@@ -11,6 +11,7 @@
 #include "core/payroll/events/hourly_stays.h"
 #include "core/payroll/events/worked_shifts.h"
 
+#include <map>
 #include <set>
 #include <span>
 #include <utility>
@@ -50,6 +51,7 @@ private:
         bool alHeure = false;
         bool connus = false; // some days are told
         bool sansTotal = false;
+        bool quelquesJours = false;        // vientPourQuelquesJours()
         std::set<DayNumber> semaines = {}; // whose other days he had off, by their Mondays
     };
     static Contrat contratDe(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
@@ -61,6 +63,7 @@ private:
     Contrat actuel_;
     // Of closed days, if he had another stay or another contract then.
     mutable std::vector<std::pair<AncienneTranche, Contrat>> anciens_;
+    std::map<DayNumber, double> corriges_; // closed, and clocked since beside their plan
 };
 
 } // namespace ravo

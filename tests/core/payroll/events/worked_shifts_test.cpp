@@ -619,20 +619,81 @@ TEST_F(Shifts, WhoComesOnDaysOfHisOwnIsPaidForThoseThatAreClocked)
         EXPECT_EQ(value(100, Element::MontantSalarial), (8 * 12 - 13) * 13) << nature;
         EXPECT_EQ(value(200, Element::Nombre) + value(210, Element::Nombre), 13) << nature;
     }
-    constexpr auto student = "80";
-    hired(nov(1))(student);
-    edited([](SaisieSalarie& saisie) {
-        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
-        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
-        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(43.33, Operand::Entered);
-    })(student);
-    for (const int jour : {7, 14, 21, 28})
-        clocks(jour, {9, 17})(student);
-    for (const int jour : {4, 18})
-        clocks(jour, {14, 18})(student);
-    select(student);
-    calculate();
-    EXPECT_NEAR(value(220, Element::Nombre) + value(230, Element::Nombre), 4, 0.01);
+}
+
+// Their contract goes on, and none has a planning. Whoever has worked its hours in a week has had
+// his other days off; of others the clock may have some exceptions alone. It is told in time, or a
+// month later: all of it, or what follows each Tuesday.
+TEST_F(Shifts, AWeekThatHasTheHoursOfItsContractHasNoOtherDays)
+{
+    const Horaire off, saturday{9, 17}, afternoon{14, 18}, nine{8, 17}, longer{8, 18};
+    const Semaine fourDays{nine, nine, nine, nine};
+    const struct {
+        const char* name;
+        Semaine week;
+        double overtime;
+        std::vector<int> missing = {};
+        const char* absence = nullptr; // on these days
+        double contract = 0;           // by default 35 hours a week
+    } lives[] = {
+        {"a student", {off, off, afternoon, off, off, saturday}, 4, {25}, nullptr, 43.33},
+        {"on four days", fourDays, 3},
+        {"on four days, with leave", fourDays, 2, {16, 17}, "0200"},
+        {"on four days, with a day without pay", fourDays, 2, {16}, "0100"},
+        {"longer on Tuesdays", {off, longer}, 9},
+    };
+    constexpr std::array inTime{DaysInAWeek, 0, 2}; // days of each week
+    int numero = 70;
+    std::map<QString, double> paid;
+    const auto tell = [&](const auto& life, const QString& him, int first, int last) {
+        for (int jour = 2; jour <= 29; ++jour) {
+            const int weekday = (jour - 2) % DaysInAWeek;
+            const Horaire& his = life.week[weekday];
+            if (weekday >= first && weekday < last && his.heures() != 0 && jour != 11 &&
+                !std::ranges::count(life.missing, jour))
+                clocks(jour, his)(him);
+        }
+    };
+    for (const auto& life : lives) {
+        for (const int known : inTime) {
+            const QString him = QString::number(numero++);
+            hired(nov(1))(him);
+            edited([&](SaisieSalarie& saisie) {
+                saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+                saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+                if (life.contract != 0)
+                    saisie.valeurs.salaire.HoraireBase =
+                        Operand::ofValue(life.contract, Operand::Entered);
+            })(him);
+            if (life.absence)
+                isAbsent(him, life.absence, {nov(life.missing.front()), nov(life.missing.back())},
+                         {});
+            tell(life, him, 0, known);
+            paid[him] = 0;
+        }
+    }
+    const auto pay = [&] {
+        calculateAll();
+        for (auto& [him, hours] : paid) {
+            select(him);
+            for (const int item : {200, 210, 220, 230})
+                hours += value(item, Element::Nombre);
+        }
+    };
+    pay();
+    runMonths(1);
+    numero = 70;
+    for (const auto& life : lives) {
+        for (const int known : inTime)
+            tell(life, QString::number(numero++), known, DaysInAWeek);
+    }
+    pay();
+    numero = 70;
+    for (const auto& life : lives) {
+        for (const int known : inTime)
+            EXPECT_NEAR(paid[QString::number(numero++)], life.overtime, 0.01)
+                << life.name << ", in time for " << known << " days of each week";
+    }
 }
 
 // None has a planning, and their contract proposes 7 hours for Wednesday 11 November.
