@@ -34,10 +34,13 @@ bool manqueSaClassification(const F_RENSSAL& fiche)
 QStringList manqueALaFiche(const F_RENSSAL& fiche)
 {
     constexpr int virement = 0;
+    constexpr int numeroSansCle = 13;
     QStringList missing;
     if (fiche.FP_Salaire_.ModeDePayement == virement &&
         fiche.FP_Banque_.Sal_[0].Code_Banque.isBlank())
         missing << programText(u"SAIBQE");
+    if (fiche.FP_Secu_.Numero.text().trimmed().size() < numeroSansCle)
+        missing << programText(u"SAISEC");
     if (fiche.FP_Adr_.CodePostal.isBlank())
         missing << programText(u"SAIADR");
     if (departementDeNaissance(fiche).isEmpty())
