@@ -302,5 +302,59 @@ TEST(DrawnStays, AreDeclaredDayByDayWithTheirPay)
     EXPECT_EQ(stated.join('\n').toStdString(), moves.join('\n').toStdString());
 }
 
+// Sheets of extras come in any order, and each is paid when it comes.
+TEST(ContractsOfADay, AreAllKeptWhateverTheOrderInWhichTheyAreTold)
+{
+    const auto march = [](int day) { return JourDepuisDate(day, 3, 2026); };
+    const DayNumber april = JourDepuisDate(7, 4, 2026);
+    const auto contractOf = [](DayNumber day) {
+        return edited([=](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(day);
+            saisie.changeDepart(day);
+            saisie.fiche.FP_Societe_.MotifDepart = "FIN";
+        });
+    };
+    const auto knows = [](const std::vector<DayNumber>& days) {
+        return [=](const QString& him) {
+            const F_RENSSAL fiche = recordOf(him);
+            std::vector<DayNumber> stays, contracts;
+            for (const TPresenceSociete& stay : presencesDe(fiche)) {
+                EXPECT_EQ(stay.DateDepart, stay.DateDEmbauche);
+                const F_RENSSAL then = sejourDu(fiche, stay.DateDEmbauche);
+                stays.push_back(then.FP_Societe_.DateDEmbauche);
+                contracts.push_back(then.FP_Contrat_.DateDebutt);
+            }
+            EXPECT_EQ(stays, days);
+            EXPECT_EQ(contracts, days);
+        };
+    };
+    std::vector<int> days{10, 16, 20};
+    std::vector<Recit> stories;
+    do {
+        Recit& story = stories.emplace_back();
+        for (const int day : days) {
+            story.push_back({3, day == days.front() ? hired(march(day)) : contractOf(march(day))});
+            if (day == days.front())
+                story.push_back({3, leavesOn(march(day), "FIN")});
+            story.push_back({3, [](const QString& him) { closesAloneOn(him, 0); }});
+        }
+        story.push_back({4, knows({march(10), march(16), march(20)})});
+        story.push_back({4, contractOf(april)});
+        story.push_back({4, knows({march(10), march(16), march(20), april})});
+    } while (std::ranges::next_permutation(days).found);
+    std::vector<Employe> employes;
+    for (const Recit& story : stories)
+        employes.push_back({QString("000%1").arg(employes.size() + 1), story});
+    ToldLives company;
+    company.play(employes, 4);
+
+    for (const Employe& each : employes) {
+        SCOPED_TRACE(each.matricule.toStdString());
+        EXPECT_THAT(each.remarques.join('\n').toStdString(),
+                    testing::Not(testing::AnyOf(testing::HasSubstr("en dehors de son contrat"),
+                                                testing::HasSubstr("jours en trop"))));
+    }
+}
+
 } // namespace
 } // namespace ravo::test

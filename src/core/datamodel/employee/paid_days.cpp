@@ -62,8 +62,10 @@ std::vector<Periode> sejours(const F_RENSSAL& fiche)
     const auto add = [&](const auto& presence, DayNumber end) {
         const Periode sejour{presence.DateDEmbauche,
                              presence.DateDepart != 0 ? presence.DateDepart.get() : end};
-        if (!sejours.empty() && !isBefore(sejours.back().fin, sejour.debut))
-            sejours.pop_back(); // the same stay, as it was known later
+        // The same stay, as it was known later. One that was told late may come before others.
+        while (!sejours.empty() && !isBefore(sejours.back().fin, sejour.debut) &&
+               !isBefore(sejour.fin, sejours.back().debut))
+            sejours.pop_back();
         if (sejour.debut != 0)
             sejours.push_back(sejour);
     };

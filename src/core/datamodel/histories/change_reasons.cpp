@@ -425,8 +425,7 @@ EditReasons reasonsOf(FileOwner& owner, const ChangementSituation& changement)
             .situation();
 
     EditReasons result;
-    const bool returns =
-        HST_EstRetour(ancienne, nouvelle.FP_Societe_.DateDEmbauche) && edit.entryChanged();
+    const bool returns = HST_EstAutreSejour(ancienne, nouvelle) && edit.entryChanged();
     const auto takeBack = [&](bool changed, const std::optional<Reason>& reason) {
         if (changed && !returns && reason && reason->date != 0)
             result.withdrawn.push_back(*reason);

@@ -1,9 +1,12 @@
 // Finds, writes and dates the records of an employee's histories.
 #include "core/datamodel/histories/histories.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/transaction.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/timeline.h"
 #include "core/datamodel/records/F_HST_COMMENT.h"
+#include "core/datamodel/records/F_HST_INFOSSOCIETE.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/requests/query_manager.h"
@@ -110,8 +113,44 @@ bool chainStartDates(FileOwner& owner, const RecordFile& historique, int type,
 bool isHiringCorrected(const F_RENSSAL& fiche, const F_RENSSAL& nouvelle)
 {
     const DayNumber ancienne = fiche.FP_Societe_.DateDEmbauche;
+    return ancienne != nouvelle.FP_Societe_.DateDEmbauche && ancienne != 0 &&
+           !HST_EstAutreSejour(fiche, nouvelle);
+}
+
+// The stays that were known before an earlier one.
+struct SejoursSuivants {
+    DayNumber ancienne = DateSansFin; // hired first after the stay that the record had
+    DayNumber nouvelle = DateSansFin; // after the one that it takes
+    DayNumber fin = 0;                // of the last one
+
+    bool any() const { return ancienne != DateSansFin || nouvelle != DateSansFin; }
+};
+
+SejoursSuivants sejoursSuivants(const F_RENSSAL& fiche, const F_RENSSAL& nouvelle)
+{
+    SejoursSuivants suivants;
+    const DayNumber ancienne = fiche.FP_Societe_.DateDEmbauche;
     const DayNumber embauche = nouvelle.FP_Societe_.DateDEmbauche;
-    return ancienne != embauche && ancienne != 0 && !HST_EstRetour(fiche, embauche);
+    if (ancienne == 0)
+        return suivants;
+    const auto add = [&](const TPresenceSociete& presence) {
+        const DayNumber hired = presence.DateDEmbauche;
+        if (hired > ancienne)
+            suivants.ancienne = std::min(suivants.ancienne, hired);
+        if (hired > embauche)
+            suivants.nouvelle = std::min(suivants.nouvelle, hired);
+        suivants.fin = std::max({suivants.fin, hired, presence.DateDepart.get()});
+    };
+    const auto history = openFile<F_HST_INFOSSOCIETE>();
+    HST_PrepareCleInfosSociete(history, fiche.SA_Matricule, 0);
+    for (const F_HST_INFOSSOCIETE& each :
+         recordsOf(history, 1, &F_HST_INFOSSOCIETE::SA_Matricule)) {
+        if (each.AI_Date != DateSansFin)
+            add(each.AI_Societe_);
+    }
+    if (HST_EstAutreSejour(fiche, nouvelle))
+        add(fiche.FP_Societe_);
+    return suivants;
 }
 
 // The hiring date, or the start of the employee's first record when that is earlier. It follows a
@@ -121,7 +160,8 @@ DayNumber originOf(FileOwner& owner, const RecordFile& historique, int type, con
 {
     const FileBookmark bookmark(historique);
     const DayNumber ancienne = fiche.FP_Societe_.DateDEmbauche;
-    const bool follows = nouvelle && (ancienne == 0 || isHiringCorrected(fiche, *nouvelle));
+    const bool follows =
+        nouvelle && (ancienne == 0 || !HST_EstRetour(fiche, nouvelle->FP_Societe_.DateDEmbauche));
     const DayNumber embauche = follows ? nouvelle->FP_Societe_.DateDEmbauche.get() : ancienne;
     goToFirstRecord(owner, type, fiche);
     const DayNumber debut =
@@ -152,7 +192,7 @@ std::optional<DayNumber> movedDay(int type, const F_RENSSAL& fiche,
 
 // The kinds that follow his record: the comments are the user's.
 bool followEdit(FileOwner& owner, const RecordFile& historique, int type, const F_RENSSAL& fiche,
-                const DescriptionChangement& changement)
+                const DescriptionChangement& changement, const SejoursSuivants& suivants)
 {
     const F_RENSSAL& nouvelle = *changement.nouvelle;
     const DayNumber origin = originOf(owner, historique, type, fiche, &nouvelle);
@@ -164,21 +204,35 @@ bool followEdit(FileOwner& owner, const RecordFile& historique, int type, const 
     };
     const Chronologie::Etat avant = stateOf(fiche, changement.salaire);
     const Chronologie::Etat apres = stateOf(nouvelle, changement.nouveauSalaire);
-    const DayNumber depuis = std::min(HST_DebutDesCorrections(fiche, nouvelle), changement.date);
+    const DayNumber ancienne = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber embauche = nouvelle.FP_Societe_.DateDEmbauche;
+    const bool autreSejour = HST_EstAutreSejour(fiche, nouvelle);
+    DayNumber date = changement.date;
+    DayNumber depuis = std::min(HST_DebutDesCorrections(fiche, nouvelle), date);
+    // What changes in a stay that was told late changes before the next one.
+    if (!autreSejour && suivants.ancienne != DateSansFin) {
+        date = std::min(date, addDays(suivants.ancienne, -1));
+        depuis = std::min({depuis, date, addDays(std::min(ancienne, embauche), -2)});
+    }
 
-    Chronologie chronologie(historique, type, fiche, avant, depuis);
+    Chronologie chronologie(historique, type, fiche, avant, depuis, suivants.ancienne);
+    if (autreSejour)
+        chronologie.range();
+    if (autreSejour && suivants.nouvelle != DateSansFin) {
+        chronologie.insere(apres, embauche, suivants.nouvelle, suivants.fin);
+        return chronologie.write() && chainStartDates(owner, historique, type, fiche, origin);
+    }
     if (isHiringCorrected(fiche, nouvelle))
-        chronologie.corrigeEmbauche(apres, fiche.FP_Societe_.DateDEmbauche,
-                                    nouvelle.FP_Societe_.DateDEmbauche);
-    chronologie.change(apres, changement.date, changement.effet, changement.types[type],
+        chronologie.corrigeEmbauche(apres, ancienne, embauche);
+    chronologie.change(apres, date, changement.effet, changement.types[type],
                        movedDay(type, fiche, changement));
     if (changement.demandes[type])
-        chronologie.keep(changement.date);
+        chronologie.keep(date);
     return chronologie.write() && chainStartDates(owner, historique, type, fiche, origin);
 }
 
 bool writeKind(FileOwner& owner, int type, const F_RENSSAL& fiche,
-               const DescriptionChangement& changement)
+               const DescriptionChangement& changement, const SejoursSuivants& suivants)
 {
     const RecordFile historique = HST_OuvreHistoriqueSalarie(owner, type, fiche.SA_Matricule);
     if (!historique)
@@ -186,7 +240,7 @@ bool writeKind(FileOwner& owner, int type, const F_RENSSAL& fiche,
     if (changement.creation && changement.date == DateSansFin && hasOpenRecord(owner, type, fiche))
         return true;
     if (changement.nouvelle && type != TypeHistorique::Commentaire)
-        return followEdit(owner, historique, type, fiche, changement);
+        return followEdit(owner, historique, type, fiche, changement, suivants);
     const DayNumber origin = originOf(owner, historique, type, fiche, nullptr);
     if (changement.creation ? !createRecord(owner, type, fiche, changement)
                             : !rewriteRecord(owner, historique, type, fiche, changement))
@@ -274,7 +328,9 @@ bool HST_EcritHistoriques(FileOwner& owner, const F_RENSSAL& fiche,
 {
     // What an edit takes back is taken back whether or not it leaves a trace of its own.
     EnsembleHistoriques changed;
+    SejoursSuivants suivants;
     if (changement.nouvelle) {
+        suivants = sejoursSuivants(fiche, *changement.nouvelle);
         changed = HST_DetecteChangements(fiche, *changement.nouvelle);
         changed[TypeHistorique::Salaire] =
             changed[TypeHistorique::Salaire] || changement.salaire != changement.nouveauSalaire;
@@ -282,14 +338,15 @@ bool HST_EcritHistoriques(FileOwner& owner, const F_RENSSAL& fiche,
         if (HST_JourCorrige(TypeHistorique::Poste, fiche, *changement.nouvelle))
             changed.set(TypeHistorique::Poste);
         // Whatever changed when he came back has the day of that.
-        if (isHiringCorrected(fiche, *changement.nouvelle))
+        if (isHiringCorrected(fiche, *changement.nouvelle) ||
+            (suivants.any() && HST_EstAutreSejour(fiche, *changement.nouvelle)))
             changed.set().reset(TypeHistorique::Commentaire);
     }
     Transaction transaction;
     for (int type = 0; type <= TypeHistorique::Commentaire; ++type) {
         const bool hasFile = HST_PositionDateDebut(type) != 0;
         if (hasFile && (changement.types[type] || changed[type]) &&
-            !writeKind(owner, type, fiche, changement))
+            !writeKind(owner, type, fiche, changement, suivants))
             return false;
     }
     return transaction.commit();
@@ -368,12 +425,28 @@ bool HST_EstRetour(const F_RENSSAL& fiche, DayNumber embauche)
            (paid && embauche > cloture);
 }
 
+bool HST_EstAutreSejour(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle)
+{
+    const auto& avant = ancienne.FP_Societe_;
+    const auto& apres = nouvelle.FP_Societe_;
+    const DayNumber embauche = avant.DateDEmbauche;
+    if (HST_EstRetour(ancienne, apres.DateDEmbauche))
+        return true;
+    if (avant.DateDepart == 0 || apres.DateDepart == 0 || apres.DateDepart >= embauche)
+        return false;
+    // One that was never paid was typed on a wrong day.
+    const JoursPayes payes(openFile<F_HAFF>(), ancienne.SA_No_Salarie, embauche);
+    return std::ranges::any_of(payes.bulletins(), [=](const F_HAFF& bulletin) {
+        return bulletin.HA_Embauche == embauche;
+    });
+}
+
 DayNumber HST_DebutDesCorrections(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle)
 {
     const DayNumber cloture = HST_DonneDateEffet(ancienne);
     const DayNumber depart = ancienne.FP_Societe_.DateDepart;
     const bool corrige = depart != 0 && depart != nouvelle.FP_Societe_.DateDepart &&
-                         !HST_EstRetour(ancienne, nouvelle.FP_Societe_.DateDEmbauche);
+                         !HST_EstAutreSejour(ancienne, nouvelle);
     return corrige ? std::min(cloture, DayNumber(depart - 1)) : cloture;
 }
 

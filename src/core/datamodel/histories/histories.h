@@ -96,6 +96,8 @@ DayNumber HST_DonneDateEffet(const F_RENSSAL& fiche);
 
 // Whether a hiring date starts another stay, rather than correcting that of this one.
 bool HST_EstRetour(const F_RENSSAL& fiche, DayNumber embauche);
+// The same of a whole edit: he may also have had an earlier stay, learnt of once this one was paid.
+bool HST_EstAutreSejour(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle);
 // The day from which the earlier changes make one with this edit: it may take them back.
 DayNumber HST_DebutDesCorrections(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle);
 

@@ -7,12 +7,14 @@
 #include "core/runtime/dates.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 namespace ravo {
 
 Chronologie::Chronologie(const RecordFile& historique, int type, const F_RENSSAL& fiche,
-                         Etat actuel, DayNumber depuis)
-    : historique_(historique), actuel_(std::move(actuel)), depuis_(depuis),
+                         Etat actuel, DayNumber depuis, DayNumber sejourSuivant)
+    : historique_(historique), actuel_(std::move(actuel)), depuis_(depuis), suivant_(sejourSuivant),
       veilleDuDepart_(fiche.FP_Societe_.DateDepart == 0
                           ? DayNumber()
                           : DayNumber(fiche.FP_Societe_.DateDepart - 1))
@@ -45,8 +47,52 @@ Chronologie::Chronologie(const RecordFile& historique, int type, const F_RENSSAL
         else
             lignes_.push_back({Etat(buffer.begin(), buffer.end())});
     }
+    separe(suivant_);
     for (std::size_t rang = 0; rang < lignes_.size(); ++rang)
         lignes_[rang].portait = !egales(lignes_[rang].etat, suivant(rang));
+    for (Ligne& ligne : suite_)
+        ligne.portait = true;
+}
+
+void Chronologie::separe(DayNumber suivant)
+{
+    const auto premiere = lignes_.begin() + rangDe(suivant);
+    suite_.assign(std::make_move_iterator(premiere), std::make_move_iterator(lignes_.end()));
+    lignes_.erase(premiere, lignes_.end());
+}
+
+void Chronologie::range()
+{
+    // Without any, what this kind holds was the same in all of them.
+    if (suite_.empty())
+        return;
+    Ligne& sienne = ligneDu(addDays(suivant_, -1));
+    for (const Valeur& valeur : valeurs_)
+        copy(valeur, actuel_, sienne.etat);
+    sienne.modifiee = sienne.portait = true;
+    std::ranges::move(std::exchange(suite_, {}), std::back_inserter(lignes_));
+    suivant_ = DateSansFin;
+    actuel_ = lignes_.back().etat;
+    remove(lignes_.size() - 1);
+}
+
+void Chronologie::insere(const Etat& apres, DayNumber embauche, DayNumber prochain, DayNumber fin)
+{
+    if (!lignes_.empty())
+        fin = std::max(fin, addDays(lignes_.back().date(), 1));
+    ligneDu(fin);
+    // What he was before all of them lasts until the eve of this one.
+    if (rangDe(prochain) != 0)
+        ligneDu(addDays(embauche, -1));
+    for (std::size_t rang = rangDe(prochain); rang-- > rangDe(embauche);)
+        remove(rang);
+    separe(prochain);
+    suivant_ = prochain;
+    actuel_ = apres;
+    if (suite_.size() == 1 && egales(suite_.front().etat, apres)) {
+        std::ranges::move(std::exchange(suite_, {}), std::back_inserter(lignes_));
+        remove(lignes_.size() - 1);
+    }
 }
 
 bool Chronologie::egale(const Valeur& valeur, const Etat& a, const Etat& b) const
@@ -183,6 +229,13 @@ void Chronologie::keep(DayNumber date)
     ligneDu(date).gardee = true;
 }
 
+void Chronologie::remove(std::size_t rang)
+{
+    if (const RecordNumber position = lignes_[rang].tete().NoEnreg; position != 0)
+        retirees_.push_back(position);
+    lignes_.erase(lignes_.begin() + rang);
+}
+
 void Chronologie::removeBlank()
 {
     for (std::size_t rang = lignes_.size(); rang-- > 0;) {
@@ -191,9 +244,7 @@ void Chronologie::removeBlank()
         // One that never held a change was typed.
         if (ligne.gardee || (position != 0 && !ligne.portait) || !egales(ligne.etat, suivant(rang)))
             continue;
-        if (position != 0)
-            retirees_.push_back(position);
-        lignes_.erase(lignes_.begin() + rang);
+        remove(rang);
     }
 }
 
@@ -204,6 +255,7 @@ bool Chronologie::write()
         if (!readAt(historique_, position) || !written(SDETRUIRE(historique_)))
             return false;
     }
+    std::ranges::move(std::exchange(suite_, {}), std::back_inserter(lignes_));
     for (Ligne& ligne : lignes_) {
         const RecordNumber position = ligne.tete().NoEnreg;
         if (position != 0 && !ligne.modifiee)

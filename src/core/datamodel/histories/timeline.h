@@ -4,6 +4,7 @@
 #pragma once
 
 #include "core/datamodel/histories/histories.h"
+#include "core/runtime/dates.h"
 
 namespace ravo {
 
@@ -12,9 +13,16 @@ public:
     // What a row would hold, as the whole buffer of the file.
     using Etat = std::vector<std::uint8_t>;
 
-    // The changes made from `depuis` on may still be corrected. The file's buffer is used.
+    // The changes made from `depuis` on may still be corrected. The file's buffer is used. A stay
+    // that was told late has others after it, from `sejourSuivant` on: they are left alone.
     Chronologie(const RecordFile& historique, int type, const F_RENSSAL& fiche, Etat actuel,
-                DayNumber depuis);
+                DayNumber depuis, DayNumber sejourSuivant = DateSansFin);
+
+    // Before another stay is told, the present one takes its place among those that follow it.
+    void range();
+    // He had this stay from `embauche` on, before others that are known: the first of these began
+    // on the day `prochain`, and the last one ended on the day `fin`.
+    void insere(const Etat& apres, DayNumber embauche, DayNumber prochain, DayNumber fin);
 
     // A corrected hiring date is no change: his past takes it too.
     void corrigeEmbauche(const Etat& apres, DayNumber ancienne, DayNumber nouvelle);
@@ -59,13 +67,17 @@ private:
     bool neSuitQueLeDepart(const Valeur& valeur, std::size_t rang) const;
     Ligne& ligneDu(DayNumber date);
     void removeBlank();
+    void remove(std::size_t rang);
+    void separe(DayNumber prochain);
 
     const RecordFile historique_;
     std::vector<Valeur> valeurs_;
     std::vector<Ligne> lignes_;
+    std::vector<Ligne> suite_; // of the stays that follow
     std::vector<RecordNumber> retirees_;
     Etat actuel_;
     DayNumber depuis_;
+    DayNumber suivant_;
     DayNumber veilleDuDepart_;
 };
 

@@ -143,8 +143,8 @@ bool SuiviSituation::misEnSommeilOuReveille() const
 
 bool SuiviSituation::comesBack() const
 {
-    const DayNumber embauche = nouvelle_.FP_Societe_.DateDEmbauche;
-    return embauche != ancienne_.FP_Societe_.DateDEmbauche && HST_EstRetour(ancienne_, embauche);
+    return nouvelle_.FP_Societe_.DateDEmbauche != ancienne_.FP_Societe_.DateDEmbauche &&
+           HST_EstAutreSejour(ancienne_, nouvelle_);
 }
 
 // Whether he leaves, on another day or for another reason than he did.

@@ -147,6 +147,13 @@ F_RENSSAL asOf(F_RENSSAL stay, DayNumber jour)
     return stay;
 }
 
+// A stay that was told late comes before one that he was paid for.
+bool mayPrecedeAnother(const F_RENSSAL& fiche, DayNumber jour)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    return depart != 0 && depart < jour;
+}
+
 } // namespace
 
 std::vector<TPresenceSociete> presencesDe(const F_RENSSAL& fiche, Periode jours)
@@ -154,7 +161,8 @@ std::vector<TPresenceSociete> presencesDe(const F_RENSSAL& fiche, Periode jours)
     std::vector<TPresenceSociete> stays;
     if (fiche.FP_Societe_.DateDEmbauche != 0)
         stays.push_back(fiche.FP_Societe_);
-    if (!stays.empty() && stays.back().DateDEmbauche > jours.debut) {
+    if (!stays.empty() &&
+        (stays.back().DateDEmbauche > jours.debut || mayPrecedeAnother(fiche, jours.fin))) {
         std::vector<TPresenceSociete> known;
         const auto history = openFile<F_HST_INFOSSOCIETE>();
         HST_PrepareCleInfosSociete(history, fiche.SA_Matricule, 0);
@@ -163,20 +171,22 @@ std::vector<TPresenceSociete> presencesDe(const F_RENSSAL& fiche, Periode jours)
             known.push_back(each.AI_Societe_);
         // What was known last of each comes last.
         for (const TPresenceSociete& past : known | std::views::reverse) {
-            const DayNumber next = stays.back().DateDEmbauche;
-            if (past.DateDepart != 0 && past.DateDepart < next && past.DateDEmbauche < next)
+            const Periode days{past.DateDEmbauche, past.DateDepart};
+            if (past.DateDepart != 0 && std::ranges::none_of(stays, [&](const auto& stay) {
+                    return estPresent(stay, days);
+                }))
                 stays.push_back(past);
         }
     }
     std::erase_if(stays,
                   [&](const TPresenceSociete& presence) { return !estPresent(presence, jours); });
-    std::ranges::reverse(stays);
+    std::ranges::sort(stays, {}, [](const auto& stay) { return stay.DateDEmbauche.get(); });
     return stays;
 }
 
 F_RENSSAL sejourDu(const F_RENSSAL& fiche, DayNumber jour)
 {
-    if (fiche.FP_Societe_.DateDEmbauche <= jour)
+    if (fiche.FP_Societe_.DateDEmbauche <= jour && !mayPrecedeAnother(fiche, jour))
         return fiche;
     for (const TPresenceSociete& presence : presencesDe(fiche) | std::views::reverse) {
         if (presence.DateDEmbauche <= jour)

@@ -1,6 +1,6 @@
 // Who was here on a day, and as what. Whoever left and came back has several stays: his record has
-// the dates of the last one, and his history what he was in the others. Payslips read his record; a
-// report, a paper or a declaration that tells of a day asks these.
+// the dates of the last one that was told, and his history what he was in the others. Payslips read
+// his record; a report, a paper or a declaration that tells of a day asks these.
 //
 // His contract, post, establishment and hours are those of then. His name, address, nationality and
 // numbers are those of today.

@@ -396,6 +396,26 @@ TEST_F(CorrectedWorkbook, SaysNothingOfWhatAFormerContractPaid)
     EXPECT_THAT(bonuses({"0001"}), Not(HasSubstr("s'y ajoute")));
 }
 
+// All of a month's contracts come in one workbook, and each is paid by itself.
+TEST_F(CorrectedWorkbook, KnowsAContractThatItsPayslipHasPaid)
+{
+    const QString columns = "Matricule;Date d'embauche;Date de départ;Motif de départ\n";
+    const QString first = "0009;12/01/2026;12/01/2026;FIN\n";
+    const QString second = "0009;20/01/2026;20/01/2026;FIN\n";
+    hired(JourDepuisDate(6, 1, 2026))("0009");
+    leavesOn(JourDepuisDate(6, 1, 2026), "FIN")("0009");
+    closesAloneOn("0009", 0);
+    for (const QString& contract : {second, first}) {
+        importWorkbook("SALARIES", columns + contract);
+        closesAloneOn("0009", 0);
+    }
+    EXPECT_THAT(
+        importWorkbook("SALARIES", columns + first + second, " 1 déjà connue").toStdString(),
+        Not(HasSubstr("pour lui payer")));
+    select("0009");
+    EXPECT_EQ(fiche().FP_Societe_.DateDEmbauche, JourDepuisDate(12, 1, 2026));
+}
+
 TEST_F(CorrectedWorkbook, ADepartureOfAClosedMonthHasItsFurtherPayslip)
 {
     runMonths(1);

@@ -7,6 +7,7 @@
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_BMOD.h"
@@ -26,12 +27,14 @@
 #include "core/payroll/employees/missing_values.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/text_forms.h"
+#include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/import/rules/kinds/records/field_checks.h"
 #include "features/import/rules/kinds/records/lookups.h"
@@ -228,7 +231,8 @@ void ImportSalaries::declareDates()
         const bool change = date != saisie_.fiche.FP_Societe_.DateDepart;
         saisie_.changeDepart(date);
         // A first one brings his complementary payslip.
-        if (change && saisie_.lue.FP_Societe_.DateDepart != 0 && departDejaPaye(saisie_.fiche))
+        if (change && saisie_.lue.FP_Societe_.DateDepart != 0 && departDejaPaye(saisie_.fiche) &&
+            !estUnSejourPaye())
             IMPORTE_FixeErreur(DepartDejaPaye);
         return true;
     });
@@ -370,6 +374,34 @@ void ImportSalaries::declareBanques()
         IMPORTE_FixeErreur(options_.cleRib ? CleRibCorrigee : CleRib);
         return true;
     });
+}
+
+// A former stay that a payslip has paid.
+bool ImportSalaries::estUnSejourPaye() const
+{
+    const F_RENSSAL& lue = saisie_.lue;
+    const auto& donne = saisie_.fiche.FP_Societe_;
+    const DayNumber embauche = donne.DateDEmbauche;
+    if (saisie_.creation() || donne.DateDepart == 0 || embauche == lue.FP_Societe_.DateDEmbauche ||
+        std::ranges::none_of(presencesDe(lue), [&](const TPresenceSociete& stay) {
+            return stay.DateDEmbauche == embauche && stay.DateDepart == donne.DateDepart;
+        }))
+        return false;
+    const JoursPayes payes(openFile<F_HAFF>(), lue.SA_No_Salarie, embauche);
+    return std::ranges::any_of(payes.bulletins(), [=](const F_HAFF& bulletin) {
+        return bulletin.HA_Embauche == embauche;
+    });
+}
+
+// The workbook of a month's contracts comes again with each of them: his record is of the last one.
+bool ImportSalaries::connaitSonSejour()
+{
+    if (!estUnSejourPaye())
+        return false;
+    const auto& presence = saisie_.fiche.FP_Societe_;
+    journal_.connait(programText(u"IMDSEJ").arg(FormateDate(presence.DateDEmbauche),
+                                                FormateDate(presence.DateDepart)));
+    return true;
 }
 
 // A line that was left over from a former list takes the place of the one that was meant.

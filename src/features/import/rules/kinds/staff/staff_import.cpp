@@ -265,7 +265,7 @@ bool ImportSalaries::write()
             texteErreur(MatriculeEnDouble).arg(saisie_.lue.FP_Identite_.Nom.text().trimmed()));
         return false;
     }
-    if (changeDePersonne())
+    if (changeDePersonne() || connaitSonSejour())
         return false;
     completeIdentite();
     const std::vector<RefusSalarie> refus = saisie_.check();

@@ -50,6 +50,8 @@ private:
     int openExistant();
     bool autrePersonne() const;
     bool changeDePersonne();
+    bool estUnSejourPaye() const;
+    bool connaitSonSejour();
     void declareCodes();
     void declareDates();
     void declareSalaire();
