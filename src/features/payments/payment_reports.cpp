@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/tables/bank_accounts.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/employees/late_payslips.h"
 #include "core/payroll/employees/pay_day.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -154,8 +155,10 @@ void TObjetPaiements::proposeLeMoisClos()
 {
     Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     bool clos = false;
+    FileOwner apart;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1))
-        clos |= salarie.SA_Cloture & IndicateurCloture::MensuelleDue;
+        clos = clos || salarie.SA_Cloture & IndicateurCloture::MensuelleDue ||
+               !bulletinsEnRetard(apart, salarie.SA_No_Salarie, mois).empty();
     if (!clos) {
         mois.fin = addDays(mois.debut, -1);
         mois.debut = DonneDebutDeMois(mois.fin);

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/criteria.h"
+#include "core/payroll/employees/late_payslips.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/periods/unsettled_nets.h"
@@ -247,7 +248,11 @@ std::vector<PaiementsDus::Bulletin> PaiementsDus::bulletinsAPayer(const F_SAL& s
 void PaiementsDus::addClosedPayslips(const F_SAL& salarie, std::vector<Bulletin>& bulletins)
 {
     const int currentMode = fiche(salarie).FP_Salaire_.ModeDePayement;
-    const DemandeCumul closed{.periode = options_.periode, .sansBulletinEnCours = true};
+    const Periode& periode = options_.periode;
+    const DemandeCumul closed{
+        .periode = {premierRetardPossible(periode), periode.fin},
+        .filtre = [&](const F_SAL&, const F_HAFF& clos) { return sePaieAvec(clos, periode); },
+        .sansBulletinEnCours = true};
     for (const F_HAFF& bulletin : paie_.bulletins(salarie, closed)) {
         F_SAL lieu = salarie;
         takeAffectation(lieu, bulletin);

@@ -137,6 +137,31 @@ TEST(AMonthThatNobodyWasPaidFor, IsNamedOnceALaterOneIsPaid)
     EXPECT_TRUE(namesBoth(moisOublies(avril.debut, 0).join('\n')));
 }
 
+// One day of February that is learnt in March.
+TEST(AForgottenPayslip, IsNamedAndPaidWithTheMonthThatClosesIt)
+{
+    constexpr int march = 3, sinceMarch = -8;
+    Life life;
+    life.run(Virements, 1);
+    life.run(Virements);
+    life.nextMonth();
+    life.changeRecord(aubry, [](F_RENSSAL& fiche) {
+        auto& paie = fiche.FP_Salaire_;
+        paie.DebutPeriodePaie = paie.FinPeriodePaie = JourDepuisDate(20, february, 2026);
+        paie.EtaPaie = EtatPaie::ACalculer;
+    });
+    life.correct(aubry, 100);
+    life.closeAlone(aubry, sinceMarch);
+    life.run(Virements, 0, "0002");
+    life.openNext();
+    const Periode mars = periodOfMonths(march, 2026, 1);
+    const auto named = [&] { return netsARegler(mars, 0).join('\n'); };
+    EXPECT_TRUE(named().contains("février 2026, 0001 AUBRY")) << named().toStdString();
+    life.run(Virements);
+    EXPECT_EQ(life.paid(), life.due(0));
+    EXPECT_FALSE(named().contains("février 2026")) << named().toStdString();
+}
+
 TEST(AMonthThatNobodyWasPaidFor, IsNamedWhenItIsTheFirstOne)
 {
     Life life;

@@ -22,6 +22,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/late_payslips.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/payments_made.h"
 #include "core/payroll/instalments/loan_items.h"
@@ -384,6 +385,7 @@ bool HistoriqueDeCloture::BCLO_G_HistoriseAffectation()
         // pay.
         if (!completes_ || salaire.DebutPeriodePaie <= date_)
             addPeriode(bulletin, fiche, completes_);
+        noteRetard(bulletin);
         bulletin.HA_DateEnregistrementHeures = fiche.FP_GHR_DateDerEnreg;
         bulletin.HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
         return true;

@@ -128,10 +128,10 @@ void keepPriceOfLeave(SalarieEnPaie& salarie, double carriedOver)
         ClosedMonth closed(salarie);
         const double former = closed.valueOf(price->VB_.ElementCum);
         const double lastYears = closed.valueOf(Operand::ofCode(u"CP_DIX_N1"));
-        const double older =
-            former > 0 ? std::clamp(carriedOver - salarie.fiche.FP_Conges_.AcquisPrecedent, 0.0,
-                                    carriedOver)
-                       : 0;
+        const double earned = salarie.donnees.BSEL_D_LitConstante("CP_ANC_N1")
+                                  ? closed.valueOf(Operand::ofCode(u"CP_ANC_N1"))
+                                  : salarie.fiche.FP_Conges_.AcquisPrecedent.get();
+        const double older = former > 0 ? std::clamp(carriedOver - earned, 0.0, carriedOver) : 0;
         average = (older * former + (carriedOver - older) * lastYears) / carriedOver;
     }
     price->VB_.ElementCum = Operand::ofValue(average, Operand::Entered);

@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/hidden_employees.h"
+#include "core/payroll/employees/late_payslips.h"
 #include "core/payroll/employees/payments_made.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/history_purge.h"
@@ -76,32 +77,56 @@ struct Ecart {
     bool attendu = false; // something went out to him, or to others who are paid in the same way
 };
 
-std::vector<Ecart> ecartsDuMois(DonneesDePaie& donnees, const Periode& mois, int fonction)
+// The months before that one of which he had a payslip closed within it.
+std::set<DayNumber> moisEnRetard(DonneesDePaie& donnees, int salarie, const Periode& mois)
 {
-    const NiveauxVisibles visibles(fonction);
-    std::set<int> modesPayes;
-    std::vector<Ecart> ecarts;
-    for (const F_SAL& salarie : records(donnees.file<F_SAL>(), 1)) {
-        const Reglement reglement = reglementDuMois(donnees, salarie.SA_No_Salarie, mois);
-        if (reglement.present)
-            modesPayes.insert(reglement.mode);
-        if (reglement.reste() == 0)
-            continue;
-        const QString nom = matriculeEtNom(salarie);
-        const QString ligne = visibles.contient(salarie.SA_Confidentialite)
-                                  ? programText(u"NETECA").arg(nom, formatAmount(reglement.paye),
-                                                               formatAmount(reglement.net))
-                                  : nom;
-        ecarts.push_back({ligne, reglement});
-    }
-    for (Ecart& ecart : ecarts)
-        ecart.attendu = ecart.reglement.present || modesPayes.contains(ecart.reglement.mode);
-    return ecarts;
+    std::set<DayNumber> debuts;
+    for (const F_HAFF& bulletin : bulletinsEnRetard(donnees.owner(), salarie, mois))
+        debuts.insert(DonneDebutDeMois(bulletin.HA_Date));
+    return debuts;
 }
 
 QString nomDuMois(DayNumber debut)
 {
     return QLocale(QLocale::French).toString(toQDate(debut), u"MMMM yyyy");
+}
+
+enum class Retards : Byte { Omis, Compris };
+
+std::vector<Ecart> ecartsDuMois(DonneesDePaie& donnees, const Periode& mois, int fonction,
+                                Retards retards = Retards::Omis)
+{
+    const NiveauxVisibles visibles(fonction);
+    std::set<int> modesPayes;
+    std::vector<Ecart> ecarts;
+    const auto compare = [&](const F_SAL& salarie, const Reglement& reglement,
+                             const QString& debut) {
+        if (reglement.reste() == 0)
+            return;
+        const QString nom = matriculeEtNom(salarie);
+        const QString ligne = visibles.contient(salarie.SA_Confidentialite)
+                                  ? programText(u"NETECA").arg(nom, formatAmount(reglement.paye),
+                                                               formatAmount(reglement.net))
+                                  : nom;
+        ecarts.push_back({debut + ligne, reglement});
+    };
+    for (const F_SAL& salarie : records(donnees.file<F_SAL>(), 1)) {
+        const int numero = salarie.SA_No_Salarie;
+        const Reglement reglement = reglementDuMois(donnees, numero, mois);
+        if (reglement.present)
+            modesPayes.insert(reglement.mode);
+        compare(salarie, reglement, {});
+        if (retards == Retards::Omis)
+            continue;
+        for (const DayNumber debut : moisEnRetard(donnees, numero, mois)) {
+            Reglement late = reglementDuMois(donnees, numero, {debut, DonneFinDeMois(debut)});
+            late.present = false; // it was to be paid with this month, if anybody is yet
+            compare(salarie, late, nomDuMois(debut) + ", ");
+        }
+    }
+    for (Ecart& ecart : ecarts)
+        ecart.attendu = ecart.reglement.present || modesPayes.contains(ecart.reglement.mode);
+    return ecarts;
 }
 
 } // namespace
@@ -115,7 +140,7 @@ QStringList netsARegler(const Periode& mois, int fonction)
 {
     DonneesDePaie donnees;
     QStringList lignes;
-    for (const Ecart& ecart : ecartsDuMois(donnees, mois, fonction)) {
+    for (const Ecart& ecart : ecartsDuMois(donnees, mois, fonction, Retards::Compris)) {
         if (ecart.attendu)
             lignes << ecart.ligne;
     }

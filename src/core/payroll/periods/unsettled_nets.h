@@ -19,7 +19,8 @@ double resteARegler(DonneesDePaie& donnees, int salarie, const Periode& periode,
 
 // A line for each employee, with what went out and his net; whoever that function hides is named
 // without them. Somebody who had nothing is named only when others who are paid in the same way
-// were: the company may pay later, or in a way that nothing notes.
+// were: the company may pay later, or in a way that nothing notes. Earlier months of which he had
+// a payslip closed within that one have a line of their own.
 QStringList netsARegler(const Periode& mois, int fonction);
 
 // To be asked once a later month is paid: a line for each month before that day of which no payment

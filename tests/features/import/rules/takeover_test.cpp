@@ -362,10 +362,16 @@ TEST_F(Takeover, PaysOnAsIfTheCompanyHadAlwaysBeenHere)
     std::vector<Pay> here = secondHalf();
     EXPECT_GT(here[std::size(people)]["rubrique 520"], 0) << "the leaver is paid his leave";
     const std::vector<Pay> later = lateCommissions();
-    startInJuly(books);
-    EXPECT_EQ(secondHalf(), here);
-    EXPECT_EQ(remarks, "") << "nothing is missing";
-    EXPECT_EQ(lateCommissions(), later);
+    // The days of a whole year may be left out.
+    Workbooks brief = books;
+    brief.staff.replace(";30;", ";;");
+    ASSERT_NE(brief.staff, books.staff);
+    for (const Workbooks& each : {books, brief}) {
+        startInJuly(each);
+        EXPECT_EQ(secondHalf(), here);
+        EXPECT_EQ(remarks, "") << "nothing is missing";
+        EXPECT_EQ(lateCommissions(), later);
+    }
 }
 
 // One line for the six months, of which only June is in the new year of leave.
