@@ -155,6 +155,7 @@ TEST_F(ImportDonnees, AHiredEmployeeIsPaidAsIfHeHadBeenTyped)
     const double net = cumul(Cumul::NetImposable);
     Cells hired = roux;
     hired["Fin du contrat"] = "31/12/2026";
+    hired["Numéro de sécurité sociale"] = "2440201001001";
     add("SALARIES", hired);
     ASSERT_EQ(run(), 0) << said();
     EXPECT_THAT(said(), HasSubstr("1 fiche créée"));
