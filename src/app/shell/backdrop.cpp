@@ -31,8 +31,8 @@ QString stepOfTheMonth()
     static constexpr Step steps[] = {
         {EtatPaie::ACalculer, "1 bulletin à calculer", "%1 bulletins à calculer"},
         {EtatPaie::Calcule, "1 bulletin à éditer", "%1 bulletins à éditer"},
-        {EtatPaie::ACloturer, "1 bulletin prêt : payez le salaire, puis clôturez le mois",
-         "%1 bulletins prêts : payez les salaires, puis clôturez le mois"},
+        {EtatPaie::ACloturer, "1 bulletin prêt : clôturez le mois une fois le salaire payé",
+         "%1 bulletins prêts : clôturez le mois une fois les salaires payés"},
     };
     const std::map<int, int> counts = salariesParEtat();
     for (const Step& step : steps) {
