@@ -86,6 +86,7 @@ public:
         annuelle_.ET_CodeAPE = key.ET_CodeAPE;
         setPeriodeDUCS(annuelle_, GenreDUCS::Annee, annee_);
         setDatesDUCS(annuelle_, rattachementDUCS(key.ET_Etablissement, key.EC_Caisse));
+        setJourDeVersement(annuelle_, derniere_->D1_.DatedeVersement);
         annuelle_.D1_.DateDeclaration = std::min(annee_.fin, finDesPaies());
         annuelle_.D1_TotalBulletins = enCentimes(total_);
         horodateDUCS(annuelle_);

@@ -63,6 +63,16 @@ void setDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement)
     DUCS_E_PeriodeEditee(entete);
 }
 
+void setJourDeVersement(F_DUCS1& entete, DayNumber jour)
+{
+    // Where wages are paid the month after, a payslip dated within its own month doesn't know it.
+    const bool within = !isBefore(PeriodeDUCS(entete).fin, jour);
+    if (jour == 0 || (within && entete.D1_DecalagePaiement != 0))
+        return;
+    entete.D1_.DatedeVersement = jour;
+    DUCS_E_PeriodeEditee(entete);
+}
+
 void setLigneOptique(F_DUCS1& entete, const F_KES& caisse)
 {
     const auto etablissements = openFile<F_ETA>();

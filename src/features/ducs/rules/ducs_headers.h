@@ -34,6 +34,8 @@ constexpr Byte motifNeant = 4; // of a declaration that the computation finds em
 
 // The five dates and the period printed, by the rules of the attachment.
 void setDatesDUCS(F_DUCS1& entete, const F_ETC& rattachement);
+// The day of payment that the payslips have, in place of the usual one.
+void setJourDeVersement(F_DUCS1& entete, DayNumber jour);
 // What the fund's machines read of it, which tells its period.
 void setLigneOptique(F_DUCS1& entete, const F_KES& caisse);
 

@@ -181,6 +181,7 @@ TEST_F(Declarations, AreRoundedAsEachFundAsksAndAreTheSameWhenRunTwice)
     EXPECT_EQ(urssaf.Banque_[0].Montant + urssaf.Banque_[1].Montant, urssaf.D1_MontantAPayer);
     EXPECT_NEAR(urssaf.Banque_[0].Montant, urssaf.D1_MontantAPayer * 0.6, 1);
     EXPECT_EQ(urssaf.D1_.DatedePaiement, JourDepuisDate(15, 2, 2026));
+    EXPECT_EQ(urssaf.D1_.DatedeVersement, JourDepuisDate(30, 1, 2026)) << "as the payslips say";
 
     const F_DUCS2 provident = lignesDUCS(header(Angers, 3)).at(0);
     EXPECT_EQ(provident.D2_BaseDUCS2, 16020);

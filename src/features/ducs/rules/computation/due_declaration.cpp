@@ -27,6 +27,14 @@ std::vector<LigneDUCS> DeclarationDue::lignes() const
     return lignes;
 }
 
+DayNumber DeclarationDue::jourDePaie() const
+{
+    if (joursDePaie_.empty())
+        return 0;
+    const auto& jours = joursDePaie_.rbegin()->second | std::views::reverse;
+    return std::ranges::max_element(jours, {}, &std::pair<const DayNumber, int>::second)->first;
+}
+
 int DeclarationDue::ordreDuTauxAT(int indice, double taux)
 {
     const double arrondi = arrondiDUCS(taux, rattachement.EC_PDUCS_.Taux);
@@ -91,6 +99,8 @@ void DeclarationDue::add(const PaieDUCS& paie, const F_KES& caisse, const PartDe
     total += cotisation.montant;
     const DayNumber mois = DonneDebutDeMois(cotisation.date);
     premierMois = premierMois == 0 ? mois : std::min(premierMois, mois);
+    if (cotisation.payeLe != 0)
+        ++joursDePaie_[mois][cotisation.payeLe];
     countEmployee(paie, organisme);
     if (fiche.D2_LigneDeclarationAT) {
         ligne.baseAT += cotisation.base;

@@ -38,6 +38,8 @@ public:
     // Payslips owed what it asked for, and owe nothing any more: it is made without a line.
     bool sansDu = false;
 
+    // When most of them were paid, in the last of its months; 0 if they don't say.
+    DayNumber jourDePaie() const;
     bool estVide() const { return lignes_.empty() && !sansDu; }
     std::vector<LigneDUCS> lignes() const;
 
@@ -53,7 +55,8 @@ private:
     std::map<CleLigne, LigneDUCS> lignes_;
     std::map<CleLigne, std::set<int>> assures_;
     std::set<int> salaries_;
-    std::map<int, std::vector<double>> tauxAT_; // by rate index
+    std::map<DayNumber, std::map<DayNumber, int>> joursDePaie_; // by month, how many lines
+    std::map<int, std::vector<double>> tauxAT_;                 // by rate index
 };
 
 } // namespace ravo

@@ -55,6 +55,7 @@ CotisationsDues PaieDUCS::cotisations(const F_RUB& rubrique, const Periode& peri
         CotisationDue due = cotisationDe(*ligne);
         due.debut = std::exchange(debut, addDays(date, 1));
         due.date = date;
+        due.payeLe = bulletin.affectation.HA_DatePaiement;
         due.bulletin = rank;
         if (rubrique.RU_gain) {
             due.montant = -due.montant;

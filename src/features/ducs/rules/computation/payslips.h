@@ -13,6 +13,7 @@ struct F_RENSSAL;
 struct CotisationDue {
     DayNumber debut = 0; // the day after the contribution before
     DayNumber date = 0;
+    DayNumber payeLe = 0;
     int bulletin = 0; // the rank of the payslip
     double base = 0;
     double taux = 0;

@@ -189,6 +189,7 @@ private:
         const F_KES& caisse = *tables_.caisse(entete.EC_Caisse);
         const QString organisme = caisse.KE_DUCS_.CodeOrganisme;
         DUCS_E_RemplitEntete(entete, due.rattachement, caisse);
+        setJourDeVersement(entete, due.jourDePaie());
         if (const std::optional<F_DUCS1> former = dejaDeclare(entete, avant_).propre)
             reprendVersementsSaisis(entete, *former);
         entete.D1_.DateDeclaration = std::min(due.partie.periode.fin, finDesPaies());
