@@ -457,11 +457,16 @@ TEST_F(PayslipEntry, AnAssistantAnswerReachesAPrintedPayslipAndResetsIt)
     const double brut = cumul(Cumul::Brut);
 
     openPayslip();
+    // Return goes through the boxes, then presses the main button.
+    const auto goOn = [&] {
+        user.press(Qt::Key_Return);
+        user.press(Qt::Key_Return);
+    };
     user.command("Assistant");
     goTo("Primes", 1);
-    user.click("Suivant");
+    goOn();
     user.fill("Réponse", "400");
-    user.click("Terminer");
+    user.press(Qt::Key_Return);
     EXPECT_EQ(state(), EtatPaie::ACalculer);
     user.press(Qt::Key_F9);
     EXPECT_NEAR(cumul(Cumul::Brut), brut + 400, 0.001);
@@ -473,7 +478,7 @@ TEST_F(PayslipEntry, AnAssistantAnswerReachesAPrintedPayslipAndResetsIt)
     user.fill("Réponse", "900");
     user.click("Précédent");
     goTo("Primes", 1);
-    user.click("Terminer");
+    goOn();
     user.press(Qt::Key_F9);
     EXPECT_NEAR(cumul(Cumul::Brut), brut + 400, 0.001);
 

@@ -44,6 +44,12 @@ bool hasFixedPages(const ScreenItem& item)
 
 } // namespace
 
+int titleWidth(const QWidget& window)
+{
+    constexpr int buttons = 120;
+    return window.fontMetrics().horizontalAdvance(window.windowTitle()) + buttons;
+}
+
 class TMDIWindow::Window : public QMdiSubWindow, public ScreenHost {
 public:
     Window(TMDIWindow& owner, TMyMDIChild* ecran)
@@ -53,14 +59,17 @@ public:
         setWidget(ecran);
         connect(this, &QWidget::windowTitleChanged, this, [this] {
             if (isVisible() && !isMaximized() && !isMinimized())
-                widen({titleWidth(), 0});
+                widen({titleWidth(*this), 0});
         });
     }
+
+    // Else Qt would give the frame the title that it had when this window was maximised.
+    ~Window() override { setParent(nullptr); }
 
     TMyMDIChild* ecran() const { return ecran_; }
     QSize sizeHint() const override
     {
-        return QMdiSubWindow::sizeHint().expandedTo({titleWidth(), 0});
+        return QMdiSubWindow::sizeHint().expandedTo({titleWidth(*this), 0});
     }
 
     void use()
@@ -163,13 +172,6 @@ protected:
     }
 
 private:
-    // With the buttons of the title bar.
-    int titleWidth() const
-    {
-        constexpr int buttons = 120;
-        return fontMetrics().horizontalAdvance(windowTitle()) + buttons;
-    }
-
     // Of the other windows; null without any.
     TMyMDIChild* lastUsed() const
     {

@@ -13,6 +13,9 @@ namespace ravo {
 
 class TMyMDIChild;
 
+// What a window needs to show its title whole, with the buttons beside it.
+int titleWidth(const QWidget& window);
+
 class TMDIWindow : public QMainWindow {
 public:
     explicit TMDIWindow(const QString& title = "Ravo");

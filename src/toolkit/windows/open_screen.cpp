@@ -30,6 +30,10 @@ public:
         auto* column = new QVBoxLayout(this);
         column->setContentsMargins({});
         column->addWidget(ecran);
+        connect(this, &QWidget::windowTitleChanged, this, [this] {
+            if (isVisible())
+                refit();
+        });
     }
 
     void runScreen()
@@ -74,8 +78,9 @@ private:
     QSize wantedSize() const
     {
         constexpr QSize smallestDesktop(1340, 700);
-        return ecran_->sizeHint().boundedTo(
-            (screen()->availableSize() * 0.95).expandedTo(smallestDesktop));
+        return ecran_->sizeHint()
+            .expandedTo({titleWidth(*this), 0})
+            .boundedTo((screen()->availableSize() * 0.95).expandedTo(smallestDesktop));
     }
 
     TMyMDIChild* ecran_;

@@ -45,6 +45,19 @@ TEditChamps* buttonNaming(const QKeySequence& key, const std::vector<TEditChamps
     return found == onPage.end() ? nullptr : *found;
 }
 
+// The last field of a page leads to "Suivant", though "Précédent" stands before it.
+void putFirstOfItsRow(const TEditChamps* button, std::vector<TEditChamps*>& order)
+{
+    const auto place = std::ranges::find(order, button);
+    if (place == order.end())
+        return;
+    auto first = place;
+    while (first != order.begin() && isButton(**std::prev(first)) &&
+           (*std::prev(first))->parentWidget() == button->parentWidget())
+        --first;
+    std::rotate(first, place, std::next(place));
+}
+
 void showDefault(const auto& fields, const TEditChamps* byDefault)
 {
     for (TEditChamps* field : fields) {
@@ -154,6 +167,7 @@ void TMyMDIChild::staysInField()
 bool TMyMDIChild::enterNext(TEditChamps* from, bool forward)
 {
     std::vector<TEditChamps*> order = fields();
+    putFirstOfItsRow(mainButton(), order);
     if (!forward)
         std::ranges::reverse(order);
     if (const auto start = std::ranges::find(order, from); start != order.end())
@@ -209,8 +223,11 @@ bool TMyMDIChild::interceptPress(QWidget& receiver)
 
 TEditChamps* TMyMDIChild::defaultButton() const
 {
-    if (focused_ && isButton(*focused_))
-        return focused_;
+    return focused_ && isButton(*focused_) ? focused_.data() : mainButton();
+}
+
+TEditChamps* TMyMDIChild::mainButton() const
+{
     TEditChamps* chosen = nullptr;
     const auto rank = [this](const TEditChamps* button) {
         if (!button)
@@ -229,13 +246,12 @@ TEditChamps* TMyMDIChild::defaultButton() const
     return chosen;
 }
 
-void TMyMDIChild::pressDefaultButton()
+bool TMyMDIChild::pressDefaultButton()
 {
     TEditChamps* button = defaultButton();
-    if (!button)
-        focusNextField();
-    else if (button->isEnabled())
+    if (button && button->isEnabled())
         button->Clic();
+    return button;
 }
 
 bool TMyMDIChild::runKey(const QWidget& receiver, const QKeyEvent& event)
@@ -288,8 +304,8 @@ bool TMyMDIChild::interceptKey(QWidget& receiver, const QKeyEvent& event)
         return true;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (!control || !runKey(receiver, event))
-            pressDefaultButton();
+        if ((!control || !runKey(receiver, event)) && !pressDefaultButton())
+            focusNextField();
         return true;
     case Qt::Key_Escape:
         requestClose();

@@ -125,6 +125,8 @@ public:
     bool moveFocusTo(TEditChamps& field);
     // Tab and Shift+Tab.
     void focusNextField(bool forward = true);
+    // Return, where nothing else takes it; false without such a button.
+    bool pressDefaultButton();
     // The application offers these before the widget sees them. True: the screen took the event.
     bool interceptKey(QWidget& receiver, const QKeyEvent& event);
     bool interceptPress(QWidget& receiver);
@@ -206,12 +208,12 @@ private:
     void staysInField();
     bool enterNext(TEditChamps* from, bool forward);
     void setFocusedField(TEditChamps* field);
-    TEditChamps* defaultButton() const;
+    TEditChamps* mainButton() const;
+    TEditChamps* defaultButton() const; // the one that has the focus, else the main one
     void actOn(TEditChamps& field, Answer answer);
     void actOn(ScreenAnswer answer, int request);
     ScreenAnswer askHandler(ScreenCall& call);
     bool runKey(const QWidget& receiver, const QKeyEvent& event);
-    void pressDefaultButton();
 
     ScreenDescription description_;
     std::shared_ptr<ContexteEcran> contexte_;

@@ -599,6 +599,7 @@ TEST_F(ScreenWindow, TheFrameIsTitledAfterTheMaximisedWindowInFrontOnly)
         user.open(numero, std::make_shared<ContexteEcran>(), {.workspace = true});
     };
     user.frame().menuBar()->addMenu("Aide");
+    user.defineScreen(9003, "<Ecran Title='Trois' Agrandi='1'><Champ Label='Nom'/></Ecran>");
     open(9001);
     for (const int numero : {9002, 9001})
         open(numero);
@@ -610,6 +611,15 @@ TEST_F(ScreenWindow, TheFrameIsTitledAfterTheMaximisedWindowInFrontOnly)
     EXPECT_EQ(user.frame().windowTitle(), "Ravo - [Un]");
     user.press(Qt::Key_Escape);
     EXPECT_EQ(user.frame().windowTitle(), "Ravo");
+
+    // A command that closes them all first gives the frame its title again while it runs.
+    for (const int numero : {9001, 9002, 9003})
+        open(numero);
+    user.run([&] {
+        user.frame().FermeEnfants();
+        user.frame().setWindowTitle("Ravo, février");
+    });
+    EXPECT_EQ(user.frame().windowTitle(), "Ravo, février");
 }
 
 // It has no title bar then.

@@ -121,6 +121,7 @@ bool TTableur0::pressKey(const QKeyEvent& event)
 void TTableur0::pressTabOrReturn(const QKeyEvent& event)
 {
     const bool forward = event.key() != Qt::Key_Backtab && !(event.modifiers() & Qt::ShiftModifier);
+    const bool typed = editing();
     bool staysInside = true;
     operate([&] {
         if (rowSelected())
@@ -136,6 +137,9 @@ void TTableur0::pressTabOrReturn(const QKeyEvent& event)
     });
     if (!staysInside && isTab(event))
         ecran().focusNextField(forward);
+    // The Return that ends a typing only keeps it: the next one is done with the grid.
+    else if (!staysInside && forward && !typed)
+        ecran().pressDefaultButton();
 }
 
 bool TTableur0::pressMoveKey(const QKeyEvent& event)
