@@ -225,6 +225,19 @@ Recit clockedSaturdays(int told)
             {8, awayAsPlanned("0200", {day(3, 8), day(22, 8)})}};
 }
 
+// Some overtime each month, the last of which the user learns in that month, and in August some of
+// the leave that he has earned by May.
+Recit clockedEachMonth(int told)
+{
+    constexpr int start = 8 * 60, end = 18 * 60;
+    const auto works = [](DayNumber date) { return clocked({{date, start, end}}); };
+    return {{1, hired(day(1, 1))},
+            {5, works(day(23, 5))},
+            {6, works(day(13, 6))},
+            {told, works(day(25, 7))},
+            {8, awayAsPlanned("0200", {day(3, 8), day(12, 8)})}};
+}
+
 // By its own record, which alone can give back what a payslip has taken.
 Geste stopped(Periode jours)
 {
@@ -832,6 +845,8 @@ const std::vector<Vie>& lives()
          clockedSeason({.told = 4, .left = day(4, 3), .longerDays = 2})},
         {"overtime that was clocked on time or a month late, before a leave", clockedSaturdays(6),
          clockedSaturdays(7)},
+        {"last month's overtime that the payslip of the leave pays", clockedEachMonth(7),
+         clockedEachMonth(8)},
         {"a clocked season that ends before a public holiday, on time or late",
          clockedSeason({.left = day(2, 4)}), clockedSeason({.told = 5, .left = day(2, 4)})},
     };

@@ -3,6 +3,7 @@
 #include "core/datamodel/employee/paid_days.h"
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/overtime_taken_over.h"
+#include "core/payroll/calculation/payslip_line.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -30,6 +31,10 @@ struct Mois {
     double heuresEnPlus = 0;
 };
 
+constexpr std::initializer_list<int> heuresEnPlus = {Rubrique::HeuresSup10, Rubrique::HeuresSup25,
+                                                     Rubrique::HeuresSup50, Rubrique::HeuresCompl10,
+                                                     Rubrique::HeuresCompl25};
+
 double montant(const BulletinPaye& bulletin, std::initializer_list<int> rubriques)
 {
     double somme = 0;
@@ -53,11 +58,22 @@ std::map<DayNumber, Mois> moisPayes(ContexteEvaluation& contexte, Periode jours)
         sien.entier += entier;
         sien.travaille += entier + montant(bulletin, {AjustementDesAbsences}) -
                           montant(bulletin, {AbsenceNonPayee, AbsencePourArret, AbsenceConges});
-        sien.heuresEnPlus += montant(bulletin, {HeuresSup10, HeuresSup25, HeuresSup50,
-                                                HeuresCompl10, HeuresCompl25}) -
-                             duContrat;
+        sien.heuresEnPlus += montant(bulletin, heuresEnPlus) - duContrat;
     }
     return mois;
+}
+
+// The payslip comes to them before it comes to leave.
+double heuresEnPlusDuBulletin(const ContexteEvaluation& contexte)
+{
+    double somme = 0;
+    for (const int code : heuresEnPlus) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        const LigneBulletin ligne(*contexte.bulletin, rubrique ? *rubrique : F_RUB());
+        if (ligne.estActive())
+            somme += ligne.valeur(Element::MontantSalarial);
+    }
+    return somme;
 }
 
 // Overtime that was learnt late is that of the month in which he worked it, whichever paid it.
@@ -103,7 +119,13 @@ double partHabituelle(ContexteEvaluation& contexte)
     double least = 0;
     int count = 0;
     std::map<DayNumber, Mois> payes = moisPayes(contexte, jours);
+    // This payslip may pay some of last month's.
+    const DayNumber ouvert = DonneDebutDeMois(contexte.finPeriode);
+    const bool isApart =
+        payes.try_emplace(ouvert, Mois{.heuresEnPlus = heuresEnPlusDuBulletin(contexte)}).second;
     rendsLesHeuresTardives(contexte, payes);
+    if (isApart)
+        payes.erase(ouvert);
     for (const Mois& mois : std::views::values(payes)) {
         if (mois.travaille <= few * mois.entier)
             continue;
