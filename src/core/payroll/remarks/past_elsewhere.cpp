@@ -333,14 +333,15 @@ QString passeADonner(const F_RENSSAL& fiche, double brutConges)
     return missing.isEmpty() ? QString() : programText(u"CAL50").arg(missing.join(" ; "));
 }
 
-QStringList defautsDuPasse(ContexteEvaluation& contexte)
+QStringList defautsDuPasse(ContexteEvaluation& contexte, Reprise reprise)
 {
     QStringList faults;
     const double brut = cumulDejaPaye(contexte, Cumul::Brut);
     const ReductionPassee reduction = reductionPassee(contexte);
+    const bool sansCumuls = brut == 0 && cumulDejaPaye(contexte, Cumul::HeuresRemunerees) == 0;
     if (hasCotisationsPassees(contexte)) {
         const QStringList cumuls = cumulsManquants(contexte);
-        if (!cumuls.isEmpty())
+        if (!cumuls.isEmpty() && !(sansCumuls && reprise == Reprise::EnCours))
             faults << programText(u"CAL54").arg(cumuls.join(", "));
         if (reduction.montant > 0)
             faults << programText(u"CAL55").arg(
@@ -354,7 +355,7 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte)
             faults << programText(u"CAL107").arg(sans.join(", "));
         if (oublieSesHeuresSup(contexte))
             faults << programText(u"CAL108");
-    } else if (brut != 0 && !hasGainsPasses(contexte)) {
+    } else if (brut != 0 && !hasGainsPasses(contexte) && reprise == Reprise::Faite) {
         faults << programText(u"CAL53");
     }
 

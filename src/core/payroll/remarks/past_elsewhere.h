@@ -16,7 +16,9 @@ QString passeManquant(ContexteEvaluation& contexte);
 QString passeADonner(const F_RENSSAL& fiche, double brutConges);
 
 // Where the pay that was imported for him is incomplete, or contradicts itself. One text for each.
-QStringList defautsDuPasse(ContexteEvaluation& contexte);
+// While it is being imported, the workbook that comes next isn't missing yet.
+enum class Reprise { EnCours, Faite };
+QStringList defautsDuPasse(ContexteEvaluation& contexte, Reprise reprise);
 
 // The day of a payslip that another program closed, and that kept his salary in an illness of which
 // no absence here tells the days: they count towards those that the law keeps (article D1226-4).

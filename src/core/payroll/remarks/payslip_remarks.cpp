@@ -360,7 +360,7 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
         const QString missing = passeManquant(contexte);
         if (!missing.isEmpty())
             bulletin.remarques << missing;
-        bulletin.remarques << defautsDuPasse(contexte);
+        bulletin.remarques << defautsDuPasse(contexte, Reprise::Faite);
         return;
     }
     const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);

@@ -669,6 +669,9 @@ TEST_F(Takeover, OwesNothingOfWhatTheFormerProgramPaid)
 TEST_F(Takeover, NamesTheStepThatWasLeftOut)
 {
     const Workbooks whole = firstHalf();
+    startInJuly({whole.staff, {}, {}, {}});
+    EXPECT_THAT(importWorkbook("HR", whole.items).toStdString(), Not(HasSubstr("mportez-les")))
+        << "the cumuls are the next step";
     struct Oubli {
         const char* remark;
         std::function<void(Workbooks&)> leaveOut;

@@ -48,7 +48,7 @@ bool PaieReprise::write(ContexteEvaluation& contexte, const std::vector<TravailD
         return false;
     passe.ligne = lu_.journal.ligne;
     passe.salarie = contexte.salarie->SA_No_Salarie;
-    passe.defauts = defautsDuPasse(contexte) + totauxDates;
+    passe.defauts = defautsDuPasse(contexte, Reprise::EnCours) + totauxDates;
     // Who came back has a past that precedes his hiring.
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     const auto before = std::ranges::find_if(
