@@ -115,6 +115,17 @@ Recit withBonus(int month, Recit recit)
     return recit;
 }
 
+// One that follows the salary, as that of seniority. He has days left of the years before.
+Recit withMonthlyBonus(Recit recit)
+{
+    const int hired = recit.front().mois;
+    recit.insert(recit.begin() + 1, {{hired, typed(300, Element::Base, 238)},
+                                     {hired, edited([](SaisieSalarie& saisie) {
+                                          saisie.fiche.FP_Conges_.ResteAPrendre = 45;
+                                      })}});
+    return recit;
+}
+
 constexpr const char* otherSite = "   2";
 
 Geste worksElsewhereFrom(DayNumber entree)
@@ -533,6 +544,29 @@ const std::vector<Vie>& lives()
         {"leave in the last month of a season, on time or after its last payslip",
          season({day(5, 1), day(30, 1)}, {day(28, 1), day(29, 1)}, 1, "0200"),
          season({day(5, 1), day(30, 1)}, {day(28, 1), day(29, 1)}, 2, "0200"),
+         "Le salaire brut est négatif", 1, true},
+        {"a monthly bonus and a departure within the first month, on time or learnt late",
+         withMonthlyBonus({{1, hired(day(1, 1))}, {1, leavesOn(day(16, 1))}}),
+         withMonthlyBonus({{1, hired(day(1, 1))},
+                           {2, leavesOn(day(16, 1))},
+                           {2, furtherPayslip(true)},
+                           {3, furtherPayslip(false)}})},
+        {"the same after an illness, which is learnt with the departure",
+         withMonthlyBonus({{1, hired(day(1, 1))},
+                           {4, illAsPlanned({day(13, 4), day(15, 4)})},
+                           {4, leavesOn(day(16, 4))}}),
+         withMonthlyBonus({{1, hired(day(1, 1))},
+                           {5, leavesOn(day(16, 4))},
+                           {5, furtherPayslip(true)},
+                           {5, illAsPlanned({day(13, 4), day(15, 4)})},
+                           {6, furtherPayslip(false)}})},
+        {"a monthly bonus and an illness on the last days, on time or after the last payslip",
+         withMonthlyBonus(season({day(1, 1), day(31, 1)}, {day(28, 1), day(31, 1)}, 1)),
+         withMonthlyBonus(season({day(1, 1), day(31, 1)}, {day(28, 1), day(31, 1)}, 2)),
+         "Le salaire brut est négatif", 1, true},
+        {"the same for an unpaid day within a month of which he left",
+         withMonthlyBonus(season({day(2, 2), day(17, 4)}, {day(16, 4), day(16, 4)}, 4, "0100")),
+         withMonthlyBonus(season({day(2, 2), day(17, 4)}, {day(16, 4), day(16, 4)}, 5, "0100")),
          "Le salaire brut est négatif", 1, true},
         {"a second contract that follows, or a departure taken back",
          {{1, hired(day(1, 1), 5, 6000)},

@@ -135,6 +135,7 @@ void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector
     paie.readEarlier(*contexte.salarie, mois);
     const int decimals = contexte.decimales.montant;
     const double paye = paie.cumul(Cumul::SalairePeriode, mois);
+    const bool suitLeSalaire = valueOf(contexte, "PRIME_SREF").has_value(); // older plans don't
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const auto taux = operandeDeRubrique(*rubrique, Element::TauxSalarial);
         const auto takesBack = [&](Element element) {
@@ -153,7 +154,8 @@ void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector
                 contexte, *rubrique, Element::MontantSalarial,
                 -ArrondiDecimales(
                     decimals, logementDeCesJours(paie.bulletins(), rubrique->RU_Rubrique, jours)));
-        } else if (taux.isCode() && taux.code().trimmedBytes() == "PRIME_TAUX" && paye > 0 &&
+        } else if (taux.isCode() && taux.code().trimmedBytes() == "PRIME_TAUX" &&
+                   !suitLeSalaire && paye > 0 &&
                    paie.rubrique(rubrique->RU_Rubrique, int(Element::Base), mois) != 0) {
             const double prime =
                 paie.rubrique(rubrique->RU_Rubrique, int(Element::MontantSalarial), mois);
