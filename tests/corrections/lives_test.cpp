@@ -855,6 +855,9 @@ const std::vector<Vie>& lives()
         {"leave of a clocked season on time, or late",
          clockedSeason({nullptr, "0200", {day(2, 3), day(7, 3)}, 3}),
          clockedSeason({nullptr, "0200", {day(2, 3), day(7, 3)}, 4})},
+        {"the same in its second month, and learnt with its end",
+         clockedSeason({nullptr, "0200", {day(16, 2), day(19, 2)}, 2, day(31, 3)}),
+         clockedSeason({nullptr, "0200", {day(16, 2), day(19, 2)}, 3, day(31, 3)})},
         {"an illness of a clocked season on time, or late",
          clockedSeason({nullptr, "0110", {day(13, 4), day(17, 4)}, 4}),
          clockedSeason({nullptr, "0110", {day(13, 4), day(17, 4)}, 5})},
@@ -864,6 +867,13 @@ const std::vector<Vie>& lives()
         {"a clocked season of long days that ends in mid-week, on time or late",
          clockedSeason({.left = day(4, 3), .longerDays = 2}),
          clockedSeason({.told = 4, .left = day(4, 3), .longerDays = 2})},
+        {"the same with a planning",
+         clockedSeason({.planning = fiveDays, .left = day(4, 3), .longerDays = 2}),
+         clockedSeason({.planning = fiveDays, .told = 4, .left = day(4, 3), .longerDays = 2}),
+         "Le salaire brut est négatif", 1, true},
+        {"an unpaid week of a clocked season of long days, on time or late",
+         clockedSeason({nullptr, "0100", {day(2, 3), day(8, 3)}, 3, day(31, 5), 1}),
+         clockedSeason({nullptr, "0100", {day(2, 3), day(8, 3)}, 4, day(31, 5), 1})},
         {"overtime that was clocked on time or a month late, before a leave", clockedSaturdays(6),
          clockedSaturdays(7)},
         {"a clocked season that ends before a public holiday, on time or late",
@@ -902,7 +912,8 @@ Figures figuresOf(const QString& matricule)
                                                       {Cumul::CongesPris, "congés pris"}};
     for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
         for (const auto& [cumul, name] : cumuls) {
-            if (line.SA_No_Salarie == numero && line.HU_Constante == cumul)
+            if (line.SA_No_Salarie == numero && line.HU_Constante == cumul &&
+                line.HU_Date != DateSansFin) // of the open payslip
                 add(name, line.HU_ValeurCumul);
         }
     }
