@@ -115,6 +115,17 @@ Recit withBonus(int month, Recit recit)
     return recit;
 }
 
+// One that follows the salary, as that of seniority. He has days left of the years before.
+Recit withMonthlyBonus(Recit recit)
+{
+    const int hired = recit.front().mois;
+    recit.insert(recit.begin() + 1, {{hired, typed(300, Element::Base, 238)},
+                                     {hired, edited([](SaisieSalarie& saisie) {
+                                          saisie.fiche.FP_Conges_.ResteAPrendre = 45;
+                                      })}});
+    return recit;
+}
+
 constexpr const char* otherSite = "   2";
 
 Geste worksElsewhereFrom(DayNumber entree)
@@ -547,6 +558,29 @@ const std::vector<Vie>& lives()
          season({day(5, 1), day(30, 1)}, {day(28, 1), day(29, 1)}, 1, "0200"),
          season({day(5, 1), day(30, 1)}, {day(28, 1), day(29, 1)}, 2, "0200"),
          "Le salaire brut est négatif", 1, true},
+        {"a monthly bonus and a departure within the first month, on time or learnt late",
+         withMonthlyBonus({{1, hired(day(1, 1))}, {1, leavesOn(day(16, 1))}}),
+         withMonthlyBonus({{1, hired(day(1, 1))},
+                           {2, leavesOn(day(16, 1))},
+                           {2, furtherPayslip(true)},
+                           {3, furtherPayslip(false)}})},
+        {"the same after an illness, which is learnt with the departure",
+         withMonthlyBonus({{1, hired(day(1, 1))},
+                           {4, illAsPlanned({day(13, 4), day(15, 4)})},
+                           {4, leavesOn(day(16, 4))}}),
+         withMonthlyBonus({{1, hired(day(1, 1))},
+                           {5, leavesOn(day(16, 4))},
+                           {5, furtherPayslip(true)},
+                           {5, illAsPlanned({day(13, 4), day(15, 4)})},
+                           {6, furtherPayslip(false)}})},
+        {"a monthly bonus and an illness on the last days, on time or after the last payslip",
+         withMonthlyBonus(season({day(1, 1), day(31, 1)}, {day(28, 1), day(31, 1)}, 1)),
+         withMonthlyBonus(season({day(1, 1), day(31, 1)}, {day(28, 1), day(31, 1)}, 2)),
+         "Le salaire brut est négatif", 1, true},
+        {"the same for an unpaid day within a month of which he left",
+         withMonthlyBonus(season({day(2, 2), day(17, 4)}, {day(16, 4), day(16, 4)}, 4, "0100")),
+         withMonthlyBonus(season({day(2, 2), day(17, 4)}, {day(16, 4), day(16, 4)}, 5, "0100")),
+         "Le salaire brut est négatif", 1, true},
         {"a second contract that follows, or a departure taken back",
          {{1, hired(day(1, 1), 5, 6000)},
           {4, leavesOn(day(15, 4))},
@@ -834,6 +868,9 @@ const std::vector<Vie>& lives()
         {"leave of a clocked season on time, or late",
          clockedSeason({nullptr, "0200", {day(2, 3), day(7, 3)}, 3}),
          clockedSeason({nullptr, "0200", {day(2, 3), day(7, 3)}, 4})},
+        {"the same in its second month, and learnt with its end",
+         clockedSeason({nullptr, "0200", {day(16, 2), day(19, 2)}, 2, day(31, 3)}),
+         clockedSeason({nullptr, "0200", {day(16, 2), day(19, 2)}, 3, day(31, 3)})},
         {"an illness of a clocked season on time, or late",
          clockedSeason({nullptr, "0110", {day(13, 4), day(17, 4)}, 4}),
          clockedSeason({nullptr, "0110", {day(13, 4), day(17, 4)}, 5})},
@@ -843,6 +880,13 @@ const std::vector<Vie>& lives()
         {"a clocked season of long days that ends in mid-week, on time or late",
          clockedSeason({.left = day(4, 3), .longerDays = 2}),
          clockedSeason({.told = 4, .left = day(4, 3), .longerDays = 2})},
+        {"the same with a planning",
+         clockedSeason({.planning = fiveDays, .left = day(4, 3), .longerDays = 2}),
+         clockedSeason({.planning = fiveDays, .told = 4, .left = day(4, 3), .longerDays = 2}),
+         "Le salaire brut est négatif", 1, true},
+        {"an unpaid week of a clocked season of long days, on time or late",
+         clockedSeason({nullptr, "0100", {day(2, 3), day(8, 3)}, 3, day(31, 5), 1}),
+         clockedSeason({nullptr, "0100", {day(2, 3), day(8, 3)}, 4, day(31, 5), 1})},
         {"overtime that was clocked on time or a month late, before a leave", clockedSaturdays(6),
          clockedSaturdays(7)},
         {"last month's overtime that the payslip of the leave pays", clockedEachMonth(7),
@@ -883,7 +927,8 @@ Figures figuresOf(const QString& matricule)
                                                       {Cumul::CongesPris, "congés pris"}};
     for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
         for (const auto& [cumul, name] : cumuls) {
-            if (line.SA_No_Salarie == numero && line.HU_Constante == cumul)
+            if (line.SA_No_Salarie == numero && line.HU_Constante == cumul &&
+                line.HU_Date != DateSansFin) // of the open payslip
                 add(name, line.HU_ValeurCumul);
         }
     }

@@ -56,8 +56,11 @@ Replacement drawReplacement(std::uint64_t seed)
     his.firstTerm =
         addDays(his.days.debut, dice.between(0, daysBetween(his.days.debut, his.days.fin) - 1));
     his.told = Told(dice.between(0, 4));
+    const bool endsWithAWeek = JourDeLaSemaine(his.days.fin) == Dimanche;
     if (his.told == Told::LeftEarlier)
-        his.firstTerm = addDays(his.days.fin, -1);
+        his.firstTerm = endsWithAWeek ? std::max({addDays(his.days.fin, -dice.between(1, 14)),
+                                                  his.days.debut, DonneDebutDeMois(his.days.fin)})
+                                      : addDays(his.days.fin, -1);
     for (const DayNumber date : joursDe(his.days)) {
         const bool isFirst = date <= addDays(his.days.debut, 1) || JourDeLaSemaine(date) == Lundi;
         const bool isNight = date != his.days.fin && date != his.firstTerm && dice.percent(20);

@@ -361,7 +361,7 @@ constexpr int incomeTax = 8700, keptInPart = 435, netOfIt = 8210, shortTime = 55
               profitShare = 557, meals = 604, wayToTheSites = 309;
 constexpr int seizure = 8560, alimony = 8565, vouchers = 8650, beyondPlanning = 107;
 constexpr int results = 190, bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538,
-              dismissal = 8050, retirement = 535;
+              dismissal = 8050, retirement = 535, variablePay = 305;
 
 const Remark remarks[] = {
     {"taux d'accidents du travail n° 2 : ce bulletin a celui de « Valeurs des constantes », 1,00 %",
@@ -458,6 +458,11 @@ const Remark remarks[] = {
       edited([](SaisieSalarie& saisie) { saisie.fiche.FP_DateNotificationRupture = day(5); }),
       leavesOn(day(31), "RET")},
      {typed(retirement, amount, 1250)}},
+    // The month that he works to its end is the last one before it (article D1237-2).
+    {"la loi donne au moins 1 550,00",
+     {isThereSince(day(20) - 3653), typed(variablePay, amount, 600), leavesOn(day(31), "RET"),
+      typed(retirement, amount, 1250)},
+     {typed(retirement, amount, 1550)}},
     // eight months at a quarter of 2 500 a year
     {"paie 400,00. Pour son salaire et son ancienneté, la loi donne au moins 416,67",
      {isThereSince(day(31, 5) - 365), leavesOn(day(31), "LIC"), typed(dismissal, amount, 400)},
@@ -1160,7 +1165,7 @@ TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)
 // It is kept whole from January on. February has 20 days from Monday to Friday.
 TEST_F(PayslipRemarks, AMonthlyBonusIsNamedWhenTheSalaryIsPaidInPart)
 {
-    constexpr int monthlyBonus = 300, arrears = 110, variablePay = 305;
+    constexpr int monthlyBonus = 300, arrears = 110;
     const struct {
         const char* text;
         Geste happens;

@@ -122,12 +122,18 @@ DayNumber finDuPreavisPaye(const F_RENSSAL& fiche)
                      : addDays(AjouteMois(addDays(fiche.FP_Societe_.DateDepart, 1), mois), -1);
 }
 
+bool partEnRetraite(const F_RENSSAL& fiche)
+{
+    return indemniteLegale(fiche) == Rubrique::DepartEnRetraite;
+}
+
 // The day that his departure was decided on: what is raised later doesn't count (article R1234-4).
+// Who retires at his wish has the months before he leaves (article D1237-2).
 DayNumber jourDeLaRupture(const F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart,
                     notifiee = fiche.FP_DateNotificationRupture;
-    return notifiee != 0 ? std::min(notifiee, depart) : depart;
+    return notifiee != 0 && !partEnRetraite(fiche) ? std::min(notifiee, depart) : depart;
 }
 
 // The last month before it, or before the stoppage or the leave that he was then in.
@@ -135,6 +141,9 @@ DayNumber finDesMoisComptes(ContexteEvaluation& contexte)
 {
     const DayNumber rupture = jourDeLaRupture(*contexte.fiche);
     const DayNumber travaille = dernierJourTravaille(contexte.fichiers, rupture);
+    if (partEnRetraite(*contexte.fiche) && travaille == rupture &&
+        rupture == DonneFinDeMois(rupture))
+        return rupture;
     return DonneFinMoisPrecedent(
         travaille == rupture ? rupture : prochainJourTravaille(contexte, addDays(travaille, 1)), 1);
 }
@@ -178,6 +187,34 @@ std::map<DayNumber, double> brutsParMois(const HistoriqueDePaie& paie, const Per
             mois[DonneFinDeMois(paye.HA_Date)] += brut->second;
     }
     return mois;
+}
+
+// The month of his departure counts without what the departure itself brings.
+void oteCeQuePaieLeDepart(ContexteEvaluation& contexte, HistoriqueDePaie& paie)
+{
+    const DayNumber mois = DonneFinDeMois(contexte.fiche->FP_Societe_.DateDepart);
+    const auto isOfThatMonth = [=](const BulletinPaye& bulletin) {
+        return DonneFinDeMois(bulletin.affectation.HA_Date) == mois;
+    };
+    std::vector<BulletinPaye> siens;
+    std::ranges::copy_if(paie.bulletins(), std::back_inserter(siens), [&](const auto& bulletin) {
+        return isOfThatMonth(bulletin) && !bulletin.ouvert;
+    });
+    // What is stored of the open one is that of the last calculation.
+    if (DonneFinDeMois(contexte.finPeriode) == mois)
+        siens.push_back(bulletinOuvert(contexte.fichiers, *contexte.salarie));
+    paie.keep(std::not_fn(isOfThatMonth));
+    for (BulletinPaye& bulletin : siens) {
+        for (const LignePayee& ligne : bulletin.lignes) {
+            const F_RUB* rubrique = contexte.donnees->rubrique(ligne.rubrique);
+            if (!rubrique || ligne.cotisation || !estPayeeAuDepart(*rubrique))
+                continue;
+            for (const int cumul : {Cumul::Brut, Cumul::BrutConges})
+                bulletin.cumuls[cumul] -=
+                    sensDuCumul(*rubrique, cumul) * ligne.colonne(int(Element::MontantSalarial));
+        }
+        paie.add(std::move(bulletin));
+    }
 }
 
 // Another program knew on which days the fund paid his leave. Its whole months tell how many hours
@@ -310,6 +347,8 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     HistoriqueDePaie paie;
     paie.read(*contexte.salarie,
               {last(months).debut, DonneFinDeMois(fiche.FP_Societe_.DateDepart)});
+    if (fin >= fiche.FP_Societe_.DateDepart)
+        oteCeQuePaieLeDepart(contexte, paie);
     const auto bruts = brutsParMois(paie, last(months));
     const auto parMois = [](double total, std::size_t mois) {
         return mois == 0 ? 0 : total / mois;
@@ -339,7 +378,7 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
                               joursDesMois(brutsRecents))}) *
         partDuTempsPlein(contexte, {debutDeLAnciennete(fiche), fiche.FP_Societe_.DateDepart});
     const double annees = anneesDePresence(contexte);
-    const bool isRetiring = indemniteLegale(fiche) == Rubrique::DepartEnRetraite;
+    const bool isRetiring = partEnRetraite(fiche);
     const int fois = estInapteParAccident(fiche) ? 2 : 1;
     return {ArrondiDecimales(contexte.decimales.montant,
                              fois * reference * moisDIndemnite(annees, isRetiring)),

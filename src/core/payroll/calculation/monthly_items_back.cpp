@@ -135,6 +135,14 @@ void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector
     paie.readEarlier(*contexte.salarie, mois);
     const int decimals = contexte.decimales.montant;
     const double paye = paie.cumul(Cumul::SalairePeriode, mois);
+    // It follows what is taken back of the salary by itself, but by an older plan, or when its base
+    // was typed for a month alone.
+    const bool suitLeSalaire = valueOf(contexte, "PRIME_SREF").has_value();
+    const auto gardeSaBase = [&](const F_RUB& rubrique) {
+        const LigneBulletin ligne(*contexte.bulletin, rubrique);
+        return ligne.estActive() && ligne.has(Element::Base) &&
+               ligne.operande(Element::Base).isEntered();
+    };
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const auto taux = operandeDeRubrique(*rubrique, Element::TauxSalarial);
         const auto takesBack = [&](Element element) {
@@ -153,7 +161,8 @@ void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector
                 contexte, *rubrique, Element::MontantSalarial,
                 -ArrondiDecimales(
                     decimals, logementDeCesJours(paie.bulletins(), rubrique->RU_Rubrique, jours)));
-        } else if (taux.isCode() && taux.code().trimmedBytes() == "PRIME_TAUX" && paye > 0 &&
+        } else if (taux.isCode() && taux.code().trimmedBytes() == "PRIME_TAUX" &&
+                   !(suitLeSalaire && gardeSaBase(*rubrique)) && paye > 0 &&
                    paie.rubrique(rubrique->RU_Rubrique, int(Element::Base), mois) != 0) {
             const double prime =
                 paie.rubrique(rubrique->RU_Rubrique, int(Element::MontantSalarial), mois);

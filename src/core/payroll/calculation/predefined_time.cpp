@@ -437,7 +437,8 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PremierMoisCorrige:
         return demande.date(joursDejaPayes(demande.contexte).debut);
     case MoisDesConges:
-        return demande.date(moisDesCongesAppris(demande.contexte));
+        return demande.date(demande.second == 0 ? moisDesCongesAppris(demande.contexte)
+                                                : moisDesCongesPrisAvant(demande.contexte));
     case MoisApresTravail:
         return demande.date(moisApresSonTravail(demande.contexte));
     case HeuresHabituelles:

@@ -50,6 +50,7 @@ public:
     // also when its period begins within it.
     void readEarlier(const F_SAL& salarie, const Periode& periode);
 
+    void add(BulletinPaye bulletin) { bulletins_.push_back(std::move(bulletin)); }
     // Leaves the others out.
     void keep(const std::function<bool(const BulletinPaye&)>& test)
     {

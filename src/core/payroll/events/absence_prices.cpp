@@ -508,10 +508,8 @@ bool soldeSonDepart(ContexteEvaluation& contexte)
     return depart != 0 && depart <= contexte.finPeriode && valueOrZero(contexte, "CP_DEP_VU") == 0;
 }
 
-DayNumber moisDesCongesAppris(ContexteEvaluation& contexte)
+DayNumber moisDesCongesPrisAvant(ContexteEvaluation& contexte)
 {
-    if (soldeSonDepart(contexte)) // what he leaves untaken has its last months
-        return 0;
     DayNumber dernier = 0;
     for (const F_GHRSAL& conge : congesDuBulletin(contexte)) {
         if (valeurEvenement(conge) > 0)
@@ -519,6 +517,12 @@ DayNumber moisDesCongesAppris(ContexteEvaluation& contexte)
     }
     const DayNumber mois = dernier == 0 ? DayNumber(0) : DonneDebutDeMois(dernier);
     return mois < DonneDebutDeMois(joursDuBulletin(contexte).debut) ? mois : DayNumber(0);
+}
+
+DayNumber moisDesCongesAppris(ContexteEvaluation& contexte)
+{
+    // What he leaves untaken has its last months.
+    return soldeSonDepart(contexte) ? DayNumber(0) : moisDesCongesPrisAvant(contexte);
 }
 
 } // namespace ravo

@@ -63,6 +63,8 @@ double salaireDesCongesDeplaces(ContexteEvaluation& contexte);
 bool soldeSonDepart(ContexteEvaluation& contexte);
 // The first day of the month of the leave that the payslip pays, once all of it was learnt late;
 // otherwise 0.
+DayNumber moisDesCongesPrisAvant(ContexteEvaluation& contexte);
+// The same, unless the payslip also pays what he leaves untaken.
 DayNumber moisDesCongesAppris(ContexteEvaluation& contexte);
 // The part of an event's calendar days that is in those months.
 double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement);

@@ -117,6 +117,15 @@ std::vector<F_GHRSAL> regleesParLeRappel(ContexteEvaluation& contexte,
     return reglees;
 }
 
+// Without those after his departure, unless closed payslips have paid all of them.
+std::optional<Periode> joursARegler(ContexteEvaluation& contexte, Periode periode)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    return depart != 0 && depart < periode.debut && periode.fin < premierJourAPayer(*contexte.fiche)
+               ? periode
+               : whileEmployed(*contexte.fiche, periode);
+}
+
 // Calls `settle` on each period that changed, with its events, the differences that open events
 // make of it, and those that it owes.
 template <typename Settle>
@@ -129,7 +138,7 @@ void forEachChange(ContexteEvaluation& contexte, const ParametresHeuresSup& grou
         forEachOvertimePeriod(
             contexte, groupe, changed,
             [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
-                const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
+                const std::optional<Periode> worked = joursARegler(contexte, periode);
                 if (!worked || !canBeSettled(contexte, heuresSup, all))
                     return;
                 const auto own = std::ranges::stable_partition(all, std::not_fn(isOfARun));
@@ -164,10 +173,13 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
             periods.emplace(periode.debut, periode.fin);
         return periode;
     };
-    // A departure that is learnt late takes the planned days after it out of its week.
+    // A departure that is learnt late takes the days after it out of its week, and those of others.
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    if (depart >= here && depart != 0 && depart <= settled)
-        add(depart);
+    if (depart >= here && depart != 0) {
+        const DayNumber dernier = std::min(settled, DonneFinDeMois(depart));
+        for (DayNumber jour = depart; jour <= dernier;)
+            jour = addDays(add(jour).fin, 1);
+    }
     for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
                                                fiche.SA_No_Salarie, premierJourAPayer(fiche))) {
         if (isCancelled(e) || e.EV_PeriodeDebut == 0 || isPaidEvent(contexte, e) ||

@@ -5,13 +5,17 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/usual_days.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 
 #include <cmath>
@@ -94,6 +98,46 @@ std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayN
     return mois;
 }
 
+// Once something was learnt late, payslips no longer tell in which month he was away, nor what he
+// worked in that of his departure. His clock does.
+void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>& mois,
+                    Ouvert ouvert)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const auto siens = [=](Periode jours) {
+        return Periode{jours.debut, depart == 0 ? jours.fin : std::min(jours.fin, depart)};
+    };
+    const auto isInDoubt = [&](const auto& each) {
+        const MoisPaye& paye = each.second;
+        return paye.absent || siens(paye.jours).fin < paye.jours.fin;
+    };
+    if (std::ranges::none_of(mois, isInDoubt))
+        return;
+    const int salarie = contexte.fiche->SA_No_Salarie;
+    std::vector<F_GHRSAL> absences = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), salarie, {mois.begin()->first, contexte.finPeriode});
+    std::erase_if(absences, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        return (ouvert == Ouvert::Omis && !isPaidEvent(contexte, e)) ||
+               !(estUneAbsence(*contexte.donnees, e) ||
+                 (nature && estUnConge(*contexte.donnees, *nature)));
+    });
+    for (auto& each : mois) {
+        MoisPaye& paye = each.second;
+        const Periode jours = siens(paye.jours);
+        const bool isAway = std::ranges::any_of(absences, [&](const F_GHRSAL& e) {
+            return e.EV_PeriodeDebut <= jours.fin && e.EV_PeriodeFin >= jours.debut;
+        });
+        if ((!isAway && !isInDoubt(each)) ||
+            !sontPointes(contexte, jours, PostesConnus::Aujourdhui))
+            continue;
+        paye.absent = isAway;
+        paye.jours = jours;
+        paye.heures = somme(toutesSesHeures(contexte, jours, PostesConnus::Aujourdhui));
+        paye.contrat = 0;
+    }
+}
+
 // What he was to work on these days. A public holiday that nobody pays him leaves them, as an
 // absence does (article L3133-3), when his hours are those of his clock: a typed total may hold it.
 double heuresDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
@@ -122,7 +166,9 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
     // whoever has others in most months may have worked as many in one.
     double travaillees = 0, attendues = 0, nonTapees = 0;
     int tapes = 0, proposes = 0; // months
-    for (const auto& [premier, paye] : moisPayesDepuis(contexte, debut, ouvert)) {
+    std::map<DayNumber, MoisPaye> mois = moisPayesDepuis(contexte, debut, ouvert);
+    suisLePointage(contexte, mois, ouvert);
+    for (const auto& [premier, paye] : mois) {
         if (paye.absent)
             continue;
         constexpr double rounding = 0.01;

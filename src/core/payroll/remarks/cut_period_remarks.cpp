@@ -5,6 +5,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/overtime_rules.h"
@@ -24,13 +25,16 @@ namespace ravo {
 
 namespace {
 
-// He left on that day, which closed payslips didn't know: they have paid the days after it.
+// He left on that day, which closed payslips didn't know: they have paid the days after it, or left
+// his untaken leave to this one.
 bool estApprisTard(const BulletinCalcule& bulletin, DayNumber depart)
 {
-    return depart == bulletin.fiche().FP_Societe_.DateDepart && suitSonDepart(bulletin.contexte) &&
-           std::ranges::any_of(
-               joursARegler(bulletin.contexte, bulletin.periode.debut).enTrop,
-               [=](const Periode& each) { return each.debut == addDays(depart, 1); });
+    ContexteEvaluation& contexte = bulletin.contexte;
+    return depart == bulletin.fiche().FP_Societe_.DateDepart && suitSonDepart(contexte) &&
+           ((soldeSonDepart(contexte) && valueOrZero(contexte, "CP_TAPES") > 0) ||
+            std::ranges::any_of(
+                joursARegler(contexte, bulletin.periode.debut).enTrop,
+                [=](const Periode& each) { return each.debut == addDays(depart, 1); }));
 }
 
 // Of weeks that go together, those that he has, when this payslip pays the last of their days, or

@@ -1911,6 +1911,28 @@ TEST_F(Shifts, WhoLeavesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("D3121-28")));
 }
 
+// Nor has that payslip paid a day too many when he left with its month.
+TEST_F(Shifts, WhoLeavesWithTheMonthBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
+{
+    countOvertimeOfTwoWeeks();
+    const Horaire off, day{9, 19};
+    for (const int numero : {96, 97})
+        hire(numero, {day, day, day, day, off}, true);
+    const auto told = [this] {
+        const QString remarks = remarksOfAll();
+        const qsizetype start = remarks.indexOf("Du 28/12/2026 au 31/12/2026");
+        return remarks.mid(start, remarks.indexOf(" sur «", start) - start).toStdString();
+    };
+    runMonths(1);
+    leavesOn(nov(61))("96");
+    const std::string inTime = told();
+    EXPECT_THAT(inTime, HasSubstr("D3121-28). Ajoutez "));
+    runMonths(1);
+    leavesOn(nov(61))("97");
+    furtherPayslip(true)("97");
+    EXPECT_EQ(told(), inTime);
+}
+
 // With a break in it: the clock gives its second part the date of the night, or of the morning.
 TEST_F(Shifts, ANightInTwoPartsIsTheSameWhateverTheDateOfItsEnd)
 {
