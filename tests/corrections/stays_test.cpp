@@ -356,5 +356,39 @@ TEST(ContractsOfADay, AreAllKeptWhateverTheOrderInWhichTheyAreTold)
     }
 }
 
+// Typed over the later one in two saves, it would have taken its place.
+TEST(ContractsOfADay, AnEarlierOneIsToldWithItsEnd)
+{
+    const auto july = [](int day) { return JourDepuisDate(day, 7, 2026); };
+    const auto refusals = [](const QString& him, const std::function<void(SaisieSalarie&)>& edit) {
+        std::vector<int> reasons;
+        lookAtEmployee(him, [&](SaisieSalarie& saisie) {
+            edit(saisie);
+            for (const RefusSalarie& each : saisie.check())
+                reasons.push_back(each.motif);
+        });
+        return reasons;
+    };
+    using testing::ElementsAre;
+    const auto comesOn10 = [=](SaisieSalarie& saisie) { saisie.changeEmbauche(july(10)); };
+    const auto leavesOn10 = [=](SaisieSalarie& saisie) { saisie.changeDepart(july(10)); };
+    const auto paidContract = [=](const QString& him) {
+        EXPECT_THAT(refusals(him, comesOn10), ElementsAre(RefusSalarie::ContratSansDepart));
+        // He says that it is the same contract, and then gives it another end.
+        edited([=](SaisieSalarie& saisie) {
+            comesOn10(saisie);
+            saisie.changeDepart(july(22));
+        })(him);
+        EXPECT_THAT(refusals(him, leavesOn10), ElementsAre(RefusSalarie::ContratsReunis));
+    };
+    const Recit story{{7, hired(july(22))},
+                      {7, leavesOn(july(22), "FIN")},
+                      {7, [](const QString& him) { closesAloneOn(him, 0); }},
+                      {7, paidContract}};
+    std::vector<Employe> employes{{"0001", story}};
+    ToldLives company;
+    company.play(employes, 7);
+}
+
 } // namespace
 } // namespace ravo::test

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/subordinates.h"
+#include "core/payroll/employees/told_stay.h"
 #include "core/payroll/staff/employee_edit.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -89,8 +90,33 @@ QString RefusSalarie::texte() const
 
 bool RefusSalarie::isOverruled() const
 {
-    return motif == BulletinEdite &&
-           MAIN_AfficheBoite(Boite::Question, texte(), programText(u"SALQUE")) == Reponse::Oui;
+    const QStringView question = motif == BulletinEdite       ? u"SALQUE"
+                                 : motif == ContratRemplace   ? u"SALMAL"
+                                 : motif == ContratSansDepart ? u"SALPLU"
+                                                              : u"";
+    return !question.isEmpty() &&
+           MAIN_AfficheBoite(Boite::Question, texte(), programText(question)) == Reponse::Oui;
+}
+
+// A former contract that his present one follows has its own end, if nothing else was told.
+std::optional<RefusSalarie::Motif> SaisieSalarie::situeSonSejour()
+{
+    switch (sejourDit(lue, fiche, departDit_)) {
+    case SejourDit::Sien:
+        return std::nullopt;
+    case SejourDit::Ancien:
+        changeDepart(finDite(lue, fiche));
+        return std::nullopt;
+    case SejourDit::SansFin:
+        return RefusSalarie::ContratSansDepart;
+    case SejourDit::Remplace:
+        return RefusSalarie::ContratRemplace;
+    case SejourDit::APayer:
+        return RefusSalarie::ContratAPayer;
+    case SejourDit::Partage:
+        return RefusSalarie::ContratsReunis;
+    }
+    return std::nullopt;
 }
 
 std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)
@@ -137,8 +163,9 @@ std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)
     const Operand& impot = valeurs.tauxImpot;
     refuseIf(impot != valeursLues.tauxImpot && !impot.isCode() && impot.value() > 100,
              TauxImpotTropGrand, valeurs.tauxImpot);
-    if (retour_)
-        refus.push_back({*retour_, fiche.FP_Societe_.DateDEmbauche});
+    const auto sejour = creation_ ? std::nullopt : situeSonSejour();
+    if (const auto motif = retour_ ? retour_ : sejour)
+        refus.push_back({*motif, fiche.FP_Societe_.DateDEmbauche});
     refuseIf(superiorLoops(fiche, lue), SuperieurEnBoucle, fiche.FP_MatriculeSuperieurHie);
     refuseIf(losesAPayslip(owner_, fiche, lue), BulletinAClore, fiche.FP_EtatPaieComplementaire);
     refuseIf(refus.empty() && losesPrintedPayslip(lue, fiche), BulletinEdite);

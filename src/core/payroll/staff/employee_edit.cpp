@@ -30,6 +30,7 @@
 #include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/late_departure.h"
+#include "core/payroll/employees/told_stay.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
@@ -201,6 +202,7 @@ void SaisieSalarie::takeAsRead()
     situation_.reset();
     salairePasse_.reset();
     retour_.reset();
+    departDit_ = false;
     statutsProposes_.reset();
     categorieProposee_.reset();
     natureProposee_.clear();
@@ -250,6 +252,7 @@ double SaisieSalarie::congesDeSonDepart(DayNumber embauche)
 
 void SaisieSalarie::changeDepart(DayNumber date)
 {
+    departDit_ = true;
     putDateDeDepart(owner_, fiche, lue, date);
     proposeCaisseDeConges();
 }

@@ -52,6 +52,10 @@ struct RefusSalarie {
         TauxImpotTropGrand = 5207,
         RetourAvantSolde = 5208,
         CongesDuDepart = 5209,
+        ContratRemplace = 5214,
+        ContratAPayer = 5215,
+        ContratSansDepart = 5216,
+        ContratsReunis = 5217,
         BulletinAClore = 9700,
     };
 
@@ -60,7 +64,7 @@ struct RefusSalarie {
 
     // On one line, for a report.
     QString texte() const;
-    // Asks about the only one that the user may overrule.
+    // Asks about those that the user may overrule.
     bool isOverruled() const;
 };
 
@@ -178,6 +182,7 @@ private:
         UsagesDesCollegues usages;
     };
 
+    std::optional<RefusSalarie::Motif> situeSonSejour();
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
     void proposeCaisseDeConges();
     // In a hire: those of that establishment, until others are typed.
@@ -217,6 +222,7 @@ private:
     std::optional<SuiviSituation> situation_;
     std::optional<SalairePasse> salairePasse_;
     std::optional<RefusSalarie::Motif> retour_; // of who comes back too early
+    bool departDit_ = false;                    // even if it is the one that he had
     QStringList indemnitesRetirees_;
     QString departIndemnise_;
     QStringList saisiesPerdues_;
