@@ -61,8 +61,11 @@ bool sejourPaye(const F_RENSSAL& fiche, const TPresenceSociete& sejour)
         return false;
     const DayNumber debut = debutDesBulletins();
     const DayNumber here = debut != 0 ? debut : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    return sejour.DateDepart < here ||
-           aUnBulletin(fiche, sejour.DateDEmbauche, sejour.DateDEmbauche);
+    const DayNumber depart = sejour.DateDepart;
+    return depart < here || (aUnBulletin(fiche, sejour.DateDEmbauche, depart) &&
+                             JoursPayes(openFile<F_HAFF>(), fiche.SA_No_Salarie, depart)
+                                 .manquants({depart, depart})
+                                 .empty());
 }
 
 DayNumber finDite(const F_RENSSAL& lue, const F_RENSSAL& fiche)
@@ -98,7 +101,7 @@ SejourDit sejourDit(const F_RENSSAL& lue, const F_RENSSAL& fiche, bool departDit
     if (!sejourAPayer(lue))
         return isPaid ? SejourDit::Ancien : SejourDit::Sien;
     if (isPaid)
-        return SejourDit::APayer;
+        return SejourDit::Passe;
     const bool isTakenBack = !departDit && fiche.FP_Societe_.DateDepart != avant.DateDepart;
     return estEtabli(lue, isTakenBack) ? SejourDit::Remplace : SejourDit::Sien;
 }

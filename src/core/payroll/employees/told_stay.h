@@ -12,10 +12,10 @@ struct TPresenceSociete;
 
 enum class SejourDit {
     Sien,     // that of his record, corrected, or the next one
-    Ancien,   // an earlier one; that of his record is paid, and both keep their place
+    Ancien,   // an earlier one, which his record takes: the one that it had is paid
+    Passe,    // an earlier one, which goes to his histories: that of his record is paid in part
     SansFin,  // one that begins earlier, while he had left: its own departure tells which it is
     Remplace, // an earlier one, or that of his record, which no payslip has paid, was on wrong days
-    APayer,   // an earlier one, while that of his record is paid in part
     Partage,  // one of two that were made one: a payslip has paid the later one by itself
 };
 

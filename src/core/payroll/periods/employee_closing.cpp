@@ -326,6 +326,7 @@ bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)
     });
 
     F_RENSSAL& fiche = salarie.fiche;
+    fiche.FP_SejourApprisDepuis = 0;
     auto& conges = fiche.FP_Conges_;
     const auto month = [&](int numero) -> double { return salarie.cumul(numero).Mois; };
     const SoldeConges solde = soldeDesConges(salarie.fiche, salarie.cumuls);

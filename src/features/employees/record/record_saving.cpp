@@ -40,7 +40,6 @@ int pageOf(RefusSalarie::Motif motif)
     case RefusSalarie::RetourAvantSolde:
     case RefusSalarie::CongesDuDepart:
     case RefusSalarie::ContratRemplace:
-    case RefusSalarie::ContratAPayer:
     case RefusSalarie::ContratSansDepart:
     case RefusSalarie::ContratsReunis:
     case RefusSalarie::LieuSansAdresse:

@@ -407,7 +407,7 @@ std::optional<TPresenceSociete> ImportSalaries::sejourDejaPaye() const
                (depart == 0 && fin == premierTerme(sejourDu(lue, stay.DateDEmbauche)));
     };
     for (const TPresenceSociete& stay : presencesDe(lue)) {
-        if (isTold(stay) && sejourPaye(lue, stay))
+        if (isTold(stay) && (embauche == 0 || sejourPaye(lue, stay)))
             return stay;
     }
     return std::nullopt;
@@ -419,8 +419,10 @@ bool ImportSalaries::connaitSonSejour()
     const auto presence = sejourDejaPaye();
     if (!presence)
         return false;
-    journal_.connait(programText(u"IMDSEJ").arg(FormateDate(presence->DateDEmbauche),
-                                                FormateDate(presence->DateDepart)));
+    const bool isPaid = sejourPaye(saisie_.lue, *presence);
+    journal_.connait(
+        programText(isPaid ? u"IMDSEJ" : u"IMDSEC")
+            .arg(FormateDate(presence->DateDEmbauche), FormateDate(presence->DateDepart)));
     return true;
 }
 
@@ -431,7 +433,7 @@ void ImportSalaries::ouvreSonComplementaire()
     const auto& avant = saisie_.lue.FP_Societe_;
     const bool wasGone =
         avant.DateDepart != 0 && avant.DateDEmbauche == fiche.FP_Societe_.DateDEmbauche;
-    if (saisie_.creation() || wasGone || !departDejaPaye(fiche))
+    if (saisie_.creation() || saisie_.estUnSejourPasse() || wasGone || !departDejaPaye(fiche))
         return;
     fiche.FP_EtatPaieComplementaire = etatComplementairePour(fiche);
     journal_.note(LigneImportation::Avertissement, programText(u"MODCOM"));
@@ -447,7 +449,7 @@ void ImportSalaries::noteBulletin()
         remarques << programText(u"MODRET").arg(remises.join(", "));
     }
     const Byte etat = saisie_.fiche.FP_Salaire_.EtaPaie;
-    if (isCalculated(saisie_.lue.FP_Salaire_.EtaPaie) &&
+    if (!saisie_.estUnSejourPasse() && isCalculated(saisie_.lue.FP_Salaire_.EtaPaie) &&
         (etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti))
         remarques << programText(u"IMDHOR");
     for (const QString& remarque : remarques)
