@@ -356,5 +356,79 @@ TEST(ContractsOfADay, AreAllKeptWhateverTheOrderInWhichTheyAreTold)
     }
 }
 
+// Typed over the later one in two saves, it would have taken its place.
+TEST(ContractsOfADay, AnEarlierOneIsToldWithItsEnd)
+{
+    const auto july = [](int day) { return JourDepuisDate(day, 7, 2026); };
+    const auto refusals = [](const QString& him, const std::function<void(SaisieSalarie&)>& edit) {
+        std::vector<int> reasons;
+        lookAtEmployee(him, [&](SaisieSalarie& saisie) {
+            edit(saisie);
+            for (const RefusSalarie& each : saisie.check())
+                reasons.push_back(each.motif);
+        });
+        return reasons;
+    };
+    using testing::ElementsAre;
+    const auto comesOn10 = [=](SaisieSalarie& saisie) { saisie.changeEmbauche(july(10)); };
+    const auto leavesOn10 = [=](SaisieSalarie& saisie) { saisie.changeDepart(july(10)); };
+    const auto paidContract = [=](const QString& him) {
+        EXPECT_THAT(refusals(him, comesOn10), ElementsAre(RefusSalarie::ContratSansDepart));
+        // He says that it is the same contract, and then gives it another end.
+        edited([=](SaisieSalarie& saisie) {
+            comesOn10(saisie);
+            saisie.changeDepart(july(22));
+        })(him);
+        EXPECT_THAT(refusals(him, leavesOn10), ElementsAre(RefusSalarie::ContratsReunis));
+    };
+    const Recit story{{7, hired(july(22))},
+                      {7, leavesOn(july(22), "FIN")},
+                      {7, [](const QString& him) { closesAloneOn(him, 0); }},
+                      {7, paidContract}};
+    std::vector<Employe> employes{{"0001", story}};
+    ToldLives company;
+    company.play(employes, 7);
+}
+
+// A forgotten one that is learnt while he works again leaves his record alone, and is paid as it
+// was.
+TEST(ContractsOfADay, AForgottenOneIsPaidTheSameOnceHeIsBack)
+{
+    const auto february = [](int day) { return JourDepuisDate(day, 2, 2026); };
+    const DayNumber back = JourDepuisDate(2, 3, 2026);
+    const Geste paid = [](const QString& him) { closesAloneOn(him, 0); };
+    const Geste forgotten = edited([=](SaisieSalarie& saisie) {
+        saisie.changeEmbauche(february(24));
+        saisie.changeDepart(february(25));
+        saisie.fiche.FP_Societe_.MotifDepart = "FIN";
+    });
+    const auto staysHired = [=](const QString& him) {
+        EXPECT_EQ(recordOf(him).FP_Societe_.DateDEmbauche, back);
+        EXPECT_EQ(presencesDe(recordOf(him)).size(), 3U);
+    };
+    const Recit begins{{2, hired(february(10))}, {2, leavesOn(february(11), "FIN")}, {2, paid}};
+    Recit inTime = begins, late = begins;
+    inTime.insert(inTime.end(), {{2, forgotten}, {2, paid}, {3, hireDateIs(back)}});
+    late.insert(late.end(), {{3, hireDateIs(back)},
+                             {4, forgotten},
+                             {4, staysHired},
+                             {4, periodIs({february(24), february(25)})},
+                             {4, paid}});
+    for (Recit* story : {&inTime, &late}) {
+        story->push_back({4, staysHired});
+        story->push_back({6, leavesOn(JourDepuisDate(30, 6, 2026))});
+    }
+    std::vector<Employe> employes{{"0001", inTime}, {"0002", late}};
+    ToldLives company;
+    company.play(employes, 7);
+
+    std::map<std::pair<QString, int>, double> sums;
+    for (const F_HCUM& each : records(openFile<F_HCUM>(), 1))
+        sums[{each.SA_Matricule, each.HU_Constante}] += each.HU_ValeurCumul;
+    for (const int cumul : {Cumul::Brut, Cumul::CongesAcquis, Cumul::CongesSupplementaires})
+        EXPECT_NEAR((sums[{"0001", cumul}]), (sums[{"0002", cumul}]), 0.02) << cumul;
+    EXPECT_GT((sums[{"0001", Cumul::Brut}]), 10000);
+}
+
 } // namespace
 } // namespace ravo::test

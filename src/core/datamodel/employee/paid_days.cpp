@@ -120,10 +120,12 @@ std::vector<Periode> joursImpayes(const F_RENSSAL& fiche, const std::vector<Peri
                 continue;
             impayes.remove(joursDe(bulletin));
             // It was closed over the days that were missing before it, if he was known to be there.
+            const DayNumber appris = fiche.FP_SejourApprisDepuis;
+            const bool isLate = appris != 0 && stay.debut >= appris && stay != stays.back();
             const DayNumber connue = bulletin.HA_Embauche != 0
                                          ? bulletin.HA_Embauche.get()
                                          : bulletins.front().HA_DebutPaiement.get();
-            if (bulletin.HA_Date < mois)
+            if (bulletin.HA_Date < mois && !isLate)
                 impayes.remove({stay == stays.back() ? connue : std::min(connue, stay.debut),
                                 addDays(bulletin.HA_DebutPaiement, -1)});
         }
@@ -253,8 +255,8 @@ JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche
     const auto anciens = recents.bulletins() | std::views::reverse;
     const auto dernier = std::ranges::find_if(
         anciens, [=](const F_HAFF& bulletin) { return bulletin.HA_Date < mois; });
-    if (dernier != anciens.end() && presence.DateDepart == 0 && paieDesJours(*dernier) &&
-        dernier->HA_Embauche == presence.DateDEmbauche &&
+    if (fiche.FP_SejourApprisDepuis == 0 && dernier != anciens.end() && presence.DateDepart == 0 &&
+        paieDesJours(*dernier) && dernier->HA_Embauche == presence.DateDEmbauche &&
         recents.manquants({dernier->HA_DebutPaiement, addDays(debutDuBulletin, -1)}).empty())
         return {};
 

@@ -432,12 +432,13 @@ bool HST_EstAutreSejour(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle)
     const DayNumber embauche = avant.DateDEmbauche;
     if (HST_EstRetour(ancienne, apres.DateDEmbauche))
         return true;
-    if (avant.DateDepart == 0 || apres.DateDepart == 0 || apres.DateDepart >= embauche)
+    if (apres.DateDepart == 0 || apres.DateDepart >= embauche)
         return false;
     // One that was never paid was typed on a wrong day.
     const JoursPayes payes(openFile<F_HAFF>(), ancienne.SA_No_Salarie, embauche);
     return std::ranges::any_of(payes.bulletins(), [=](const F_HAFF& bulletin) {
-        return bulletin.HA_Embauche == embauche;
+        return bulletin.HA_Embauche >= embauche &&
+               (avant.DateDepart == 0 || bulletin.HA_Embauche <= avant.DateDepart);
     });
 }
 

@@ -6,6 +6,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/days_taken_back.h"
+#include "core/payroll/calculation/former_stay.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/item_totals.h"
@@ -216,6 +217,10 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     const std::shared_ptr<DonneesDePaie> donnees = donneesDePaie(fichiers);
     SalarieEnPaie salarie(fichiers, *donnees);
     const MoisDuBulletin mois(salarie, demande.dates.fin);
+    const bool isCopy = demande.lot && demande.lot->simulation && demande.copieFiche;
+    const SejourDuBulletin sejour(isCopy ? *demande.copieFiche : salarie.fiche,
+                                  demande.cumuls ? *demande.cumuls : salarie.cumuls,
+                                  {demande.dates.debut, demande.dates.fin});
     ContexteCalcul contexte(fichiers, demande, donnees);
     contexte.donnees->cache.clear();
     if (demande.lot)

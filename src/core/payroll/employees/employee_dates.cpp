@@ -18,6 +18,7 @@
 #include "core/runtime/dates.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace ravo {
 namespace {
@@ -501,7 +502,7 @@ namespace {
 bool revientDepuisSaCloture(const F_RENSSAL& fiche, DayNumber mois)
 {
     const auto& presence = fiche.FP_Societe_;
-    return presence.DateDEmbauche > mois && fiche.FP_Salaire_.DateDeCloture >= mois &&
+    return presence.DateDEmbauche >= mois && fiche.FP_Salaire_.DateDeCloture >= mois &&
            JoursPayes(openFile<F_HAFF>(), fiche.SA_No_Salarie, mois).dernier(presence.DateDepart) <
                presence.DateDEmbauche;
 }
@@ -532,20 +533,12 @@ bool attendSonComplementaire(const F_RENSSAL& fiche)
     // After a month without any, it was asked for again.
     if (depart == 0 || addDays(fiche.FP_Salaire_.DateDeCloture, 1) < mois)
         return true;
+    // Those of a later stay, which was told first, paid nothing of this one.
     const JoursPayes payes(openFile<F_HAFF>(), fiche.SA_No_Salarie, depart);
-    return payes.bulletins().empty() || payes.bulletins().back().HA_DebutPaiement <= depart;
-}
-
-bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche)
-{
-    const DayNumber depart = avant.FP_Societe_.DateDepart;
-    const DayNumber cloture = avant.FP_Salaire_.DateDeCloture;
-    if (depart == 0 || embauche == 0 || !isBefore(depart, embauche))
-        return false;
-    // Another program may have paid all of it.
-    const bool isHere =
-        cloture != 0 || depart >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    return attendSonComplementaire(avant) || (isHere && isBefore(cloture, depart));
+    const auto derniers = payes.bulletins() | std::views::reverse;
+    const auto sien = std::ranges::find_if(
+        derniers, [=](const F_HAFF& bulletin) { return bulletin.HA_Embauche <= depart; });
+    return sien == derniers.end() || sien->HA_DebutPaiement <= depart;
 }
 
 double congesNonSoldes(const F_RENSSAL& fiche, Class_CumulSalarie& cumuls)

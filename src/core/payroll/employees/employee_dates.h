@@ -93,9 +93,6 @@ DayNumber debutDuContrat(const F_RENSSAL& fiche);
 // announcing one until it is unticked or he comes back, as some are paid each month after they
 // left.
 bool attendSonComplementaire(const F_RENSSAL& fiche);
-// He comes back before the last payslip of his former stay is closed. It would no longer be made:
-// that stay, and what its end gives right to, would be lost.
-bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche);
 // The days of leave that nobody paid him, with those of his closed payslips of the month: his last
 // one didn't know his departure.
 double congesNonSoldes(const F_RENSSAL& fiche, Class_CumulSalarie& cumuls);

@@ -5,6 +5,7 @@
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/calculation/former_stay.h"
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
@@ -256,6 +257,9 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
 {
     F_RENSSAL& fiche = salarie.fiche;
     const PositionPeriode position = positionInPayrollYear(date);
+    std::optional<SejourDuBulletin> sejour(
+        std::in_place, fiche, salarie.cumuls,
+        Periode{fiche.FP_Salaire_.DebutPeriodePaie, fiche.FP_Salaire_.FinPeriodePaie});
     const bool isLeavePaid = settlePaidLeave(salarie);
     if (!historique.BCLO_G_HistoriseLignes() || !historique.BCLO_G_HistoriseCumuls() ||
         !historique.BCLO_G_DateHistoriques() || !historique.BCLO_G_DateCommentaires() ||
@@ -279,6 +283,7 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
     fiche.FP_Salaire_.EtaPaie = EtatPaie::ACalculer;
     if (!historique.BCLO_G_HistoriseAffectation())
         return false;
+    sejour.reset();
     auto& salaire = fiche.FP_Salaire_;
     salaire.DateDeCloture = date;
     fiche.FP_SalaireRevuDepuis = fiche.FP_SituationRevueDepuis = 0;
@@ -321,6 +326,7 @@ bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)
     });
 
     F_RENSSAL& fiche = salarie.fiche;
+    fiche.FP_SejourApprisDepuis = 0;
     auto& conges = fiche.FP_Conges_;
     const auto month = [&](int numero) -> double { return salarie.cumul(numero).Mois; };
     const SoldeConges solde = soldeDesConges(salarie.fiche, salarie.cumuls);

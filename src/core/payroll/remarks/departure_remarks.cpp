@@ -8,6 +8,7 @@
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/departure_items.h"
+#include "core/payroll/calculation/former_stay.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -331,6 +332,7 @@ void remarkUndueSums(const BulletinCalcule& bulletin)
 void remarkDepartureSums(const BulletinCalcule& bulletin)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
+    const SejourDuBulletin sejour(*contexte.fiche, *contexte.cumuls, bulletin.periode);
     const F_RENSSAL& fiche = bulletin.fiche();
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const bool isOver = estSonDernierBulletin(fiche, bulletin.periode.fin);

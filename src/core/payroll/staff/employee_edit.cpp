@@ -30,6 +30,7 @@
 #include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/late_departure.h"
+#include "core/payroll/employees/told_stay.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
@@ -201,6 +202,7 @@ void SaisieSalarie::takeAsRead()
     situation_.reset();
     salairePasse_.reset();
     retour_.reset();
+    departDit_ = sejourPasse_ = false;
     statutsProposes_.reset();
     categorieProposee_.reset();
     natureProposee_.clear();
@@ -250,6 +252,7 @@ double SaisieSalarie::congesDeSonDepart(DayNumber embauche)
 
 void SaisieSalarie::changeDepart(DayNumber date)
 {
+    departDit_ = true;
     putDateDeDepart(owner_, fiche, lue, date);
     proposeCaisseDeConges();
 }
@@ -307,22 +310,6 @@ void SaisieSalarie::changeModele(const F_BMOD& modele)
 
 // --- Preparing
 
-bool SaisieSalarie::changeSeulementDeCompte() const
-{
-    F_RENSSAL autre = fiche;
-    const auto reprend = [&](auto... champs) { ((autre.*champs = lue.*champs), ...); };
-    reprend(&F_RENSSAL::FP_Banque, &F_RENSSAL::FP_Banque_, &F_RENSSAL::FP_PaiementBanque,
-            &F_RENSSAL::FP_PaiementBanqueEnTaux, &F_RENSSAL::FP_ChoixPaiementBanque1Ou2);
-    return autre == lue && !valeurs.saisies() && !brutCongesModifie() &&
-           finAvenant == finAvenantLue_;
-}
-
-bool SaisieSalarie::brutCongesFige() const
-{
-    return fiche.FP_Salaire_.EtaPaie != EtatPaie::Cloture && brutCongesModifie() &&
-           parametresPaie().PP_Mois_Ouvert && premierTrimestreDesConges(owner_);
-}
-
 std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
 {
     cancel();
@@ -347,6 +334,9 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
             saisiesGardees_ << rubrique.RU_Intitule.text();
     }
     aSavoir_ = valeursDouteuses(valeurs, fiche.FP_Salaire_.Type);
+    if (sejourPasse_)
+        aSavoir_ << programText(u"SAISEJ").arg(FormateDate(embauche),
+                                               FormateDate(fiche.FP_Societe_.DateDepart));
     if (!creation_)
         retireSonSalairePasse();
     if (!creation_ && fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM)
@@ -520,7 +510,10 @@ bool SaisieSalarie::write(RecordNumber reservation)
 {
     Transaction transaction;
     return tentative_ && validateAllAnnexes(owner_, fiche.SA_Matricule, true) &&
-           (creation_ ? writeEmbauche(reservation) : writeChangement()) && transaction.commit();
+           (creation_      ? writeEmbauche(reservation)
+            : sejourPasse_ ? writeSejourPasse()
+                           : writeChangement()) &&
+           transaction.commit();
 }
 
 bool SaisieSalarie::writeEmbauche(RecordNumber reservation)

@@ -52,6 +52,9 @@ struct RefusSalarie {
         TauxImpotTropGrand = 5207,
         RetourAvantSolde = 5208,
         CongesDuDepart = 5209,
+        ContratRemplace = 5214,
+        ContratSansDepart = 5215,
+        ContratsReunis = 5216,
         BulletinAClore = 9700,
     };
 
@@ -60,7 +63,7 @@ struct RefusSalarie {
 
     // On one line, for a report.
     QString texte() const;
-    // Asks about the only one that the user may overrule.
+    // Asks about those that the user may overrule.
     bool isOverruled() const;
 };
 
@@ -120,6 +123,9 @@ public:
     bool recalculFacultatif() const { return peutResterEdite(lue, fiche); }
     // Only his accounts, and which of them is paid: no amount of his payslip depends on them.
     bool changeSeulementDeCompte() const;
+    // The dates are those of an earlier stay, which goes to his histories: his record stays as it
+    // is, and the calculation says how to pay those days.
+    bool estUnSejourPasse() const { return sejourPasse_; }
     // The leave gross was changed at a time when it cannot be; prepare() puts it back.
     bool brutCongesFige() const;
 
@@ -178,6 +184,9 @@ private:
         UsagesDesCollegues usages;
     };
 
+    std::optional<RefusSalarie::Motif> situeSonSejour();
+    void finitSonAncienContrat();
+    bool writeSejourPasse();
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
     void proposeCaisseDeConges();
     // In a hire: those of that establishment, until others are typed.
@@ -217,6 +226,8 @@ private:
     std::optional<SuiviSituation> situation_;
     std::optional<SalairePasse> salairePasse_;
     std::optional<RefusSalarie::Motif> retour_; // of who comes back too early
+    bool sejourPasse_ = false;
+    bool departDit_ = false; // even if it is the one that he had
     QStringList indemnitesRetirees_;
     QString departIndemnise_;
     QStringList saisiesPerdues_;

@@ -1,6 +1,7 @@
 // The date fields of the employee record, and the questions that go with them.
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/late_departure.h"
+#include "core/payroll/employees/told_stay.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"

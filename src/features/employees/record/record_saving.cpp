@@ -39,6 +39,9 @@ int pageOf(RefusSalarie::Motif motif)
     case RefusSalarie::BulletinEdite:
     case RefusSalarie::RetourAvantSolde:
     case RefusSalarie::CongesDuDepart:
+    case RefusSalarie::ContratRemplace:
+    case RefusSalarie::ContratSansDepart:
+    case RefusSalarie::ContratsReunis:
     case RefusSalarie::LieuSansAdresse:
         return PageSalarie::EntreeSortie;
     case RefusSalarie::CodePostalIncomplet:

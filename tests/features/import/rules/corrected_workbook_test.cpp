@@ -416,6 +416,51 @@ TEST_F(CorrectedWorkbook, KnowsAContractThatItsPayslipHasPaid)
     EXPECT_EQ(fiche().FP_Societe_.DateDEmbauche, JourDepuisDate(12, 1, 2026));
 }
 
+// Lists of replacements come again in any order, with some of the columns. The contract that is to
+// be paid stays in his record whatever they tell.
+TEST_F(CorrectedWorkbook, NoFormerContractTakesThePlaceOfOneThatIsToBePaid)
+{
+    const auto day = [](int number) { return JourDepuisDate(number, 1, 2026); };
+    const auto tells = [](const char* columns, const char* values, const char* outcome) {
+        return importWorkbook("SALARIES", QString("Matricule;%1\n0009;%2\n").arg(columns, values),
+                              outcome)
+            .toStdString();
+    };
+    const char *whole = "Date d'embauche;Date de départ;Motif de départ",
+               *hires = "Date d'embauche;Fin du contrat", *ends = "Fin du contrat;Date de départ";
+    const auto expectHis = [this, day](int first, int last) {
+        select("0009");
+        EXPECT_EQ(fiche().FP_Societe_.DateDEmbauche, day(first));
+        EXPECT_EQ(fiche().FP_Societe_.DateDepart, day(last));
+    };
+    hired(day(6))("0009");
+    fixedTermUntil(day(7))("0009");
+    leavesOn(day(7), "FIN")("0009");
+    closesAloneOn("0009", 0);
+    tells(whole, "20/01/2026;21/01/2026;FIN", " 0 refusée");
+    for (const bool calculated : {false, true}) {
+        if (calculated)
+            calculateAll();
+        for (const auto& [columns, values] : {std::pair(whole, "06/01/2026;07/01/2026;FIN"),
+                                              {hires, "06/01/2026;07/01/2026"},
+                                              {"Date d'embauche", "06/01/2026"},
+                                              {ends, "07/01/2026;07/01/2026"}})
+            tells(columns, values, " 1 déjà connue");
+        for (const auto& [columns, values] : {std::pair(whole, "12/01/2026;13/01/2026;FIN"),
+                                              {hires, "12/01/2026;13/01/2026"},
+                                              {"Date d'embauche", "12/01/2026"},
+                                              {ends, "13/01/2026;13/01/2026"}})
+            tells(columns, values, " 1 refusée");
+        expectHis(20, 21);
+    }
+    closesAloneOn("0009", 0);
+    tells(hires, "12/01/2026;13/01/2026", " 0 refusée");
+    expectHis(12, 13);
+    tells(hires, "15/01/2026;15/01/2026", " 1 refusée"); // the last closing was of a later one
+    closesAloneOn("0009", 0);
+    tells(hires, "15/01/2026;15/01/2026", " 0 refusée");
+}
+
 TEST_F(CorrectedWorkbook, ADepartureOfAClosedMonthHasItsFurtherPayslip)
 {
     runMonths(1);

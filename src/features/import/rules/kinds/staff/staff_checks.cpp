@@ -7,7 +7,6 @@
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
-#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_BMOD.h"
@@ -28,6 +27,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/told_stay.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/amounts.h"
@@ -121,7 +121,7 @@ void ImportSalaries::declareCodes()
                 // Another date has said it already.
                 const bool sameDate =
                     saisie_.lue.FP_Societe_.DateDepart == saisie_.fiche.FP_Societe_.DateDepart;
-                if (sameDate && changeSonDepart(saisie_.lue, saisie_.fiche) &&
+                if (sameDate && !sejourDejaPaye() && changeSonDepart(saisie_.lue, saisie_.fiche) &&
                     departDejaPaye(saisie_.fiche))
                     IMPORTE_FixeErreur(DepartDejaPaye);
             }
@@ -175,6 +175,13 @@ void ImportSalaries::declareDates()
             const auto jour = DayNumber(champ.valeur.integer());
             const RegleDate regle =
                 regleDeDate(fiche, *reinterpret_cast<Day*>(champ.valeur.bytes().data()));
+            if (regle.date == &fiche.FP_Contrat_.DateFint) {
+                dites_.fin = jour;
+                if (sejourDejaPaye()) {
+                    champ.reprend();
+                    return true;
+                }
+            }
             if (!regle.ouverte())
                 return keep(champ, OrdreDesDates);
             if (regle.check(jour))
@@ -217,6 +224,7 @@ void ImportSalaries::declareDates()
     checkChamp(hiring, [this](const ChampLu& champ) {
         const auto date = DayNumber(champ.valeur.integer());
         champ.reprend();
+        dites_.embauche = date;
         if (date == saisie_.fiche.FP_Societe_.DateDEmbauche)
             return true;
         revient_ |= HST_EstRetour(saisie_.fiche, date);
@@ -226,13 +234,18 @@ void ImportSalaries::declareDates()
     checkChamp(departure, [this](const ChampLu& champ) {
         const auto date = DayNumber(champ.valeur.integer());
         champ.reprend();
+        dites_.depart = date;
+        if (sejourDejaPaye())
+            return true;
         if (date != 0 && isBefore(date, saisie_.fiche.FP_Societe_.DateDEmbauche))
             return refuseChamp(OrdreDesDates);
         const bool change = date != saisie_.fiche.FP_Societe_.DateDepart;
         saisie_.changeDepart(date);
         // A first one brings his complementary payslip.
-        if (change && saisie_.lue.FP_Societe_.DateDepart != 0 && departDejaPaye(saisie_.fiche) &&
-            !estUnSejourPaye())
+        const bool sameStay =
+            saisie_.lue.FP_Societe_.DateDEmbauche == saisie_.fiche.FP_Societe_.DateDEmbauche;
+        if (change && sameStay && saisie_.lue.FP_Societe_.DateDepart != 0 &&
+            departDejaPaye(saisie_.fiche))
             IMPORTE_FixeErreur(DepartDejaPaye);
         return true;
     });
@@ -376,32 +389,71 @@ void ImportSalaries::declareBanques()
     });
 }
 
-// A former stay that a payslip has paid.
-bool ImportSalaries::estUnSejourPaye() const
+// Another stay than his record's, which the line tells again. Its end may be that of the contract.
+std::optional<TPresenceSociete> ImportSalaries::sejourDejaPaye() const
 {
     const F_RENSSAL& lue = saisie_.lue;
-    const auto& donne = saisie_.fiche.FP_Societe_;
-    const DayNumber embauche = donne.DateDEmbauche;
-    if (saisie_.creation() || donne.DateDepart == 0 || embauche == lue.FP_Societe_.DateDEmbauche ||
-        std::ranges::none_of(presencesDe(lue), [&](const TPresenceSociete& stay) {
-            return stay.DateDEmbauche == embauche && stay.DateDepart == donne.DateDepart;
-        }))
-        return false;
-    const JoursPayes payes(openFile<F_HAFF>(), lue.SA_No_Salarie, embauche);
-    return std::ranges::any_of(payes.bulletins(), [=](const F_HAFF& bulletin) {
-        return bulletin.HA_Embauche == embauche;
-    });
+    const auto& [embauche, fin, depart] = dites_;
+    const DayNumber dernier = depart != 0 ? depart : fin;
+    const DayNumber connue = lue.FP_Societe_.DateDEmbauche;
+    // An end alone is that of his record's stay, unless it comes before it.
+    if (saisie_.creation() || embauche == connue ||
+        (embauche == 0 && (dernier == 0 || dernier >= connue)))
+        return std::nullopt;
+    const auto isTold = [&](const TPresenceSociete& stay) {
+        if (stay.DateDEmbauche == connue || (embauche != 0 && stay.DateDEmbauche != embauche))
+            return false;
+        return dernier == 0 || dernier == stay.DateDepart ||
+               (depart == 0 && fin == premierTerme(sejourDu(lue, stay.DateDEmbauche)));
+    };
+    for (const TPresenceSociete& stay : presencesDe(lue)) {
+        if (isTold(stay) && (embauche == 0 || sejourPaye(lue, stay)))
+            return stay;
+    }
+    return std::nullopt;
 }
 
 // The workbook of a month's contracts comes again with each of them: his record is of the last one.
 bool ImportSalaries::connaitSonSejour()
 {
-    if (!estUnSejourPaye())
+    const auto presence = sejourDejaPaye();
+    if (!presence)
         return false;
-    const auto& presence = saisie_.fiche.FP_Societe_;
-    journal_.connait(programText(u"IMDSEJ").arg(FormateDate(presence.DateDEmbauche),
-                                                FormateDate(presence.DateDepart)));
+    const bool isPaid = sejourPaye(saisie_.lue, *presence);
+    journal_.connait(
+        programText(isPaid ? u"IMDSEJ" : u"IMDSEC")
+            .arg(FormateDate(presence->DateDEmbauche), FormateDate(presence->DateDepart)));
     return true;
+}
+
+// His record's screen proposes it for a departure whose month is closed.
+void ImportSalaries::ouvreSonComplementaire()
+{
+    F_RENSSAL& fiche = saisie_.fiche;
+    const auto& avant = saisie_.lue.FP_Societe_;
+    const bool wasGone =
+        avant.DateDepart != 0 && avant.DateDEmbauche == fiche.FP_Societe_.DateDEmbauche;
+    if (saisie_.creation() || saisie_.estUnSejourPasse() || wasGone || !departDejaPaye(fiche))
+        return;
+    fiche.FP_EtatPaieComplementaire = etatComplementairePour(fiche);
+    journal_.note(LigneImportation::Avertissement, programText(u"MODCOM"));
+}
+
+// What his record's screen asks or says. With nobody to ask, an item that was taken off stays off.
+void ImportSalaries::noteBulletin()
+{
+    QStringList remarques = saisie_.remarque().split('\n', Qt::SkipEmptyParts);
+    remarques << contradictionsDuNIR(saisie_.lue, saisie_.fiche);
+    if (const QStringList remises = saisie_.rubriquesRemises(); !remises.isEmpty()) {
+        saisie_.laisseRetirees();
+        remarques << programText(u"MODRET").arg(remises.join(", "));
+    }
+    const Byte etat = saisie_.fiche.FP_Salaire_.EtaPaie;
+    if (!saisie_.estUnSejourPasse() && isCalculated(saisie_.lue.FP_Salaire_.EtaPaie) &&
+        (etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti))
+        remarques << programText(u"IMDHOR");
+    for (const QString& remarque : remarques)
+        journal_.note(LigneImportation::Avertissement, remarque);
 }
 
 // A line that was left over from a former list takes the place of the one that was meant.

@@ -142,6 +142,7 @@ int ImportSalaries::open(const QString& matricule)
     ibans_ = {};
     donnes_.clear();
     revient_ = false;
+    dites_ = {};
     posteDate_ = false;
     rattachements_ = {};
     horaireRepris_.reset();
@@ -374,29 +375,6 @@ void ImportSalaries::completeIdentite()
     adresse.CodePostal = '0' + codePostal;
     journal_.note(LigneImportation::Avertissement,
                   programText(u"IMDZER").arg(adresse.CodePostal.text()));
-}
-
-// His record's screen proposes it for a departure whose month is closed.
-void ImportSalaries::ouvreSonComplementaire()
-{
-    F_RENSSAL& fiche = saisie_.fiche;
-    if (saisie_.creation() || saisie_.lue.FP_Societe_.DateDepart != 0 || !departDejaPaye(fiche))
-        return;
-    fiche.FP_EtatPaieComplementaire = etatComplementairePour(fiche);
-    journal_.note(LigneImportation::Avertissement, programText(u"MODCOM"));
-}
-
-// What his record's screen asks or says. With nobody to ask, an item that was taken off stays off.
-void ImportSalaries::noteBulletin()
-{
-    QStringList remarques = saisie_.remarque().split('\n', Qt::SkipEmptyParts);
-    remarques << contradictionsDuNIR(saisie_.lue, saisie_.fiche);
-    if (const QStringList remises = saisie_.rubriquesRemises(); !remises.isEmpty()) {
-        saisie_.laisseRetirees();
-        remarques << programText(u"MODRET").arg(remises.join(", "));
-    }
-    for (const QString& remarque : remarques)
-        journal_.note(LigneImportation::Avertissement, remarque);
 }
 
 // That of his new post, if the line gives it and the next payslip has it.

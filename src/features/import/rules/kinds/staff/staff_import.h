@@ -50,7 +50,7 @@ private:
     int openExistant();
     bool autrePersonne() const;
     bool changeDePersonne();
-    bool estUnSejourPaye() const;
+    std::optional<TPresenceSociete> sejourDejaPaye() const;
     bool connaitSonSejour();
     void declareCodes();
     void declareDates();
@@ -89,8 +89,12 @@ private:
     ChampsDits champsDits_{owner_, saisie_};
     std::array<ShortString<44>, 2> ibans_;                // typed whole
     std::array<F_RATTACHEMENTCAISSE, 5> rattachements_{}; // typed by fund and number
-    bool revient_ = false;                                // at a new hiring date
-    bool posteDate_ = false;                              // the line says since when he has it
+    struct DatesDites {
+        DayNumber embauche, fin, depart;
+    };
+    DatesDites dites_{};     // of his contract, 0 for what the line doesn't give
+    bool revient_ = false;   // at a new hiring date
+    bool posteDate_ = false; // the line says since when he has it
     Byte option_ = 0;
     std::optional<Operand> horaireRepris_; // by another type of pay: no column gave it
     std::set<QString> colonnesRefusees_;
