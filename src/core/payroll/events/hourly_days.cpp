@@ -336,6 +336,13 @@ std::set<DayNumber> semainesFaites(ContexteEvaluation& contexte, Periode jours, 
 
 } // namespace
 
+bool estEngagePourQuelquesJours(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    return fiche.FP_Salaire_.Type == TypeSalaire::Horaire && fiche.FP_GHR_CodePAM.isBlank() &&
+           estConvenuSansMoisEntier(*contexte.donnees, fiche);
+}
+
 bool vientPourQuelquesJours(ContexteEvaluation& contexte, DayNumber jour)
 {
     constexpr double quarter = 0.25, half = 0.5;
