@@ -159,7 +159,7 @@ struct JourneeLue {
     bool estDansSesHoraires() const
     {
         constexpr double aFifth = 0.2;
-        return communes > 0 && enPlus() <= std::max(aQuarter, aFifth * heures);
+        return communes > 0 && enPlus() <= aFifth * heures;
     }
     bool estDeplacee() const
     {
@@ -209,22 +209,16 @@ std::map<DayNumber, JourneeLue> journeesLues(const ContexteEvaluation& contexte,
 bool aPresqueTout(const HeuresPrevues& prevues, const std::map<DayNumber, JourneeLue>& journees,
                   Periode jours, bool isUsual)
 {
-    constexpr double nearlyAll = 0.8;
-    constexpr int some = 3; // days of fewer hours
+    constexpr double half = 0.5, nearlyAll = 0.8;
     if (!isUsual)
         jours = {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
-    const auto count = [&](bool (JourneeLue::*isOne)() const) {
-        return std::ranges::count_if(std::views::values(journees), [=](const JourneeLue& lue) {
-            return !lue.chomee && (lue.estEntiere() || (lue.*isOne)());
-        });
-    };
-    const auto entieres = count(&JourneeLue::estEntiere);
-    const auto siennes = count(&JourneeLue::estSurtoutLaSienne);
+    const auto entieres = std::ranges::count_if(std::views::values(journees), [](const auto& lue) {
+        return lue.estEntiere() && !lue.chomee;
+    });
     const auto deTravail = std::ranges::count_if(
         joursDe(jours), [&](DayNumber jour) { return prevues.employe(jour) > 0; });
-    if (!isUsual)
-        return entieres > 0 && double(entieres) >= nearlyAll * double(deTravail);
-    return 2 * (siennes >= some ? siennes : entieres) > deTravail;
+    return isUsual ? double(entieres) > half * double(deTravail)
+                   : entieres > 0 && double(entieres) >= nearlyAll * double(deTravail);
 }
 
 // The clock gave the day another post, which this one corrects.
@@ -275,7 +269,7 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
         contexte, {DonneLundiDeLaSemaine(premier), DonneDimancheDeLaSemaine(dernier)});
     std::map<DayNumber, JourneeLue> journees = journeesLues(contexte, prevues, pointages);
     const bool isUsual = std::ranges::any_of(std::views::values(journees), [](const auto& lue) {
-        return !lue.chomee && (lue.estLaSienne() || lue.estSurtoutLaSienne());
+        return !lue.chomee && lue.estLaSienne();
     });
     // But no file has the hours of a holiday that he has off.
     if (aPresqueTout(prevues, journees, jours, isUsual))

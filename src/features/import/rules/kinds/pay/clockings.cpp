@@ -7,6 +7,7 @@
 #include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/shift_times.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -112,6 +113,32 @@ bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F
             std::ranges::any_of(connues, [&](const F_GHRSAL& e) {
                 return isApart(e, sontSeparesParLaNuit) && !estUneIntervention(e);
             }));
+}
+
+// Of two lines that have some hours in common, one corrects the other. But one that begins within a
+// longer one and ends after it, or the other way round, goes on with it, as a call-out does.
+bool continueDApres(const F_GHRSAL& heures, const F_GHRSAL& autres)
+{
+    constexpr double most = 0.75;
+    if (heures.EV_PeriodeDebut != autres.EV_PeriodeDebut || heures.CT_Nombre.isCode() ||
+        heures.EV_HeureDebut == heures.EV_HeureFin || autres.EV_HeureDebut == autres.EV_HeureFin)
+        return false;
+    const int debut = debutEnMinutes(heures), fin = finEnMinutes(heures);
+    const int autreDebut = debutEnMinutes(autres), autreFin = finEnMinutes(autres);
+    const int communes = std::min(fin, autreFin) - std::max(debut, autreDebut);
+    return communes > 0 && fin - debut <= autreFin - autreDebut &&
+           communes < most * (autreFin - autreDebut) && debut != autreDebut && fin != autreFin &&
+           (debut < autreDebut) == (fin < autreFin);
+}
+
+void oteLesHeuresCommunes(std::vector<F_GHRSAL>& pointages)
+{
+    for (std::size_t rang = 0; rang < pointages.size(); ++rang) {
+        for (const F_GHRSAL& autres : std::vector<F_GHRSAL>(pointages)) {
+            if (continueDApres(pointages[rang], autres))
+                pointages[rang] = horsDe(pointages[rang], travailDe(autres, {})).front();
+        }
+    }
 }
 
 // What a shift lasts more or less than its times say, in the nights in which the clocks change. A
@@ -246,6 +273,7 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         for (const Pointage& each : lus)
             pointages.push_back(each.heures);
         rattacheLesFinsDeNuit(contexte, pointages, *fichier_);
+        oteLesHeuresCommunes(pointages);
         const JoursDIntervention interventions = reconnaitLesInterventions(contexte, pointages);
         for (std::size_t rang = 0; rang < pointages.size(); ++rang) {
             F_GHRSAL& heures = pointages[rang];
@@ -273,7 +301,8 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
     for (const Journee& journee : siennes) {
         for (const Pointage& each : journees_.at(journee)) {
             for (const F_GHRSAL& connue : heuresDuJour(contexte, each.heures)) {
-                if (estImporte(connue) && estLeMemePoste(connue, each.heures))
+                if (estImporte(connue) && estLeMemePoste(connue, each.heures) &&
+                    estUneIntervention(connue) == estUneIntervention(each.heures))
                     corrige.note(connue);
             }
         }
