@@ -427,6 +427,11 @@ const Remark remarks[] = {
     {"personne n'a tapé les siennes",
      {isPaidByTheHour(151.67, 13), hireDateIs(day(10)), leavesOn(day(11), "FIN")},
      {typed(Cumul::HeuresPeriode, 12)}},
+    // a replacement whose clock sheet is missing
+    {"payé à l'heure : personne n'a tapé ses heures",
+     {isPaidByTheHour(151.67, 13), hireDateIs(day(12)), fixedTermUntil(day(16)),
+      leavesOn(day(16), "FIN")},
+     {typed(Cumul::HeuresPeriode, 35)}},
     // a Saturday
     {"Il arrive le 10/01/2026, un jour où son planning n'a aucune heure",
      {hireDateIs(day(10))},

@@ -7,6 +7,7 @@
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/calendar.h"
@@ -17,22 +18,47 @@
 
 namespace ravo {
 
+namespace {
+
+std::set<DayNumber> joursTravailles(ContexteEvaluation& contexte, const Periode& jours)
+{
+    std::set<DayNumber> travailles;
+    for (const Poste& poste : postesTravailles(contexte, jours)) {
+        if (poste.heures > 0)
+            travailles.insert(poste.jour);
+    }
+    return travailles;
+}
+
+} // namespace
+
 int feriesImpayes(ContexteEvaluation& contexte, const Periode& jours, double heuresPayees)
 {
     constexpr double negligible = 0.01;
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || jours.fin < jours.debut)
         return 0;
+    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, jours);
+    const JoursALHeure aLHeure(contexte, evenements, jours);
+    const std::set<DayNumber> travailles = joursTravailles(contexte, jours);
     const HeuresPrevues prevues(contexte, jours);
-    int count = 0;
+    int pointes = 0, autres = 0;
     double sansEux = 0;
     for (const DayNumber jour : joursDe(jours)) {
         const double prevu = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
-        const bool isUnpaid = prevu > 0 && prevues.estFerieChome(jour) &&
-                              heuresDuFeriePaye(*contexte.fiche, prevues, jour) == 0;
-        count += isUnpaid;
+        const bool isOff = prevu > 0 && prevues.estFerieChome(jour);
+        // Whoever comes on days of his own is paid the holidays that fall on these.
+        if (isOff && aLHeure.seulementDits(jour)) {
+            pointes += !travailles.contains(jour) &&
+                       heuresDuFerieDu(contexte, prevues, aLHeure, jour, PostesConnus::Aujourdhui) <
+                           negligible;
+            continue;
+        }
+        const bool isUnpaid = isOff && heuresDuFeriePaye(*contexte.fiche, prevues, jour) == 0;
+        autres += isUnpaid;
         sansEux += isUnpaid ? 0 : prevu;
     }
-    return heuresPayees <= sansEux + negligible ? count : 0;
+    return pointes + (heuresPayees <= sansEux + negligible ? autres : 0);
 }
 
 double joursDesHeures(ContexteEvaluation& contexte, const Periode& jours, double normales,
@@ -63,14 +89,11 @@ int joursEnPlus(ContexteEvaluation& contexte, const Periode& jours)
     const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
         contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, jours);
     // Hours that were given for several days at once don't say which of them he worked.
-    std::set<DayNumber> dites, travailles;
+    const std::set<DayNumber> travailles = joursTravailles(contexte, jours);
+    std::set<DayNumber> dites;
     for (const F_GHRSAL& e : evenements) {
         if (e.EV_PeriodeDebut == e.EV_PeriodeFin)
             dites.insert(e.EV_PeriodeDebut);
-    }
-    for (const Poste& poste : postesTravailles(contexte, jours)) {
-        if (poste.heures > 0)
-            travailles.insert(poste.jour);
     }
     const HeuresPrevues prevues(contexte, jours);
     const auto absences = absencesParJour(contexte, evenements, jours);

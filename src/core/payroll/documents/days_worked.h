@@ -9,7 +9,8 @@ namespace ravo {
 struct ContexteEvaluation;
 
 // Public holidays of these days that neither he nor his employer counted: paid by the hour, he has
-// them after three months (article L3133-3), unless these hours are all that was planned.
+// them after three months (article L3133-3), unless these hours are all that was planned. One that
+// he worked counts, and his clock may say that he never comes on that weekday.
 int feriesImpayes(ContexteEvaluation& contexte, const Periode& jours, double heuresPayees);
 
 // Of a month that another program paid, whose payslip printed hours and no days: those of his

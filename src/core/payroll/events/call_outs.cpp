@@ -5,6 +5,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/law_figures.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
@@ -13,6 +14,7 @@
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/shift_times.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -37,9 +39,9 @@ bool hasTimes(const F_GHRSAL& e)
 }
 
 // A planning without times is that of a day (article L3122-20).
+constexpr int debutDuJour = 6 * 60, finDuJour = 21 * 60;
 bool seRecouvrent(const F_GHRSAL& pointage, const F_GHRSAL& prevue)
 {
-    constexpr int debutDuJour = 6 * 60, finDuJour = 21 * 60;
     const bool horaires = hasTimes(prevue);
     return debutEnMinutes(pointage) < (horaires ? finEnMinutes(prevue) : finDuJour) &&
            (horaires ? debutEnMinutes(prevue) : debutDuJour) < finEnMinutes(pointage);
@@ -58,48 +60,37 @@ F_GHRSAL journeePrevue(const HeuresPrevues& prevues, const F_GHRSAL& pointage)
     return prevue;
 }
 
+// Who is paid by the hour without a planning comes when he is asked to.
+bool sansHoraires(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour)
+{
+    return fiche.FP_Salaire_.Type == TypeSalaire::Horaire && prevues.selonLeContrat(jour);
+}
+
+// Without times, it may be any part of a day (article L3122-20).
+Travail travailPrevu(const HeuresPrevues& prevues, DayNumber jour)
+{
+    const THorairesJour horaires = prevues.jourModele(jour).horaires;
+    return horaires.DebutTrav != horaires.FinTrav
+               ? travailDe(horaires)
+               : Travail{debutDuJour, finDuJour, finDuJour, finDuJour};
+}
+
 int minutesCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
 {
     return std::min(finEnMinutes(a), finEnMinutes(b)) -
            std::max(debutEnMinutes(a), debutEnMinutes(b));
 }
 
-// None are left of one that these hours hold.
-F_GHRSAL sansLesHeuresDe(F_GHRSAL intervention, const F_GHRSAL& autres)
+void oteLesHeuresDe(std::vector<F_GHRSAL>& interventions, std::span<const F_GHRSAL> autres,
+                    const Travail& prevu)
 {
-    constexpr double minutes = 60;
-    const int communes = minutesCommunes(intervention, autres);
-    if (communes <= 0)
-        return intervention;
-    if (finEnMinutes(intervention) > finEnMinutes(autres))
-        intervention.EV_HeureDebut = autres.EV_HeureFin;
-    else
-        intervention.EV_HeureFin = autres.EV_HeureDebut;
-    intervention.CT_Nombre =
-        Operand::ofValue(intervention.CT_Nombre.value() - communes / minutes, Operand::Entered);
-    return intervention;
-}
-
-void oteLesHeuresDe(std::vector<F_GHRSAL>& interventions, std::span<const F_GHRSAL> autres)
-{
-    for (F_GHRSAL& intervention : interventions) {
-        for (const F_GHRSAL& e : autres)
-            intervention = sansLesHeuresDe(intervention, e);
+    for (const F_GHRSAL& e : autres) {
+        const Travail travail = travailDe(e, prevu);
+        std::vector<F_GHRSAL> restent;
+        for (const F_GHRSAL& intervention : interventions)
+            std::ranges::copy(horsDe(intervention, travail), std::back_inserter(restent));
+        interventions = std::move(restent);
     }
-    std::erase_if(interventions, [](const F_GHRSAL& e) { return e.CT_Nombre.value() <= 0; });
-}
-
-// Who is called just before he leaves, or until he arrives, is paid these minutes with his day.
-F_GHRSAL sansSaJournee(const F_GHRSAL& pointage, const F_GHRSAL& prevue)
-{
-    constexpr int most = 30;
-    const int communes = minutesCommunes(pointage, prevue);
-    const bool isAfter = finEnMinutes(pointage) > finEnMinutes(prevue);
-    const bool isBefore = debutEnMinutes(pointage) < debutEnMinutes(prevue);
-    return !hasTimes(prevue) || communes > most || isAfter == isBefore ||
-                   finEnMinutes(pointage) - debutEnMinutes(pointage) < 2 * communes
-               ? pointage
-               : sansLesHeuresDe(pointage, prevue);
 }
 
 std::vector<F_GHRSAL> connues(ContexteEvaluation& contexte, const ShortString<4>& nature,
@@ -135,17 +126,41 @@ bool estHorsDeSesHoraires(ContexteEvaluation& contexte, const F_GHRSAL& pointage
 
 namespace {
 
+Travail travailPrevuLe(ContexteEvaluation& contexte, DayNumber jour)
+{
+    return travailPrevu(HeuresPrevues(contexte, {jour, jour}), jour);
+}
+
 // What a file has of a day on which he was to work, or of a public holiday that he has off: it is
 // paid, and what he works outside his times comes on top of it (article L3133-3).
 struct JourneeLue {
     F_GHRSAL prevue;
+    Travail travail = {};
     bool chomee = false;
+    bool sansHoraires = false; // nobody knows when he was to work
     double heures = 0;
-    bool dansSesHoraires = false;
+    double communes = 0; // of them, those of its own times
     std::vector<F_GHRSAL*> pointages;
 
     double prevues() const { return prevue.CT_Nombre.value(); }
-    bool estEntiere() const { return dansSesHoraires || heures > mostOfADay * prevues(); }
+    double enPlus() const { return heures - communes; }
+    bool estSurtoutLaSienne() const { return communes > 0 && communes >= enPlus(); }
+    // Its own hours, as they were. Who is called into his day, or until it begins, has less of it,
+    // and has worked the rest as well.
+    bool estLaSienne() const
+    {
+        constexpr double aThird = 1.0 / 3, aHalf = 0.5;
+        const double least = estSurtoutLaSienne() ? aThird : aHalf;
+        return communes > 0 &&
+               (sansHoraires || communes >= least * prevues() || heures > mostOfADay * prevues());
+    }
+    bool estEntiere() const { return estLaSienne() || heures > mostOfADay * prevues(); }
+    // But for the minutes of a badge.
+    bool estDansSesHoraires() const
+    {
+        constexpr double aFifth = 0.2;
+        return communes > 0 && enPlus() <= aFifth * heures;
+    }
     bool estDeplacee() const
     {
         return heures >= unPoste && std::abs(heures - prevues()) < aQuarter;
@@ -154,14 +169,16 @@ struct JourneeLue {
     bool aUnAutrePoste() const
     {
         const double avecLaJournee = heures + (chomee ? 0 : prevues());
-        return !dansSesHoraires && estEntiere() &&
+        return !estLaSienne() && estEntiere() &&
                (avecLaJournee > Loi::heuresDUnJourAuPlus || estDeplacee());
     }
 };
 
-std::map<DayNumber, JourneeLue> journeesLues(const HeuresPrevues& prevues,
+std::map<DayNumber, JourneeLue> journeesLues(const ContexteEvaluation& contexte,
+                                             const HeuresPrevues& prevues,
                                              std::vector<F_GHRSAL>& pointages)
 {
+    constexpr double minutes = 60;
     std::map<DayNumber, JourneeLue> journees;
     for (F_GHRSAL& pointage : pointages) {
         const DayNumber jour = pointage.EV_PeriodeDebut;
@@ -174,9 +191,14 @@ std::map<DayNumber, JourneeLue> journeesLues(const HeuresPrevues& prevues,
         journee.chomee = chomee;
         journee.prevue = journeePrevue(prevues, pointage);
         journee.prevue.CT_Nombre = Operand::ofValue(heures, Operand::Entered);
-        const F_GHRSAL sansElle = sansSaJournee(pointage, journee.prevue);
-        journee.heures += sansElle.CT_Nombre.value();
-        journee.dansSesHoraires |= seRecouvrent(sansElle, journee.prevue);
+        journee.travail = travailPrevu(prevues, jour);
+        journee.sansHoraires =
+            !hasTimes(journee.prevue) || sansHoraires(*contexte.fiche, prevues, jour);
+        if (journee.sansHoraires)
+            journee.travail.pause = journee.travail.reprise = journee.travail.fin;
+        journee.heures += pointage.CT_Nombre.value();
+        journee.communes += std::min(pointage.CT_Nombre.value(),
+                                     minutesCommunes(pointage, journee.travail) / minutes);
         journee.pointages.push_back(&pointage);
     }
     return journees;
@@ -187,7 +209,7 @@ std::map<DayNumber, JourneeLue> journeesLues(const HeuresPrevues& prevues,
 bool aPresqueTout(const HeuresPrevues& prevues, const std::map<DayNumber, JourneeLue>& journees,
                   Periode jours, bool isUsual)
 {
-    constexpr double most = 0.5, nearlyAll = 0.8;
+    constexpr double half = 0.5, nearlyAll = 0.8;
     if (!isUsual)
         jours = {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
     const auto entieres = std::ranges::count_if(std::views::values(journees), [](const auto& lue) {
@@ -195,7 +217,8 @@ bool aPresqueTout(const HeuresPrevues& prevues, const std::map<DayNumber, Journe
     });
     const auto deTravail = std::ranges::count_if(
         joursDe(jours), [&](DayNumber jour) { return prevues.employe(jour) > 0; });
-    return entieres > 0 && double(entieres) >= (isUsual ? most : nearlyAll) * double(deTravail);
+    return isUsual ? double(entieres) > half * double(deTravail)
+                   : entieres > 0 && double(entieres) >= nearlyAll * double(deTravail);
 }
 
 // The clock gave the day another post, which this one corrects.
@@ -210,6 +233,22 @@ bool corrigeUnAutrePoste(ContexteEvaluation& contexte, const JourneeLue& lue)
                    return ontDesHeuresCommunes(e, *pointage);
                });
            });
+}
+
+// What lies outside the times of his day. Where nothing does, a call-out of no hours says so.
+std::vector<F_GHRSAL> enPlusDeSaJournee(const JourneeLue& lue, const F_GHRSAL& pointage,
+                                        bool isHere)
+{
+    if (!lue.chomee && !isHere)
+        return {pointage};
+    std::vector<F_GHRSAL> parties;
+    if (!lue.estDansSesHoraires())
+        parties = horsDe(pointage, lue.travail);
+    if (parties.empty() && !lue.chomee) {
+        parties = {pointage};
+        parties.front().CT_Nombre = Operand::ofValue(0, Operand::Entered);
+    }
+    return parties;
 }
 
 } // namespace
@@ -228,9 +267,9 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
     const Periode jours{premier, dernier};
     const HeuresPrevues prevues(
         contexte, {DonneLundiDeLaSemaine(premier), DonneDimancheDeLaSemaine(dernier)});
-    std::map<DayNumber, JourneeLue> journees = journeesLues(prevues, pointages);
-    const bool isUsual = std::ranges::any_of(journees, [](const auto& each) {
-        return each.second.dansSesHoraires && !each.second.chomee;
+    std::map<DayNumber, JourneeLue> journees = journeesLues(contexte, prevues, pointages);
+    const bool isUsual = std::ranges::any_of(std::views::values(journees), [](const auto& lue) {
+        return !lue.chomee && lue.estLaSienne();
     });
     // But no file has the hours of a holiday that he has off.
     if (aPresqueTout(prevues, journees, jours, isUsual))
@@ -240,26 +279,47 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
     const auto absences =
         absencesParJour(contexte, evenementsConnus(contexte, jours, PostesConnus::Aujourdhui),
                         jours, PostesConnus::Aujourdhui);
+    const bool isOnCall = std::ranges::any_of(std::views::values(journees), [](const auto& lue) {
+        return !lue.estEntiere() && !lue.estDansSesHoraires();
+    });
     JoursDIntervention trouves;
+    std::vector<F_GHRSAL> autres;
     for (const auto& [jour, lue] : journees) {
-        if (lue.dansSesHoraires || corrigeUnAutrePoste(contexte, lue))
+        if (lue.estLaSienne() || corrigeUnAutrePoste(contexte, lue)) {
+            if (lue.estLaSienne() && !lue.chomee && !lue.sansHoraires && !lue.estSurtoutLaSienne())
+                trouves.aLeurPlace.insert(jour);
             continue;
+        }
         if (lue.aUnAutrePoste()) {
             trouves.aLeurPlace.insert(jour);
             continue;
         }
         const auto absence = absences.find(jour);
         const AbsenceDuJour absent = absence == absences.end() ? AbsenceDuJour() : absence->second;
-        if (!lue.chomee &&
-            lue.prevues() * (1 - std::min(absent.conge, 1.0)) - absent.heures > NegligibleAbsence)
-            trouves.enPlus.insert(jour);
+        const bool isHere =
+            lue.prevues() * (1 - std::min(absent.conge, 1.0)) - absent.heures > NegligibleAbsence;
+        // Without any call-out, these are all that he worked that day.
+        if (lue.estDansSesHoraires() && (lue.chomee || !isHere || !isOnCall))
+            continue;
+        if (!lue.chomee && isHere)
+            (lue.estDansSesHoraires() ? trouves.dejaPayes : trouves.enPlus).insert(jour);
         for (F_GHRSAL* pointage : lue.pointages) {
-            if (!lue.chomee)
-                *pointage = sansSaJournee(*pointage, lue.prevue);
-            for (const int flag : {EtatEvenement::Importe, EtatEvenement::JourConfirme})
-                pointage->EV_FlagsControl.set(flag);
+            std::vector<F_GHRSAL> parties = enPlusDeSaJournee(lue, *pointage, isHere);
+            for (F_GHRSAL& partie : parties) {
+                for (const int flag : {EtatEvenement::Importe, EtatEvenement::JourConfirme})
+                    partie.EV_FlagsControl.set(flag);
+            }
+            // The hours of a holiday are its own, and have its premium.
+            if (!lue.chomee || minutesCommunes(*pointage, lue.travail) <= 0) {
+                *pointage = parties.front();
+                parties.erase(parties.begin());
+            } else {
+                *pointage = partieDans(*pointage, lue.travail);
+            }
+            std::ranges::copy(parties, std::back_inserter(autres));
         }
     }
+    std::ranges::copy(autres, std::back_inserter(pointages));
     return trouves;
 }
 
@@ -382,19 +442,26 @@ bool lesOteDesHeuresTapees(ContexteEvaluation& contexte, const F_GHR& nature, Da
     return semaine.save(contexte);
 }
 
-// The day may have been clocked with these hours, in a post of its own or in a longer one.
-bool lesOteDesPointages(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
-                        std::vector<F_GHRSAL>& interventions, std::vector<F_GHRSAL>& saisis)
+// What files gave of the day's own hours. A closed day that was corrected has its differences too.
+std::vector<F_GHRSAL> postesPointes(ContexteEvaluation& contexte, const ShortString<4>& nature,
+                                    DayNumber jour)
 {
-    // A closed day that was corrected has its differences too.
     std::vector<F_GHRSAL> pointees;
-    for (const F_GHRSAL& e : connues(contexte, nature.NE_Code, jour, estPointee)) {
+    for (const F_GHRSAL& e : connues(contexte, nature, jour, estPointee)) {
         const auto poste = std::ranges::find_if(
             pointees, [&](const F_GHRSAL& autre) { return estLeMemePoste(autre, e); });
         const double avant = poste == pointees.end() ? 0 : poste->CT_Nombre.value();
         F_GHRSAL& pointee = poste == pointees.end() ? pointees.emplace_back(e) : *poste;
         pointee.CT_Nombre = Operand::ofValue(avant + e.EV_Valeur, Operand::Entered);
     }
+    return pointees;
+}
+
+// The day may have been clocked with these hours, in a post of its own or in a longer one.
+bool lesOteDesPointages(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
+                        std::vector<F_GHRSAL>& interventions, std::vector<F_GHRSAL>& saisis)
+{
+    std::vector<F_GHRSAL> pointees = postesPointes(contexte, nature.NE_Code, jour);
     const auto apart = std::ranges::stable_partition(pointees, [&](const F_GHRSAL& e) {
         return !estHorsDeSesHoraires(contexte, e) ||
                std::ranges::none_of(interventions, [&](const F_GHRSAL& intervention) {
@@ -403,7 +470,7 @@ bool lesOteDesPointages(ContexteEvaluation& contexte, const F_GHR& nature, DayNu
     });
     const bool isOther = !apart.empty();
     pointees.erase(apart.begin(), apart.end());
-    oteLesHeuresDe(interventions, pointees);
+    oteLesHeuresDe(interventions, pointees, travailPrevuLe(contexte, jour));
     return !isOther || enregistreLesPointages(contexte, pointees, saisis);
 }
 
@@ -447,12 +514,37 @@ std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
         });
         return gardees;
     }
-    if (gardees.empty() || std::ranges::any_of(duJour, std::not_fn(hasTimes)) ||
-        std::ranges::any_of(duJour,
-                            [&](const F_GHRSAL& e) { return estHorsDeSesHoraires(contexte, e); }))
+    const DayNumber jour = premieres.EV_PeriodeDebut;
+    if (gardees.empty() || std::ranges::any_of(duJour, [&](const F_GHRSAL& e) {
+            return estHorsDeSesHoraires(contexte, e);
+        }))
         return {};
-    oteLesHeuresDe(gardees, duJour);
+    // A total that is no more than planned has none of them.
+    if (std::ranges::any_of(duJour, std::not_fn(hasTimes)))
+        return sommeDe(duJour) < heuresPrevues(contexte, jour) + NegligibleHours
+                   ? gardees
+                   : std::vector<F_GHRSAL>();
+    oteLesHeuresDe(gardees, duJour, travailPrevuLe(contexte, jour));
     return gardees;
+}
+
+std::vector<F_GHRSAL> autresHeuresDuRepos(ContexteEvaluation& contexte,
+                                          std::span<const F_GHRSAL> duJour)
+{
+    const F_GHRSAL& premieres = duJour.front();
+    const DayNumber jour = premieres.EV_PeriodeDebut;
+    const HeuresPrevues prevues(contexte, {jour, jour});
+    if (prevues.employe(jour, HeuresPrevues::MemeFermee) > 0 ||
+        sansHoraires(*contexte.fiche, prevues, jour) ||
+        std::ranges::any_of(duJour, std::not_fn(hasTimes)))
+        return {};
+    std::vector<F_GHRSAL> autres = postesPointes(contexte, premieres.NE_CodeNature, jour);
+    std::erase_if(autres, [&](const F_GHRSAL& autre) {
+        return autre.CT_Nombre.value() <= 0 || std::ranges::any_of(duJour, [&](const F_GHRSAL& e) {
+                   return ontDesHeuresCommunes(e, autre);
+               });
+    });
+    return autres;
 }
 
 bool enregistreLaJournee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,
@@ -474,11 +566,12 @@ bool enregistreLaJournee(ContexteEvaluation& contexte, std::span<const F_GHRSAL>
                enregistreLesInterventions(contexte, nature, jour, interventions);
     }
     // A file that has other hours of the day beside its own has all its call-outs.
-    if (!connues(contexte, nature.NE_Code, jour, estUneIntervention).empty()) {
+    if (!interventions.empty() ||
+        !connues(contexte, nature.NE_Code, jour, estUneIntervention).empty()) {
         const auto autres = std::ranges::stable_partition(
             siennes, [&](const F_GHRSAL& e) { return !estHorsDeSesHoraires(contexte, e); });
         if (autres.begin() != siennes.begin()) {
-            interventions.assign(autres.begin(), autres.end());
+            interventions.insert(interventions.end(), autres.begin(), autres.end());
             siennes.erase(autres.begin(), autres.end());
         }
         std::ranges::copy(gardees, std::back_inserter(interventions));

@@ -19,10 +19,11 @@ struct F_GHR;
 struct JoursDIntervention {
     std::set<DayNumber> enPlus;     // whose own hours count as well
     std::set<DayNumber> aLeurPlace; // whose hours, at another time, are too many for a call-out
+    std::set<DayNumber> dejaPayes;  // that he was called on, within their own times
 };
 // `pointages` are all hours that a file has of the context's employee. Unless it has most of his
-// days, those that it gives outside the times of his planning become call-outs, but for those that
-// are too long.
+// days, those that it gives outside the times of his planning, its break too, become call-outs, but
+// for those that are too long. Where one runs into the day, the rest of it is the day's own work.
 JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
                                              std::vector<F_GHRSAL>& pointages);
 
@@ -40,6 +41,11 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
 // Those of the day that an earlier file gave, and that stay beside its hours, as this one has them.
 std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
                                            std::span<const F_GHRSAL> duJour);
+
+// On a day on which he had no work, what earlier files gave at other times than this one: he may
+// have been called out on a Saturday that his clock has too.
+std::vector<F_GHRSAL> autresHeuresDuRepos(ContexteEvaluation& contexte,
+                                          std::span<const F_GHRSAL> duJour);
 
 // Most of the work of its day, since his planning was put right: nobody was called.
 bool estSaJournee(const HeuresPrevues& prevues, const F_GHRSAL& intervention);

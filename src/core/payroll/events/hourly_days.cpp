@@ -20,6 +20,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <cmath>
@@ -301,40 +302,103 @@ std::map<DayNumber, double> heuresDites(ContexteEvaluation& contexte,
     return dites;
 }
 
-// The weeks of these days in which his clock has the hours of his contract, on days of his own: one
-// more such day would take him further from them. Absences and holidays leave him fewer hours, but
-// a clock that has some exceptions of a week of leave hasn't the others.
-std::set<DayNumber> semainesFaites(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+// What his contract has for a week, and what his clock has.
+struct SemaineDite {
+    double prevu = 0;
+    double reste = 0; // without absences
+    double faites = 0;
+    int travailles = 0;
+    std::set<int> muets; // the weekdays of his contract of which nothing is told
+
+    // It has the hours of his contract, on days of his own: one more such day would take him
+    // further from them. But a clock that has some exceptions of a week of leave hasn't the others.
+    bool estFaite() const
+    {
+        return faites >= prevu / 2 && 2 * travailles * (reste - faites) < faites;
+    }
+    bool estEntiere() const { return estFaite() && reste == prevu; }
+};
+
+// By their Mondays, those that his contract alone tells.
+std::map<DayNumber, SemaineDite> semainesDites(ContexteEvaluation& contexte, Periode jours,
+                                               PostesConnus connus)
 {
-    std::set<DayNumber> semaines = semainesPointees(contexte, jours, connus);
-    if (semaines.empty() || !contexte.fiche->FP_GHR_CodePAM.isBlank())
-        return {};
     const Periode toutes = semainesDe(jours);
     const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, toutes, connus);
     const std::map<DayNumber, double> dites = heuresDites(contexte, evenements);
     const HeuresPrevues prevues(contexte, toutes);
     auto absences = absencesParJour(contexte, evenements, toutes, connus);
-    std::erase_if(semaines, [&](DayNumber lundi) {
-        double prevu = 0, reste = 0, faites = 0;
-        int travailles = 0;
+    std::map<DayNumber, SemaineDite> semaines;
+    for (const DayNumber lundi : semainesPointees(contexte, jours, connus)) {
+        if (!prevues.selonLeContrat(lundi))
+            continue;
+        SemaineDite& semaine = semaines[lundi];
         for (const DayNumber jour : joursDe({lundi, DonneDimancheDeLaSemaine(lundi)})) {
             const double duJour = prevues.employe(jour);
             const AbsenceDuJour& absent = absences[jour];
-            prevu += duJour;
-            reste += std::max(0.0, duJour * (1 - absent.conge) - absent.heures);
+            const double reste = std::max(0.0, duJour * (1 - absent.conge) - absent.heures);
+            semaine.prevu += duJour;
+            semaine.reste += reste;
             if (const auto siennes = dites.find(jour);
                 siennes != dites.end() && siennes->second > 0) {
-                faites += siennes->second;
-                ++travailles;
+                semaine.faites += siennes->second;
+                ++semaine.travailles;
+            } else if (siennes == dites.end() && reste > 0) {
+                semaine.muets.insert(JourDeLaSemaine(jour));
             }
         }
-        return !prevues.selonLeContrat(lundi) || faites < prevu / 2 ||
-               2 * travailles * (reste - faites) >= faites;
-    });
+    }
     return semaines;
 }
 
+// The weekdays that most of his whole weeks leave free. Nothing after the month tells it, so that a
+// payslip made in time knows as much as a later one.
+std::set<int> joursLibres(ContexteEvaluation& contexte, DayNumber lundi, PostesConnus connus)
+{
+    constexpr int weeks = 4;
+    const Periode autour{addDays(lundi, -weeks * DaysInAWeek),
+                         std::min(addDays(lundi, weeks * DaysInAWeek), DonneFinDeMois(lundi))};
+    std::map<int, int> libres;
+    int entieres = 0;
+    for (const SemaineDite& semaine : std::views::values(semainesDites(contexte, autour, connus))) {
+        if (!semaine.estEntiere())
+            continue;
+        ++entieres;
+        for (const int weekday : semaine.muets)
+            ++libres[weekday];
+    }
+    std::set<int> siens;
+    for (const auto& [weekday, fois] : libres) {
+        if (2 * fois > entieres)
+            siens.insert(weekday);
+    }
+    return siens;
+}
+
+// The weeks of these days of which his clock has all that he worked. One that leave or his hire
+// leaves a part of has the free days of the others.
+std::set<DayNumber> semainesFaites(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    std::set<DayNumber> faites;
+    if (!contexte.fiche->FP_GHR_CodePAM.isBlank())
+        return faites;
+    for (const auto& [lundi, semaine] : semainesDites(contexte, jours, connus)) {
+        if (semaine.estFaite() ||
+            (semaine.travailles > 0 && !semaine.muets.empty() &&
+             std::ranges::includes(joursLibres(contexte, lundi, connus), semaine.muets)))
+            faites.insert(lundi);
+    }
+    return faites;
+}
+
 } // namespace
+
+bool estEngagePourQuelquesJours(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    return fiche.FP_Salaire_.Type == TypeSalaire::Horaire && fiche.FP_GHR_CodePAM.isBlank() &&
+           estConvenuSansMoisEntier(*contexte.donnees, fiche);
+}
 
 bool vientPourQuelquesJours(ContexteEvaluation& contexte, DayNumber jour)
 {

@@ -29,6 +29,8 @@ bool estUnPointage(const F_GHRSAL& evenement);
 // month that he was here for in part: nobody typed others.
 bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois);
 
+// Whether he was hired by the hour and without a planning for a fixed term that has no whole month.
+bool estEngagePourQuelquesJours(ContexteEvaluation& contexte);
 // Whether he is here, by the hour and without a planning, for too few days to have a month with the
 // mean of his contract, and his time clock tells when he worked up to the month of that day, and
 // not some exceptions. A fixed term may go over the end of a month, or be prolonged.

@@ -14,6 +14,7 @@
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/shift_times.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/amounts.h"
@@ -35,22 +36,6 @@ constexpr int HourDecimals = 2, unweighted = 0;
 
 // The columns of a table, of which the last, the night, also comes first: before the day starts.
 enum Bande { NuitDAvant, AvantLArrivee, Matin, Pause, ApresMidi, ApresLeDepart, Nuit, Bandes };
-
-// The times of a day's work. Those after midnight go on beyond 1440.
-struct Travail {
-    int debut, pause, reprise, fin;
-};
-
-Travail travailDe(const THorairesJour& h)
-{
-    const auto following = [](int time, int previous) {
-        return time < previous ? time + MinutesInADay : time;
-    };
-    const bool hasBreak = aUnePause(h);
-    const int pause = following(hasBreak ? h.DebutDej : h.FinTrav, h.DebutTrav);
-    const int reprise = hasBreak ? following(h.FinDej, pause) : pause;
-    return {h.DebutTrav, pause, reprise, following(h.FinTrav, reprise)};
-}
 
 int orMidnight(int time)
 {
@@ -334,24 +319,6 @@ double partAUneHeureConnue(const HeuresPrevues::JourModele& modele)
     const double prevues = modele.pleinTemps != 0 ? modele.pleinTemps : modele.heures.HTrav.get();
     const double connues = minutesTravaillees(modele.horaires) / 60.0;
     return connues > 0 && prevues > connues ? connues / prevues : 1;
-}
-
-// The break of a shift lasts as long as its hours say. It is the one that was clocked, else that of
-// the model, or in the middle.
-Travail travailDuPoste(const Poste& poste, const Travail& modele)
-{
-    const int duree = poste.fin - poste.debut;
-    const int pause = duree - qRound(poste.pointees * 60);
-    if (pause > 0 && poste.pause > poste.debut && poste.pause + pause < poste.fin)
-        return {poste.debut, poste.pause, poste.pause + pause, poste.fin};
-    const int prevue = std::max(modele.pause, poste.debut);
-    const int reprise = std::min(modele.reprise, poste.fin);
-    if (pause > 0 && pause == reprise - prevue)
-        return {poste.debut, prevue, reprise, poste.fin};
-    const int milieu = poste.debut + duree / 2;
-    if (pause <= 0 || pause > duree / 2)
-        return {poste.debut, milieu, milieu, poste.fin};
-    return {poste.debut, milieu - pause / 2, milieu - pause / 2 + pause, poste.fin};
 }
 
 // The hour more that the clocks give in October, when his hours have it. A break may end, or begin,

@@ -16,6 +16,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
@@ -115,14 +116,15 @@ void remarkApprenticeship(const BulletinCalcule& bulletin)
         bulletin.say(u"CALFAP", FormateDate(debut));
 }
 
-// These have no monthly wage (L3242-1): of many, one may be forgotten, and the hours of the
-// contract are paid.
+// These have no monthly wage (L3242-1), or no month: of many, one may be forgotten, and the hours
+// of the contract are paid, also to a replacement who never came.
 void remarkUntypedHours(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const double hours = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
-    if (hours <= 0 || !estPayeDeSesSeulesHeures(*contexte.donnees, bulletin.fiche()) ||
-        heuresTapees(contexte))
+    const bool isPaidForHisHours = estPayeDeSesSeulesHeures(*contexte.donnees, bulletin.fiche()) ||
+                                   estEngagePourQuelquesJours(contexte);
+    if (hours <= 0 || !isPaidForHisHours || heuresTapees(contexte))
         return;
     const double away = valueOrZero(contexte, "ABS_H_ICI");
     const F_TAB* nature = contratDe(bulletin);

@@ -176,6 +176,7 @@ enum : int {
     Interventions = 939,
     InterventionsGardees = 899,
     AutrePoste = 898,
+    InterventionPayee = 897,
     ZerosPerdus = 940,
     SansBulletinOuvert = 942,
     SansNombre = 943,

@@ -726,6 +726,42 @@ TEST_F(PapersOfAStay, CountNoPublicHolidayThatIsNeitherWorkedNorPaid)
     }
 }
 
+// Two are off on other days than Saturday and Sunday. One never comes on a Thursday, and the other
+// worked on that of New Year.
+TEST_F(PapersOfAStay, CountTheHolidaysThatASeasonalWorkerCameOn)
+{
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const std::pair<const char*, std::set<int>> seasonal[] = {{"0001", {Mercredi, Jeudi}},
+                                                              {"0002", {Lundi, Mardi}}};
+    std::map<QString, std::size_t> days;
+    for (const auto& [who, off] : seasonal) {
+        hirePaid(who, 2000);
+        edited([](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Contrat_.Nature =
+                codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+        })(who);
+        std::vector<ClockedLine> lines;
+        for (int day = 1; day <= 31; ++day) {
+            const DayNumber jour = JourDepuisDate(day, 1, 2026);
+            if (!off.contains(JourDeLaSemaine(jour)))
+                lines.push_back({jour, 8 * 60, 15 * 60});
+        }
+        clocked(lines)(who);
+        days[who] = lines.size();
+    }
+    runMonths(1);
+    for (const auto& [who, worked] : days) {
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.image.FA_.DernierJour = JourDepuisDate(31, 1, 2026);
+        attestation.compute(true);
+        EXPECT_EQ(attestation.image.FA_.Sal_12mois_.back().NbJours, worked) << who.toStdString();
+    }
+}
+
 // January has 22 of his days. One Saturday is one more, and another took the place of a Wednesday.
 TEST_F(PapersOfAStay, CountTheDaysOffThatHeWorked)
 {

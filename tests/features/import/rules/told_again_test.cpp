@@ -540,6 +540,32 @@ TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
          },
          2},
         {"from just before he leaves", [&] { brings("06/01/2026;16:45;06/01/2026;19:00"); }, 2},
+        {"into his day, before the time clock",
+         [&] {
+             brings("06/01/2026;07:00;06/01/2026;10:00");
+             comes();
+         },
+         2},
+        {"out of it, and after the clock",
+         [&] {
+             comes();
+             brings("06/01/2026;15:30;06/01/2026;19:00");
+         },
+         2},
+        {"in his lunch break, and the evening before",
+         [&] {
+             brings("05/01/2026;20:00;05/01/2026;21:00,06/01/2026;11:30;06/01/2026;13:00");
+             comes();
+         },
+         2},
+        {"and at his usual hours on another day",
+         [&] { brings("06/01/2026;20:00;06/01/2026;22:00,07/01/2026;10:00;07/01/2026;12:00"); }, 2},
+        {"before a clock that has the total of his day",
+         [&] {
+             called();
+             clocked("06/01/2026", "7");
+         },
+         2},
         {"in a file that has another day, whose hours were others",
          [&] {
              brings("06/01/2026;20:00;06/01/2026;22:00,13/01/2026;09:00;13/01/2026;12:00,"
@@ -576,6 +602,23 @@ TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
         brings("06/01/2026;17:00;06/01/2026;23:00");
     };
     EXPECT_EQ(after(swaps, 1), after(partTime, 1));
+
+    // His clock has the morning of a Saturday on which he is called in the evening.
+    const QString morning = "10/01/2026;09:00;10/01/2026;12:00",
+                  evening = "10/01/2026;19:00;10/01/2026;21:00";
+    const auto bringsBoth = [&](const QString& first, const QString& second) {
+        return after(
+            [&] {
+                comes();
+                brings(first);
+                brings(second);
+                brings(first);
+            },
+            1);
+    };
+    const QStringList together = after([&] { brings(morning + ',' + evening); }, 1);
+    EXPECT_EQ(bringsBoth(morning, evening), together);
+    EXPECT_EQ(bringsBoth(evening, morning), together);
 
     // A Thursday that is off with pay, as the Saturday after it is without; clocked days change
     // nothing of that.

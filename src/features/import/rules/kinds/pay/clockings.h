@@ -52,6 +52,7 @@ private:
         std::set<DayNumber> interventions;
         std::set<DayNumber> autresPostes;
         std::set<DayNumber> gardes;
+        std::set<DayNumber> dejaPayes;
         int ligne = 0;
     };
     using JoursParSalarie = std::map<std::pair<QString, QString>, Jours>; // and nature
@@ -89,6 +90,7 @@ private:
     std::set<Journee> interventions_; // that have call-outs beside the hours of the day
     std::set<Journee> autresPostes_;  // whose hours take the place of those that were planned
     std::set<Journee> gardees_;       // whose call-outs an earlier file had given
+    std::set<Journee> dejaPayees_;    // of which call-outs are a part
     ImportRepete precedent_;          // that gave those that come again
 };
 

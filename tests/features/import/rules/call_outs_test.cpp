@@ -1,0 +1,165 @@
+// Whoever is on call has a sheet for his call-outs, and his clock may have a file of its own. In
+// whatever order these come, together or apart, once or twice, he is paid what lies outside his
+// day. By hand:
+//     RAVO_SEED=7 test_features_import_rules    draws others
+//     RAVO_LIVES=100 …                          draws so many
+#include "core/printing/import/format_source.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
+#include "support/import/workbooks.h"
+#include "support/payroll/hands.h"
+#include "support/payroll/month_fixture.h"
+
+#include <random>
+
+namespace ravo::test {
+namespace {
+
+constexpr int hour = 60, quarter = 15, saturday = 10;
+
+struct CallOut {
+    int day; // of January 2026: the 5th is a Monday
+    int start, end;
+
+    int within(int from, int to) const
+    {
+        return std::max(0, std::min(to, end) - std::max(from, start));
+    }
+    int ofHisDay() const
+    {
+        return day >= saturday ? 0 : within(9 * hour, 12 * hour) + within(13 * hour, 17 * hour);
+    }
+    int more() const { return end - start - ofHisDay(); }
+};
+
+QString row(int day, int start, int end)
+{
+    const auto date = [](int day) { return FormateDate(JourDepuisDate(day, 1, 2026)); };
+    const auto time = [](int minutes) {
+        return QString("%1:%2")
+            .arg(minutes / hour % 24, 2, 10, QChar('0'))
+            .arg(minutes % hour, 2, 10, QChar('0'));
+    };
+    return QString("0001;1000;%1;%2;%3;%4\n")
+        .arg(date(day), time(start), date(day + end / MinutesInADay), time(end));
+}
+
+QString rowsOf(const std::vector<CallOut>& calls)
+{
+    QString rows;
+    for (const CallOut& call : calls)
+        rows += row(call.day, call.start, call.end);
+    return rows;
+}
+
+void bring(const QString& rows)
+{
+    importWorkbook("PT", "Matricule;Nature;Du;De;Au;À\n" + rows);
+}
+
+// Hours that are most of his day, or lie within it, may be all that he worked.
+bool isACallOut(const CallOut& call)
+{
+    return 3 * call.more() >= call.end - call.start && call.ofHisDay() <= 2 * hour;
+}
+
+std::vector<CallOut> drawn(std::uint64_t seed)
+{
+    std::mt19937_64 source(seed);
+    const auto between = [&](int lowest, int highest) {
+        return lowest + int(source() % std::uint64_t(highest - lowest + 1));
+    };
+    std::vector<CallOut> calls;
+    for (int day = 5; day <= 11; day += between(1, 4)) {
+        CallOut call;
+        do {
+            const int start = quarter * between(6 * 4, 22 * 4);
+            call = {day, start, start + quarter * between(2, 12)};
+        } while (!isACallOut(call));
+        calls.push_back(call);
+    }
+    constexpr int most = 5 * hour; // with one premium, also beside three of a Saturday
+    int more = 0;
+    std::erase_if(calls, [&](const CallOut& call) { return (more += call.more()) > most; });
+    return calls;
+}
+
+class CallOuts : public MonthTest {
+protected:
+    CallOuts()
+    {
+        EXPECT_TRUE(installImportFormats());
+        hirePaid("0001", 3033.40);
+    }
+
+    // Once the payslip of their month is closed, or before.
+    QStringList after(const std::function<void()>& story, bool late)
+    {
+        reopen();
+        const Transaction undone;
+        if (late)
+            runMonths(1);
+        story();
+        runMonths(1);
+        return closedPayslips();
+    }
+};
+
+TEST_F(CallOuts, ArePaidAlikeHoweverTheirSheetsCome)
+{
+    constexpr int usual = 4;
+    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    const int seed = qEnvironmentVariableIntValue("RAVO_SEED") * 10000;
+    QString clock;
+    for (int day = 5; day <= 9; ++day)
+        clock += row(day, 9 * hour, 12 * hour) + row(day, 13 * hour, 17 * hour);
+    for (int rank = 0; rank < (count != 0 ? count : usual); ++rank) {
+        const std::vector<CallOut> calls = drawn(seed + rank);
+        const QString sheet = rowsOf(calls);
+        std::vector<QString> apart;
+        double more = 0;
+        for (const CallOut& call : calls) {
+            apart.push_back(rowsOf({call}));
+            more += double(call.more()) / hour;
+        }
+        const std::vector<QString> backwards(apart.rbegin(), apart.rend());
+        const bool late = rank % 3 == 2;
+        const auto overtime = [&](double hours) {
+            return after(
+                [=] {
+                    const DayNumber day = JourDepuisDate(6, 1, 2026);
+                    isAbsent("0001", "0300", {day, day}, hours);
+                },
+                late);
+        };
+        const QStringList paid = overtime(more);
+        const std::pair<const char*, std::vector<QString>> ways[] = {
+            {"together", {sheet}},
+            {"twice", {sheet, sheet}},
+            {"apart", apart},
+            {"the last one first", backwards},
+            {"before the clock", {sheet, clock, clock}},
+            {"after it", {clock, sheet, sheet}},
+            {"before and after", {sheet, clock, sheet, clock}},
+            {"in one file", {clock + sheet}}};
+        for (const auto& [name, files] : ways)
+            EXPECT_EQ(after([&] { std::ranges::for_each(files, bring); }, late), paid)
+                << name << ", seed " << seed + rank << (late ? ", late" : "") << '\n'
+                << sheet.toStdString();
+        if (std::ranges::any_of(calls, [](const CallOut& call) {
+                return call.day == saturday && call.within(9 * hour, 12 * hour) > 0;
+            }))
+            continue;
+        const QString withSaturday = clock + row(saturday, 9 * hour, 12 * hour);
+        const QStringList paidWithIt = overtime(more + 3);
+        for (const std::vector<QString>& files :
+             {std::vector{sheet, withSaturday}, std::vector{withSaturday, sheet, withSaturday}})
+            EXPECT_EQ(after([&] { std::ranges::for_each(files, bring); }, late), paidWithIt)
+                << "Saturday, seed " << seed + rank << (late ? ", late" : "") << '\n'
+                << sheet.toStdString();
+    }
+}
+
+} // namespace
+} // namespace ravo::test
