@@ -1889,49 +1889,38 @@ TEST_F(Shifts, WhoComesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
     EXPECT_THAT(told(), Not(HasSubstr("D3121-28")));
 }
 
-// Two weeks go together, and he left after the first. Who learns it late is told the same.
+// Two weeks go together, and he left after the first, or with a month. Who learns it late is told
+// the same.
 TEST_F(Shifts, WhoLeavesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
 {
     countOvertimeOfTwoWeeks();
-    const Horaire day{9, 17};
+    const Horaire off, day{9, 17}, longDay{9, 19};
     for (const int numero : {96, 97})
         hire(numero, {day, day, day, day, day}, true);
-    leavesOn(nov(8))("96");
-    const auto told = [this] {
+    for (const int numero : {98, 99})
+        hire(numero, {longDay, longDay, longDay, longDay, off}, true);
+    const auto told = [this](const char* days) {
         const QString remarks = remarksOfAll();
-        const qsizetype start = remarks.indexOf("Du 02/11/2026 au 08/11/2026");
+        const qsizetype start = remarks.indexOf(days);
         return remarks.mid(start, remarks.indexOf(" sur «", start) - start).toStdString();
     };
-    const std::string inTime = told();
+    constexpr const char *firstWeek = "Du 02/11/2026 au 08/11/2026",
+                         *endOfYear = "Du 28/12/2026 au 31/12/2026";
+    leavesOn(nov(8))("96");
+    const std::string inTime = told(firstWeek);
     EXPECT_THAT(inTime, HasSubstr("D3121-28). Ajoutez "));
     runMonths(1);
     leavesOn(nov(8))("97");
     furtherPayslip(true)("97");
-    EXPECT_EQ(told(), inTime);
+    EXPECT_EQ(told(firstWeek), inTime);
+    leavesOn(nov(61))("98");
+    const std::string withTheYear = told(endOfYear);
+    EXPECT_THAT(withTheYear, HasSubstr("D3121-28). Ajoutez "));
     runMonths(1);
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("D3121-28")));
-}
-
-// Nor has that payslip paid a day too many when he left with its month.
-TEST_F(Shifts, WhoLeavesWithTheMonthBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
-{
-    countOvertimeOfTwoWeeks();
-    const Horaire off, day{9, 19};
-    for (const int numero : {96, 97})
-        hire(numero, {day, day, day, day, off}, true);
-    const auto told = [this] {
-        const QString remarks = remarksOfAll();
-        const qsizetype start = remarks.indexOf("Du 28/12/2026 au 31/12/2026");
-        return remarks.mid(start, remarks.indexOf(" sur «", start) - start).toStdString();
-    };
-    runMonths(1);
-    leavesOn(nov(61))("96");
-    const std::string inTime = told();
-    EXPECT_THAT(inTime, HasSubstr("D3121-28). Ajoutez "));
-    runMonths(1);
-    leavesOn(nov(61))("97");
-    furtherPayslip(true)("97");
-    EXPECT_EQ(told(), inTime);
+    leavesOn(nov(61))("99");
+    furtherPayslip(true)("99");
+    EXPECT_EQ(told(endOfYear), withTheYear);
 }
 
 // With a break in it: the clock gives its second part the date of the night, or of the morning.
