@@ -67,12 +67,12 @@ bool sansHoraires(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumbe
 }
 
 // Without times, it may be any part of a day (article L3122-20).
-Travail travailPrevu(const HeuresPrevues& prevues, DayNumber jour)
+TravailDuJour travailPrevu(const HeuresPrevues& prevues, DayNumber jour)
 {
     const THorairesJour horaires = prevues.jourModele(jour).horaires;
     return horaires.DebutTrav != horaires.FinTrav
                ? travailDe(horaires)
-               : Travail{debutDuJour, finDuJour, finDuJour, finDuJour};
+               : TravailDuJour{debutDuJour, finDuJour, finDuJour, finDuJour};
 }
 
 int minutesCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
@@ -82,10 +82,10 @@ int minutesCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
 }
 
 void oteLesHeuresDe(std::vector<F_GHRSAL>& interventions, std::span<const F_GHRSAL> autres,
-                    const Travail& prevu)
+                    const TravailDuJour& prevu)
 {
     for (const F_GHRSAL& e : autres) {
-        const Travail travail = travailDe(e, prevu);
+        const TravailDuJour travail = travailDe(e, prevu);
         std::vector<F_GHRSAL> restent;
         for (const F_GHRSAL& intervention : interventions)
             std::ranges::copy(horsDe(intervention, travail), std::back_inserter(restent));
@@ -126,7 +126,7 @@ bool estHorsDeSesHoraires(ContexteEvaluation& contexte, const F_GHRSAL& pointage
 
 namespace {
 
-Travail travailPrevuLe(ContexteEvaluation& contexte, DayNumber jour)
+TravailDuJour travailPrevuLe(ContexteEvaluation& contexte, DayNumber jour)
 {
     return travailPrevu(HeuresPrevues(contexte, {jour, jour}), jour);
 }
@@ -135,7 +135,7 @@ Travail travailPrevuLe(ContexteEvaluation& contexte, DayNumber jour)
 // paid, and what he works outside his times comes on top of it (article L3133-3).
 struct JourneeLue {
     F_GHRSAL prevue;
-    Travail travail = {};
+    TravailDuJour travail = {};
     bool chomee = false;
     bool sansHoraires = false; // nobody knows when he was to work
     double heures = 0;

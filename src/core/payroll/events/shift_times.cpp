@@ -11,7 +11,7 @@
 
 namespace ravo {
 
-Travail travailDe(const THorairesJour& h)
+TravailDuJour travailDe(const THorairesJour& h)
 {
     const auto following = [](int time, int previous) {
         return time < previous ? time + MinutesInADay : time;
@@ -22,7 +22,7 @@ Travail travailDe(const THorairesJour& h)
     return {h.DebutTrav, pause, reprise, following(h.FinTrav, reprise)};
 }
 
-Travail travailDuPoste(const Poste& poste, const Travail& modele)
+TravailDuJour travailDuPoste(const Poste& poste, const TravailDuJour& modele)
 {
     const int duree = poste.fin - poste.debut;
     const int pause = duree - qRound(poste.pointees * 60);
@@ -38,7 +38,7 @@ Travail travailDuPoste(const Poste& poste, const Travail& modele)
     return {poste.debut, milieu - pause / 2, milieu - pause / 2 + pause, poste.fin};
 }
 
-Travail travailDe(const F_GHRSAL& pointage, const Travail& modele)
+TravailDuJour travailDe(const F_GHRSAL& pointage, const TravailDuJour& modele)
 {
     return travailDuPoste({.debut = debutEnMinutes(pointage),
                            .fin = finEnMinutes(pointage),
@@ -47,7 +47,7 @@ Travail travailDe(const F_GHRSAL& pointage, const Travail& modele)
                           modele);
 }
 
-int minutesCommunes(const F_GHRSAL& pointage, const Travail& travail)
+int minutesCommunes(const F_GHRSAL& pointage, const TravailDuJour& travail)
 {
     const auto within = [&](int debut, int fin) {
         return std::max(0, std::min(fin, finEnMinutes(pointage)) -
@@ -77,7 +77,7 @@ F_GHRSAL partieDe(const F_GHRSAL& pointage, int debut, int fin)
 
 } // namespace
 
-std::vector<F_GHRSAL> horsDe(const F_GHRSAL& pointage, const Travail& travail)
+std::vector<F_GHRSAL> horsDe(const F_GHRSAL& pointage, const TravailDuJour& travail)
 {
     if (minutesCommunes(pointage, travail) <= 0)
         return {pointage};
@@ -97,7 +97,7 @@ std::vector<F_GHRSAL> horsDe(const F_GHRSAL& pointage, const Travail& travail)
     return restent;
 }
 
-F_GHRSAL partieDans(const F_GHRSAL& pointage, const Travail& travail)
+F_GHRSAL partieDans(const F_GHRSAL& pointage, const TravailDuJour& travail)
 {
     constexpr double minutes = 60;
     F_GHRSAL sienne = partieDe(pointage, std::max(debutEnMinutes(pointage), travail.debut),

@@ -11,21 +11,21 @@ namespace ravo {
 struct Poste;
 
 // In minutes after the midnight of that day: those of the next one go on beyond 1440.
-struct Travail {
+struct TravailDuJour {
     int debut, pause, reprise, fin;
 };
 
-Travail travailDe(const THorairesJour& horaires);
+TravailDuJour travailDe(const THorairesJour& horaires);
 // The break of a shift lasts as long as its hours say. It is the one that was clocked, else that of
 // the model, or in the middle.
-Travail travailDuPoste(const Poste& poste, const Travail& modele);
+TravailDuJour travailDuPoste(const Poste& poste, const TravailDuJour& modele);
 // Of hours that have times.
-Travail travailDe(const F_GHRSAL& pointage, const Travail& modele);
+TravailDuJour travailDe(const F_GHRSAL& pointage, const TravailDuJour& modele);
 
-int minutesCommunes(const F_GHRSAL& pointage, const Travail& travail);
+int minutesCommunes(const F_GHRSAL& pointage, const TravailDuJour& travail);
 // What is left of it before this work, after it and in its break.
-std::vector<F_GHRSAL> horsDe(const F_GHRSAL& pointage, const Travail& travail);
+std::vector<F_GHRSAL> horsDe(const F_GHRSAL& pointage, const TravailDuJour& travail);
 // The rest of it, which must be some.
-F_GHRSAL partieDans(const F_GHRSAL& pointage, const Travail& travail);
+F_GHRSAL partieDans(const F_GHRSAL& pointage, const TravailDuJour& travail);
 
 } // namespace ravo

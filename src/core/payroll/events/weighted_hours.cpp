@@ -57,7 +57,7 @@ public:
                                 [](int a, int b) { return std::max(a, b); });
             return journee;
         }
-        const Travail travail = travailDe(h);
+        const TravailDuJour travail = travailDe(h);
         journee.limites_ = {std::min(orMidnight(h.Debut), travail.debut),
                             travail.debut,
                             travail.pause,
@@ -70,7 +70,7 @@ public:
     static Journee deTravail(const THorairesJour& h) { return deTravail(h, travailDe(h)); }
 
     // He worked at other times than those of the model.
-    static Journee deTravail(const THorairesJour& h, const Travail& travail)
+    static Journee deTravail(const THorairesJour& h, const TravailDuJour& travail)
     {
         Journee journee;
         journee.limites_ = {0,           travail.debut,    travail.pause, travail.reprise,
@@ -232,7 +232,7 @@ double minutesPesees(const Journee& journee, int debut, int fin, const Poids& po
 // Where its two halves part: at the break, or in the middle of the work when there is none.
 int noonOf(const THorairesJour& h)
 {
-    const Travail travail = travailDe(h);
+    const TravailDuJour travail = travailDe(h);
     return travail.pause < travail.fin ? travail.pause : (travail.debut + travail.fin) / 2;
 }
 
@@ -272,7 +272,7 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const Ponderation& ponde
         return planned * (1 - (fromNoon + untilNoon) / 2.0);
     const Journee journee =
         heuresDeTravail ? Journee::deTravail(horaires) : Journee::dAbsence(horaires);
-    const Travail travail = travailDe(horaires);
+    const TravailDuJour travail = travailDe(horaires);
     if (whole && heuresDeTravail)
         std::tie(start, last) = std::pair(travail.debut, travail.fin);
     else if (whole)
@@ -342,9 +342,9 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
     for (const Poste& poste : postes) {
         const HeuresPrevues::JourModele modele = prevues.jourModele(poste.jour);
         const THorairesJour horaires = horairesDe(modele, poste.jour);
-        const Travail prevu = travailDe(horaires);
+        const TravailDuJour prevu = travailDe(horaires);
         const bool known = (poste.debut != 0 || poste.fin != 0) && !poste.commePrevu;
-        const Travail travail = known ? travailDuPoste(poste, prevu) : prevu;
+        const TravailDuJour travail = known ? travailDuPoste(poste, prevu) : prevu;
         const Journee journee = Journee::deTravail(horaires, travail);
         const double minutes =
             minutesPesees(journee, travail.debut, travail.fin,
