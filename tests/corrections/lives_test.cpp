@@ -223,29 +223,16 @@ Recit clockedSeason(const ClockedSeason& season)
     return recit;
 }
 
-// Some overtime in May and June, of which the user learns a part in that month, none in July, and
-// leave in August.
-Recit clockedSaturdays(int told)
+// Some overtime in May and June, and on a last day that the user learns in that month; in August
+// some of the leave that he has earned by May.
+Recit clockedSaturdays(DayNumber last, int told)
 {
     constexpr int start = 8 * 60, end = 18 * 60;
     const auto works = [](DayNumber date) { return clocked({{date, start, end}}); };
     return {{1, hired(day(1, 1))},
             {5, works(day(23, 5))},
             {6, works(day(13, 6))},
-            {told, works(day(20, 6))},
-            {8, awayAsPlanned("0200", {day(3, 8), day(22, 8)})}};
-}
-
-// Some overtime each month, the last of which the user learns in that month, and in August some of
-// the leave that he has earned by May.
-Recit clockedEachMonth(int told)
-{
-    constexpr int start = 8 * 60, end = 18 * 60;
-    const auto works = [](DayNumber date) { return clocked({{date, start, end}}); };
-    return {{1, hired(day(1, 1))},
-            {5, works(day(23, 5))},
-            {6, works(day(13, 6))},
-            {told, works(day(25, 7))},
+            {told, works(last)},
             {8, awayAsPlanned("0200", {day(3, 8), day(12, 8)})}};
 }
 
@@ -887,10 +874,10 @@ const std::vector<Vie>& lives()
         {"an unpaid week of a clocked season of long days, on time or late",
          clockedSeason({nullptr, "0100", {day(2, 3), day(8, 3)}, 3, day(31, 5), 1}),
          clockedSeason({nullptr, "0100", {day(2, 3), day(8, 3)}, 4, day(31, 5), 1})},
-        {"overtime that was clocked on time or a month late, before a leave", clockedSaturdays(6),
-         clockedSaturdays(7)},
-        {"last month's overtime that the payslip of the leave pays", clockedEachMonth(7),
-         clockedEachMonth(8)},
+        {"overtime that was clocked on time or a month late, before a leave",
+         clockedSaturdays(day(20, 6), 6), clockedSaturdays(day(20, 6), 7)},
+        {"last month's overtime that the payslip of the leave pays",
+         clockedSaturdays(day(25, 7), 7), clockedSaturdays(day(25, 7), 8)},
         {"a clocked season that ends before a public holiday, on time or late",
          clockedSeason({.left = day(2, 4)}), clockedSeason({.told = 5, .left = day(2, 4)})},
     };

@@ -77,7 +77,8 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     // January pays his leave, and is the first month that is known.
     EXPECT_TRUE(
         showsLabel("Avant le 01/01/2026, sa paie n'est pas connue mois par mois : complétez "
-                   "les mois qui manquent.\nLe bulletin du 31/01/2026 le paie encore"));
+                   "les mois qui manquent, à la page « Salaires ».\nLe bulletin du 31/01/2026 le "
+                   "paie encore"));
     user.press(Qt::Key_Escape);
     if (user.screenNumber() == Boite::Enregistrer)
         user.click("Non");
@@ -111,13 +112,18 @@ TEST_F(EmployeeDocuments, WhoSignsTheFirstIsProposedWhereTheCompanyNamesNobody)
     Class_PSC& company = SocieteCourante->DonnePSC();
     company->PS_CodeContactResponsable = {};
     company->PS_NomResponsable = {};
+    company->PS_Responsable = {};
     ASSERT_TRUE(company.Sauve());
     for (const bool isFirst : {true, false}) {
         start(isFirst ? "ROUSSEL" : "GUÉRIN", "Attestation pour l'assurance chômage");
         user.fill("Dernier jour travaillé et payé", "31/01/2026");
         user.click("Continuer");
-        if (isFirst)
+        if (isFirst) {
+            user.click("Imprimer");
+            user.press(Qt::Key_Return); // his name is missing
+            EXPECT_EQ(user.focusedLabel(), "Nom");
             user.fill("Nom", "DELCOURT");
+        }
         answer("Imprimer");
         EXPECT_THAT(pdf.text(), Holds("DELCOURT")) << isFirst;
     }
@@ -390,7 +396,8 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     user.click("Recalculer les montants");
     EXPECT_TRUE(
         showsLabel("Avant le 01/01/2026, sa paie n'est pas connue mois par mois : complétez "
-                   "les mois qui manquent.\nSon arrêt de travail va maintenant du 09/02/2026 au "
+                   "les mois qui manquent, à la page « Salaires ».\nSon arrêt de travail va "
+                   "maintenant du 09/02/2026 au "
                    "14/02/2026"));
     user.click("Fermer");
 

@@ -47,6 +47,12 @@ protected:
         enterBonus();
         EXPECT_EQ(payState(), EtatPaie::ACalculer);
 
+        user.command("Déclarations aux caisses"); // too early
+        user.command("Calculer les déclarations");
+        user.click("Éditer un compte rendu");
+        company.finish("Calculer", "restent à calculer");
+        company.leaveEverything();
+
         user.command("Calculer les bulletins");
         company.finish("Calculer", "calculé");
         EXPECT_EQ(payState(), EtatPaie::Calcule);

@@ -19,6 +19,8 @@
 #include "features/documents/employee_prints.h"
 #include "toolkit/launcher/launcher.h"
 #include "toolkit/screens/standard/standard_screen.h"
+#include "toolkit/windows/field_control.h"
+#include "toolkit/windows/screen_window.h"
 
 namespace ravo {
 namespace {
@@ -347,6 +349,13 @@ bool EcranDocument::isSigned()
     if (!signe_ || !signe_().front().isEmpty())
         return true;
     MAIN_AfficheMessage(Boite::Information, messageSansSignataire);
+    auto& fenetre = static_cast<TMyMDIChild&>(ecran());
+    const std::vector<TEditChamps*> champs = fenetre.fields();
+    const auto nom = std::ranges::find_if(champs, [](const TEditChamps* champ) {
+        return champ->descripteur().NoFonction == Signataire;
+    });
+    if (nom != champs.end())
+        fenetre.moveFocusTo(**nom);
     return false;
 }
 

@@ -44,19 +44,21 @@ struct PageDAlerte {
     }
 };
 
-// A line that wraps runs into the next one, unless a blank line parts them.
+// A line that wraps runs into the next one, unless a blank line parts them. The dashes of a list
+// part its lines.
 QString withParagraphs(const QString& text)
 {
     constexpr int widestLine = 90;
     QString parted;
-    bool afterLong = false;
+    bool isParted = false;
     for (const QString& line : text.split('\n')) {
+        const bool isItem = line.startsWith("– ");
         const bool isLong = line.size() > widestLine;
-        if ((isLong || afterLong) && !line.isEmpty() && !parted.isEmpty() &&
+        if ((isLong || isParted) && !isItem && !line.isEmpty() && !parted.isEmpty() &&
             !parted.endsWith("\n\n"))
             parted += '\n';
         parted += line + '\n';
-        afterLong = isLong;
+        isParted = isLong || isItem;
     }
     return parted.chopped(1);
 }

@@ -315,7 +315,9 @@ QString etapesOubliees(DonneesDePaie& donnees, int payes)
         missing << programText(u"CALNOU").arg(formatAmount(*repas));
     if (const auto mutuelle = mutuelleJamaisTapee(donnees))
         missing << programText(u"CALMUT").arg(formatAmount(*mutuelle));
-    return missing.isEmpty() ? QString() : programText(u"CAL90").arg(missing.join(" ; "));
+    const QString eachOnItsLine = "\n– ";
+    return missing.isEmpty() ? QString()
+                             : programText(u"CAL90") + eachOnItsLine + missing.join(eachOnItsLine);
 }
 
 QString taxeDesAssociations(DonneesDePaie& donnees)

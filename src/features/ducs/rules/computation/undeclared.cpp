@@ -154,6 +154,8 @@ std::optional<BilanDUCS::Issue> choosePeriodes(PorteeDUCS& portee, RegistreDUCS&
     }
     if (!sources->empty())
         bilan.toutDeclare = portee.sitesACalculer.empty() ? finDesPaies() : dernierJourClos();
+    else // of a first month, whose payslips may still be to calculate
+        bilan.periode = SocieteCourante->DonnePAI().DonneMoisDePaie();
     return BilanDUCS::Rien;
 }
 
