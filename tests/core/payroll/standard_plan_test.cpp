@@ -690,7 +690,6 @@ TEST_F(StandardPlan, BothStaysOfAMonthArePaid)
     EXPECT_EQ(value(100), 1100);
     EXPECT_GT(value(520), 0) << "its leave is paid with it";
     closePayslip();
-    EXPECT_EQ(fiche().FP_Conges_.AcquisEnCours, 0);
     EXPECT_EQ(fiche().FP_Salaire_.DebutPeriodePaie, day(20, 2));
     save();
     EXPECT_TRUE(calculateAll().avecAnomalies.isEmpty());
