@@ -687,7 +687,8 @@ TEST_F(StandardPlan, BothStaysOfAMonthArePaid)
     EXPECT_EQ(calculateAll().avecAnomalies.size(), 1) << "his first stay is not paid";
     select("1");
     payFrom(day(1, 2), day(13, 2));
-    EXPECT_EQ(cumul(Cumul::Brut), 1100);
+    EXPECT_EQ(value(100), 1100);
+    EXPECT_GT(value(520), 0) << "its leave is paid with it";
     closePayslip();
     EXPECT_EQ(fiche().FP_Salaire_.DebutPeriodePaie, day(20, 2));
     save();

@@ -1,7 +1,9 @@
 #include "core/payroll/calculation/former_stay.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/file_set.h"
 #include "core/database/record_edit.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/salary_values.h"
@@ -49,11 +51,17 @@ SejourDuBulletin::SejourDuBulletin(F_RENSSAL& fiche, Class_CumulSalarie& cumuls,
     alors.FP_Salaire_ = fiche.FP_Salaire_;
     alors.FP_Salaire_.Type = type;
     alors.FP_EtatPaieComplementaire = EtatComplementaire::EnCours;
+    // Until his present stay has a payslip, the leave that is left is that of this one.
+    const JoursPayes payes(openFile<F_HAFF>(), fiche.SA_No_Salarie, embauche);
+    separe_ = std::ranges::any_of(payes.bulletins(), [=](const F_HAFF& bulletin) {
+        return bulletin.HA_Embauche >= embauche;
+    });
     for (const auto solde : soldes)
-        alors.FP_Conges_.*solde = 0;
+        alors.FP_Conges_.*solde = separe_ ? Real() : fiche.FP_Conges_.*solde;
     fiche = alors_ = alors;
     putSalaire();
-    separeLesConges();
+    if (separe_)
+        separeLesConges();
 }
 
 void SejourDuBulletin::putSalaire()
@@ -92,7 +100,8 @@ SejourDuBulletin::~SejourDuBulletin()
     const F_RENSSAL apres = *fiche_;
     *fiche_ = withChanges(presente_, alors_, apres);
     for (const auto solde : soldes)
-        fiche_->FP_Conges_.*solde = presente_.FP_Conges_.*solde + apres.FP_Conges_.*solde;
+        fiche_->FP_Conges_.*solde =
+            (separe_ ? presente_.FP_Conges_.*solde : Real()) + apres.FP_Conges_.*solde;
     for (const auto& [numero, avant] : conges_) {
         F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls_, numero);
         for (const auto total : totaux)

@@ -24,6 +24,7 @@ private:
     void separeLesConges();
 
     F_RENSSAL* fiche_ = nullptr;
+    bool separe_ = false; // the leave of his present stay is another
     Class_CumulSalarie& cumuls_;
     F_RENSSAL presente_{};
     F_RENSSAL alors_{};

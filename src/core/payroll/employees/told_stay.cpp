@@ -59,13 +59,24 @@ bool sejourPaye(const F_RENSSAL& fiche, const TPresenceSociete& sejour)
 {
     if (sejour.DateDepart == 0)
         return false;
-    const DayNumber debut = debutDesBulletins();
-    const DayNumber here = debut != 0 ? debut : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     const DayNumber depart = sejour.DateDepart;
-    return depart < here || (aUnBulletin(fiche, sejour.DateDEmbauche, depart) &&
-                             JoursPayes(openFile<F_HAFF>(), fiche.SA_No_Salarie, depart)
-                                 .manquants({depart, depart})
-                                 .empty());
+    return depart < premierMoisPaye() ||
+           (aUnBulletin(fiche, sejour.DateDEmbauche, depart) &&
+            JoursPayes(openFile<F_HAFF>(), fiche.SA_No_Salarie, depart)
+                .manquants({depart, depart})
+                .empty());
+}
+
+bool estDAvantLaReprise(const F_RENSSAL& lue, const F_RENSSAL& fiche)
+{
+    const auto &avant = lue.FP_Societe_, &dit = fiche.FP_Societe_;
+    const DayNumber depart = dit.DateDepart;
+    if (depart == 0 || depart == avant.DateDepart || depart >= premierMoisPaye())
+        return false;
+    const DayNumber former = dit.DateDEmbauche == avant.DateDEmbauche
+                                 ? avantSonRetour(lue).FP_Societe_.DateDepart
+                                 : avant.DateDepart;
+    return former != 0 && former < dit.DateDEmbauche;
 }
 
 DayNumber finDite(const F_RENSSAL& lue, const F_RENSSAL& fiche)

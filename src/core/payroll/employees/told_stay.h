@@ -30,6 +30,9 @@ bool sejourAPayer(const F_RENSSAL& fiche);
 // He comes back before the last payslip of his former stay is closed. It would no longer be made:
 // that stay, and what its end gives right to, would be lost.
 bool revientAvantSonSolde(const F_RENSSAL& avant, DayNumber embauche);
+// Once he had left, a later stay was told that is over too, and older than the first month paid
+// here: another program may not have known of it.
+bool estDAvantLaReprise(const F_RENSSAL& lue, const F_RENSSAL& fiche);
 // One that he has left has its payslip, here or in another program.
 bool sejourPaye(const F_RENSSAL& fiche, const TPresenceSociete& sejour);
 

@@ -100,6 +100,13 @@ bool hasDaysToGiveBack(const BulletinCalcule& bulletin)
     return !joursARegler(bulletin.contexte, bulletin.periode.debut).enTrop.empty();
 }
 
+// Or none has paid some of it: another remark says what to do.
+bool hasDaysToSettle(const BulletinCalcule& bulletin)
+{
+    const JoursARegler jours = joursARegler(bulletin.contexte, bulletin.periode.debut);
+    return !jours.enTrop.empty() || !jours.impayes.empty();
+}
+
 // What earlier payslips that ended below 0 left: another remark says it.
 bool owesANet(const BulletinCalcule& bulletin)
 {
@@ -121,7 +128,7 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
     else if (suitSonDepart(bulletin.contexte) &&
              CALCCST_LitValeurCumul(contexte, Cumul::Brut) == 0 &&
              CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer) == 0 &&
-             !hasDaysToGiveBack(bulletin) && !owesANet(bulletin))
+             !hasDaysToSettle(bulletin) && !owesANet(bulletin))
         bulletin.remarques << programText(u"CALCPV");
 }
 

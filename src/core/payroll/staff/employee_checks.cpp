@@ -6,14 +6,10 @@
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/tables/addresses.h"
-#include "core/datamodel/tables/code_masks.h"
-#include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/bank_details.h"
-#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/subordinates.h"
-#include "core/payroll/employees/told_stay.h"
 #include "core/payroll/staff/employee_edit.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -99,66 +95,6 @@ bool RefusSalarie::isOverruled() const
                                                               : u"";
     return !question.isEmpty() &&
            MAIN_AfficheBoite(Boite::Question, texte(), programText(question)) == Reponse::Oui;
-}
-
-std::optional<RefusSalarie::Motif> SaisieSalarie::situeSonSejour()
-{
-    const SejourDit sejour = sejourDit(lue, fiche, departDit_);
-    sejourPasse_ = sejour == SejourDit::Passe;
-    switch (sejour) {
-    case SejourDit::Sien:
-        return std::nullopt;
-    case SejourDit::Ancien:
-    case SejourDit::Passe:
-        finitSonAncienContrat();
-        return std::nullopt;
-    case SejourDit::SansFin:
-        return RefusSalarie::ContratSansDepart;
-    case SejourDit::Remplace:
-        return RefusSalarie::ContratRemplace;
-    case SejourDit::Partage:
-        return RefusSalarie::ContratsReunis;
-    }
-    return std::nullopt;
-}
-
-// One that his present contract follows has ended, whatever else was told of it. With an end, it
-// was no permanent one.
-void SaisieSalarie::finitSonAncienContrat()
-{
-    const auto codes = openFile<F_TAB>();
-    const bool hasEnd = fiche.FP_Contrat_.DateFint != lue.FP_Contrat_.DateFint;
-    changeDepart(finDite(lue, fiche));
-    if (fiche.FP_Societe_.MotifDepart.isBlank() &&
-        TABLE_ChercheCode(codes, TypeTable::MotifDepart,
-                          codeDeTableComplet(TypeTable::MotifDepart, "FIN")))
-        putMotifDeDepart(fiche, codes->TA_Code);
-    auto& nature = fiche.FP_Contrat_.Nature;
-    if (hasEnd && nature == lue.FP_Contrat_.Nature && !isFixedTerm(fiche) &&
-        TABLE_ChercheCode(codes, TypeTable::NatureContrat,
-                          codeDeTableComplet(TypeTable::NatureContrat, "CDD")))
-        nature = codes->TA_Code;
-}
-
-// As if he had been in it once more, and were back.
-bool SaisieSalarie::writeSejourPasse()
-{
-    F_RENSSAL passe = fiche;
-    const ValeursSalaire salaire = valeurs.salaire;
-    if (!situation_->save(passe))
-        return false;
-    cancel();
-    fiche = lue;
-    valeurs = valeursLues;
-    Day& appris = fiche.FP_SejourApprisDepuis;
-    const DayNumber debut = passe.FP_Societe_.DateDEmbauche;
-    appris = appris == 0 ? debut : std::min(appris.get(), debut);
-    SuiviSituation retour(owner_, passe, fiche, salaire, &Get_PCumulSalarie(set_));
-    F_RENSSAL presente = fiche;
-    if (!retour.save(presente))
-        return false;
-    *stockee_ = fiche;
-    return bool(saveSalarie(set_));
 }
 
 std::vector<RefusSalarie> SaisieSalarie::check(RecordNumber reservation)

@@ -221,42 +221,6 @@ bool SaisieSalarie::modifiee() const
     return fiche != lue || valeurs.saisies() || brutCongesModifie() || finAvenant != finAvenantLue_;
 }
 
-void SaisieSalarie::changeEmbauche(DayNumber date, bool gardeSesConges)
-{
-    const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const bool wasLeaver = depart != 0;
-    const bool neverLeft =
-        (depart == 0 || !isBefore(depart, date)) && revientSansEtreParti(lue, date);
-    std::optional<RefusSalarie::Motif> retour;
-    if (neverLeft || revientAvantSonSolde(fiche, date))
-        retour = RefusSalarie::RetourAvantSolde;
-    else if (!gardeSesConges && congesDeSonDepart(date) != 0)
-        retour = RefusSalarie::CongesDuDepart;
-    // A record may have been saved before its hiring date was known.
-    const auto& presence = fiche.FP_Societe_;
-    if (presence.DateDEmbauche == 0 && (creation_ || presence.DateAnciennete == 0)) {
-        const ShortString<10>& duModele = lue.FP_Etab_.TypeDEntree;
-        fiche.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
-    }
-    putDateDEmbauche(owner_, fiche, lue, date);
-    // Another date of the same return changes nothing: his departure is no longer on the record.
-    if (wasLeaver || neverLeft || fiche.FP_Societe_.DateDepart != 0)
-        retour_ = retour;
-    proposeCaisseDeConges();
-}
-
-double SaisieSalarie::congesDeSonDepart(DayNumber embauche)
-{
-    return congesDUnDepartTardif(fiche, Get_PCumulSalarie(set_), embauche);
-}
-
-void SaisieSalarie::changeDepart(DayNumber date)
-{
-    departDit_ = true;
-    putDateDeDepart(owner_, fiche, lue, date);
-    proposeCaisseDeConges();
-}
-
 void SaisieSalarie::changeEtablissement(const F_ETA& nouveau)
 {
     followEtablissement(fiche, nouveau);
@@ -334,6 +298,9 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
             saisiesGardees_ << rubrique.RU_Intitule.text();
     }
     aSavoir_ = valeursDouteuses(valeurs, fiche.FP_Salaire_.Type);
+    if (!creation_ && estDAvantLaReprise(lue, fiche))
+        aSavoir_ << programText(u"SAIREP").arg(FormateDate(embauche),
+                                               FormateDate(fiche.FP_Societe_.DateDepart));
     if (sejourPasse_)
         aSavoir_ << programText(u"SAISEJ").arg(FormateDate(embauche),
                                                FormateDate(fiche.FP_Societe_.DateDepart));

@@ -93,7 +93,8 @@ Answer FicheSalarie::enterDepart(FieldCall& call)
         MAIN_AfficheMessage(Boite::Question, messageReporterDepart) == Reponse::Oui;
     if (reporte && !carryDateDeDepart(personnel_))
         MAIN_AfficheMessage(Boite::Information, MessageStandard::VerifierLesDates);
-    if (attendUnComplementaire(personnel_))
+    // A former contract that goes to his histories has no payslip of its own yet.
+    if (sejourDit(lue_, personnel_, true) != SejourDit::Passe && attendUnComplementaire(personnel_))
         proposeSonComplementaire();
     return Answer::YesRedisplay;
 }

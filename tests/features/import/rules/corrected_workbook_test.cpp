@@ -453,6 +453,8 @@ TEST_F(CorrectedWorkbook, NoFormerContractTakesThePlaceOfOneThatIsToBePaid)
             tells(columns, values, " 1 refusée");
         expectHis(20, 21);
     }
+    tells(hires, "19/01/2026;21/01/2026", " 0 refusée"); // it ends on the same day
+    expectHis(19, 21);
     closesAloneOn("0009", 0);
     tells(hires, "12/01/2026;13/01/2026", " 0 refusée");
     expectHis(12, 13);

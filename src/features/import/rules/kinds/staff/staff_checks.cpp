@@ -181,6 +181,10 @@ void ImportSalaries::declareDates()
                     champ.reprend();
                     return true;
                 }
+                // The same end is that of the same contract, whenever it began.
+                const auto& lue = saisie_.lue;
+                if (jour == lue.FP_Contrat_.DateFint || jour == lue.FP_Societe_.DateDepart)
+                    saisie_.changeDepart(fiche.FP_Societe_.DateDepart);
             }
             if (!regle.ouverte())
                 return keep(champ, OrdreDesDates);

@@ -1,0 +1,115 @@
+// His hire and his departure, and which of his stays they are about.
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/records/F_TAB.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
+#include "core/payroll/constants/owner_files.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/late_departure.h"
+#include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/told_stay.h"
+#include "core/payroll/staff/employee_edit.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+void SaisieSalarie::changeEmbauche(DayNumber date, bool gardeSesConges)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool wasLeaver = depart != 0;
+    const bool neverLeft =
+        (depart == 0 || !isBefore(depart, date)) && revientSansEtreParti(lue, date);
+    std::optional<RefusSalarie::Motif> retour;
+    if (neverLeft || revientAvantSonSolde(fiche, date))
+        retour = RefusSalarie::RetourAvantSolde;
+    else if (!gardeSesConges && congesDeSonDepart(date) != 0)
+        retour = RefusSalarie::CongesDuDepart;
+    // A record may have been saved before its hiring date was known.
+    const auto& presence = fiche.FP_Societe_;
+    if (presence.DateDEmbauche == 0 && (creation_ || presence.DateAnciennete == 0)) {
+        const ShortString<10>& duModele = lue.FP_Etab_.TypeDEntree;
+        fiche.FP_Etab_.TypeDEntree = duModele.isBlank() ? entreeParEmbauche : duModele.text();
+    }
+    putDateDEmbauche(owner_, fiche, lue, date);
+    // Another date of the same return changes nothing: his departure is no longer on the record.
+    if (wasLeaver || neverLeft || fiche.FP_Societe_.DateDepart != 0)
+        retour_ = retour;
+    proposeCaisseDeConges();
+}
+
+double SaisieSalarie::congesDeSonDepart(DayNumber embauche)
+{
+    return congesDUnDepartTardif(fiche, Get_PCumulSalarie(set_), embauche);
+}
+
+void SaisieSalarie::changeDepart(DayNumber date)
+{
+    departDit_ = true;
+    putDateDeDepart(owner_, fiche, lue, date);
+    proposeCaisseDeConges();
+}
+
+std::optional<RefusSalarie::Motif> SaisieSalarie::situeSonSejour()
+{
+    const SejourDit sejour = sejourDit(lue, fiche, departDit_);
+    sejourPasse_ = sejour == SejourDit::Passe;
+    switch (sejour) {
+    case SejourDit::Sien:
+        return std::nullopt;
+    case SejourDit::Ancien:
+    case SejourDit::Passe:
+        finitSonAncienContrat();
+        return std::nullopt;
+    case SejourDit::SansFin:
+        return RefusSalarie::ContratSansDepart;
+    case SejourDit::Remplace:
+        return RefusSalarie::ContratRemplace;
+    case SejourDit::Partage:
+        return RefusSalarie::ContratsReunis;
+    }
+    return std::nullopt;
+}
+
+// One that his present contract follows has ended, whatever else was told of it. With an end, it
+// was no permanent one.
+void SaisieSalarie::finitSonAncienContrat()
+{
+    const auto codes = openFile<F_TAB>();
+    const bool hasEnd = fiche.FP_Contrat_.DateFint != lue.FP_Contrat_.DateFint;
+    changeDepart(finDite(lue, fiche));
+    if (fiche.FP_Societe_.MotifDepart.isBlank() &&
+        TABLE_ChercheCode(codes, TypeTable::MotifDepart,
+                          codeDeTableComplet(TypeTable::MotifDepart, "FIN")))
+        putMotifDeDepart(fiche, codes->TA_Code);
+    auto& nature = fiche.FP_Contrat_.Nature;
+    if (hasEnd && nature == lue.FP_Contrat_.Nature && !isFixedTerm(fiche) &&
+        TABLE_ChercheCode(codes, TypeTable::NatureContrat,
+                          codeDeTableComplet(TypeTable::NatureContrat, "CDD")))
+        nature = codes->TA_Code;
+}
+
+// As if he had been in it once more, and were back.
+bool SaisieSalarie::writeSejourPasse()
+{
+    F_RENSSAL passe = fiche;
+    const ValeursSalaire salaire = valeurs.salaire;
+    if (!situation_->save(passe))
+        return false;
+    cancel();
+    fiche = lue;
+    valeurs = valeursLues;
+    Day& appris = fiche.FP_SejourApprisDepuis;
+    const DayNumber debut = passe.FP_Societe_.DateDEmbauche;
+    appris = appris == 0 ? debut : std::min(appris.get(), debut);
+    SuiviSituation retour(owner_, passe, fiche, salaire, &Get_PCumulSalarie(set_));
+    F_RENSSAL presente = fiche;
+    if (!retour.save(presente))
+        return false;
+    *stockee_ = fiche;
+    return bool(saveSalarie(set_));
+}
+
+} // namespace ravo
