@@ -169,13 +169,15 @@ private:
             if (!frozen)
                 ouverte = stockee;
         }
-        if (std::abs(ecart) < negligible && (ouverte || !seraitCommePrevu(poste, ouverte)))
+        const bool isMoved = aDAutresHoraires(poste, belongs);
+        if (std::abs(ecart) < negligible && !isMoved &&
+            (ouverte || !seraitCommePrevu(poste, ouverte)))
             return true;
         if (!ouverte)
             return create(poste, ecart);
         const double valeur = ouverte->EV_Valeur + ecart;
         saisis_.push_back(*ouverte);
-        if (std::abs(valeur) < negligible && !seraitCommePrevu(poste, ouverte)) {
+        if (std::abs(valeur) < negligible && !isMoved && !seraitCommePrevu(poste, ouverte)) {
             deleteEvenement(contexte_, *ouverte);
         } else {
             ouverte->CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
@@ -187,6 +189,25 @@ private:
             valoriseA(contexte_, nature_, *ouverte, valeur);
         }
         return !contexte_.ecritureRefusee;
+    }
+
+    // As many hours at other times may have other premiums. Of a day in several parts nobody knows
+    // which were moved.
+    template <typename Belongs>
+    bool aDAutresHoraires(const F_GHRSAL& poste, const Belongs& belongs) const
+    {
+        const F_GHRSAL* connue = nullptr;
+        for (const F_GHRSAL& e : stockees_) {
+            if (!hasTimes(e) || !belongs(e))
+                continue;
+            if (connue && e.EV_DateValidite == connue->EV_DateValidite)
+                return false;
+            if (!connue || e.EV_DateValidite > connue->EV_DateValidite)
+                connue = &e;
+        }
+        return connue && hasTimes(poste) &&
+               (connue->EV_HeureDebut != poste.EV_HeureDebut ||
+                connue->EV_HeureFin != poste.EV_HeureFin);
     }
 
     // Without another event the day has its planned hours: that there were none would be lost. And
