@@ -273,7 +273,7 @@ ParametresHeuresSup parametresHeuresSup(DonneesDePaie& donnees, const F_RENSSAL&
     ParametresHeuresSup groupe{heuresSupDuGroupe(donnees, numero),
                                found(SCHERCHER(repos, 1)) ? *repos : F_PARFOR_GHR_PRC()};
     groupe.premiereSemaine = premiereSemaineDe(groupe.heuresSup);
-    groupe.anciennes = reglesAnciennes(donnees, fiche, groupe.heuresSup);
+    groupe.anciennes = reglesAnciennes(donnees, fiche, groupe.heuresSup, groupe.convenus);
     return groupe;
 }
 

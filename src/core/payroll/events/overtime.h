@@ -35,6 +35,8 @@ struct ParametresHeuresSup {
     F_PARFOR_GHR_PRC repos;
     DayNumber premiereSemaine = 0; // a day on which a period of several weeks starts
     std::vector<RegleAncienne> anciennes;
+    // Closed days of another planning that was told since the last closing.
+    std::vector<Periode> convenus;
 };
 // The group that the employee's model planning names, or group 0.
 ParametresHeuresSup parametresHeuresSup(DonneesDePaie& donnees, const F_RENSSAL& fiche);

@@ -86,7 +86,8 @@ bool estParSemaine(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe, Da
 }
 
 std::vector<RegleAncienne> reglesAnciennes(DonneesDePaie& donnees, const F_RENSSAL& fiche,
-                                           const F_PARFOR_GHR_PHS& actuelle)
+                                           const F_PARFOR_GHR_PHS& actuelle,
+                                           std::vector<Periode>& convenus)
 {
     const auto calendriers = donnees.file<F_GHRCAL>();
     PrepareCleCalendrier(*calendriers, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, 0, 0);
@@ -94,6 +95,10 @@ std::vector<RegleAncienne> reglesAnciennes(DonneesDePaie& donnees, const F_RENSS
     std::vector<std::pair<int, DayNumber>> groupes; // each with its last day
     for (const F_GHRCAL& semaine : recordsOf(calendriers, 1, &F_GHRCAL::CL_TypeCalendrier,
                                              &F_GHRCAL::SA_No_Salarie, &F_GHRCAL::CL_NoCritere)) {
+        if (vientDEtreConvenue(semaine, fiche))
+            convenus.push_back(
+                {std::max(semaine.CL_Critere_.ConvenuDepuis.get(), semaine.CL_PeriodeDebut.get()),
+                 semaine.CL_PeriodeFin});
         const std::optional<int> groupe =
             groupeDeLaSemaine(plannings, semaine, fiche.FP_Salaire_.DateDeCloture);
         if (!groupe)

@@ -20,9 +20,11 @@ PeriodeReglee periodeReglee(const F_RENSSAL& fiche, const ParametresHeuresSup& g
 // Whether each week of that time is counted by itself.
 bool estParSemaine(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber jour);
 
-// Those that his kept weeks name, from the oldest.
+// Those that his kept weeks name, from the oldest. The days that another planning has since the
+// last closing go to `convenus`.
 std::vector<RegleAncienne> reglesAnciennes(DonneesDePaie& donnees, const F_RENSSAL& fiche,
-                                           const F_PARFOR_GHR_PHS& actuelle);
+                                           const F_PARFOR_GHR_PHS& actuelle,
+                                           std::vector<Periode>& convenus);
 // Those of a group of parameters, if it has any.
 F_PARFOR_GHR_PHS heuresSupDuGroupe(DonneesDePaie& donnees, int groupe);
 // A day on which a period of several weeks starts.

@@ -173,6 +173,11 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
             periods.emplace(periode.debut, periode.fin);
         return periode;
     };
+    // The first payslip here settled the whole period that its month cuts.
+    const auto addAll = [&](Periode jours) {
+        for (DayNumber jour = std::max(jours.debut, here); jour <= std::min(settled, jours.fin);)
+            jour = addDays(add(jour).fin, 1);
+    };
     // A departure that is learnt late takes the days after it out of its week, and those of others.
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     if (depart >= here && depart != 0) {
@@ -186,11 +191,9 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
             !(isOfARun(e) || countsAsWork(contexte, e) || estUneAbsence(*contexte.donnees, e) ||
               estPayeeCommeTravail(*contexte.donnees, e)))
             continue;
-        // The first payslip here settled the whole period that its month cuts.
-        for (DayNumber jour = std::max(e.EV_PeriodeDebut.get(), here);
-             jour <= std::min(settled, e.EV_PeriodeFin.get());)
-            jour = addDays(add(jour).fin, 1);
+        addAll({e.EV_PeriodeDebut, e.EV_PeriodeFin});
     }
+    std::ranges::for_each(groupe.convenus, addAll);
     std::vector<Periode> changed;
     for (const auto& [debut, fin] : periods)
         changed.push_back({debut, fin});

@@ -120,6 +120,19 @@ std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
 
 namespace {
 
+// More is known of these days than what was planned, and told as the difference.
+template <typename Follows>
+std::set<DayNumber> joursCorriges(std::span<const F_GHRSAL> evenements,
+                                  const ShortString<4>& travail, const Follows& follows)
+{
+    std::set<DayNumber> corriges;
+    for (const F_GHRSAL& e : evenements) {
+        if (e.NE_CodeNature == travail && !follows(e))
+            corriges.insert(e.EV_PeriodeDebut);
+    }
+    return corriges;
+}
+
 void vaCommePrevu(F_GHRSAL& e, const HeuresPrevues& prevues)
 {
     const THorairesJour horaires = prevues.jourModele(e.EV_PeriodeDebut).horaires;
@@ -148,11 +161,7 @@ void suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements)
     });
     if (semaines.empty())
         return;
-    std::set<DayNumber> corriges;
-    for (const F_GHRSAL& e : evenements) {
-        if (e.NE_CodeNature == first->NE_CodeNature && !follows(e))
-            corriges.insert(e.EV_PeriodeDebut);
-    }
+    const std::set<DayNumber> corriges = joursCorriges(evenements, first->NE_CodeNature, follows);
     const HeuresPrevues prevues(contexte, {first->EV_PeriodeDebut, cloture});
     for (F_GHRSAL& e : evenements) {
         const DayNumber jour = e.EV_PeriodeDebut;
@@ -173,19 +182,17 @@ bool aUnPlanningConvenu(ContexteEvaluation& contexte, Periode jours)
     });
 }
 
-bool estCorrigeSelonLeConvenu(ContexteEvaluation& contexte, Periode jours)
+bool vientDEtreConvenue(const F_GHRCAL& semaine, const F_RENSSAL& fiche)
 {
-    const int salarie = contexte.fiche->SA_No_Salarie;
-    const std::vector<F_GHRCAL> semaines =
-        semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, salarie, jours);
-    if (semaines.empty())
-        return false;
-    const DayNumber dernierPaye = semaines.back().CL_Critere_.FinDuPlanning; // when it was told
-    return std::ranges::any_of(
-        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), salarie, jours),
-        [&](const F_GHRSAL& e) {
-            return e.EV_DateValidite > dernierPaye && isPaidEvent(contexte, e);
-        });
+    const auto& critere = semaine.CL_Critere_;
+    return critere.ConvenuDepuis != 0 && critere.FinDuPlanning >= fiche.FP_Salaire_.DateDeCloture;
+}
+
+bool estRegleSelonLeConvenu(ContexteEvaluation& contexte, Periode jours)
+{
+    const std::vector<F_GHRCAL> semaines = semainesSaisies(
+        contexte, TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie, jours);
+    return !semaines.empty() && !vientDEtreConvenue(semaines.back(), *contexte.fiche);
 }
 
 int groupeConvenu(const File<F_GHRTAB>& plannings, int suivant)
@@ -220,8 +227,12 @@ bool replanifieDepuis(ContexteEvaluation& contexte, DayNumber depuis)
         }
         const auto evenements = contexte.donnees->file<F_GHRSAL>();
         const HeuresPrevues prevues(contexte, jours);
-        for (const F_GHRSAL& e : evenementsFinissant(evenements, salarie, jours)) {
-            if (!estCommePrevu(e))
+        const std::vector<F_GHRSAL> siens = evenementsDeLaPeriode(evenements, salarie, jours);
+        const std::set<DayNumber> corriges =
+            joursCorriges(siens, parametresTemps().NatureHTrav, estCommePrevu);
+        for (const F_GHRSAL& e : siens) {
+            if (!estCommePrevu(e) || e.EV_PeriodeDebut < debut ||
+                corriges.contains(e.EV_PeriodeDebut))
                 continue;
             if (!found(readRecord(evenements, e.NoEnreg)))
                 return false;

@@ -33,8 +33,10 @@ std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
 void suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements);
 // Whether another one was agreed since for all these closed days.
 bool aUnPlanningConvenu(ContexteEvaluation& contexte, Periode jours);
-// Whether a payslip has corrected their hours once it was known, and so counted them by it.
-bool estCorrigeSelonLeConvenu(ContexteEvaluation& contexte, Periode jours);
+// Whether that was told since the last closing.
+bool vientDEtreConvenue(const F_GHRCAL& semaine, const F_RENSSAL& fiche);
+// Whether a payslip has settled their hours since it was known, and so counted them by it.
+bool estRegleSelonLeConvenu(ContexteEvaluation& contexte, Periode jours);
 // The parameters of overtime of a planning that was agreed late, which may be none.
 int groupeConvenu(const File<F_GHRTAB>& plannings, int suivant);
 // Gives him the planning that was told late from that day on, as if it had been told in time.

@@ -162,7 +162,7 @@ std::optional<double> heuresDuPlanningConvenu(ContexteEvaluation& contexte, cons
 {
     const DayNumber ouvert = addDays(contexte.fiche->FP_Salaire_.DateDeCloture, 1);
     if (semaine.fin >= ouvert || !aUnPlanningConvenu(contexte, semaine) ||
-        (connus == PostesConnus::QuandPayes && !estCorrigeSelonLeConvenu(contexte, semaine)))
+        (connus == PostesConnus::QuandPayes && !estRegleSelonLeConvenu(contexte, semaine)))
         return std::nullopt;
     const HeuresPrevues prevues(contexte, {semaine.debut, ouvert});
     double heures = 0;

@@ -40,8 +40,9 @@ struct Semaine {
     Periode jours = {};
     double contrat = 0;
     double dixieme = 0;
-    double faites = 0; // typed or clocked, beyond the contract
-    double avant = 0;  // of these, what closed payslips paid
+    double faites = 0;      // typed or clocked, beyond the contract
+    double avant = 0;       // of these, what closed payslips paid
+    double avantAuDela = 0; // beyond the tenths of shorter weeks, by which they counted them
 
     // Entered as such. Who enters hours of a day that the clock has too means the same ones.
     struct Datees {
@@ -63,7 +64,8 @@ struct Semaine {
     double dues() const { return sansDates() + ici.pointees + ici.autres; }
     double auDelaDuDixieme() const
     {
-        return std::max(0.0, payees() + dues() - dixieme) - std::max(0.0, payees() - dixieme);
+        return std::max(0.0, payees() + dues() - dixieme) -
+               std::max({0.0, payees() - dixieme, avantAuDela});
     }
 };
 
@@ -162,21 +164,36 @@ private:
 
     // They were counted by the rule of the planning that was known then, maybe with other weeks.
     // The arrears of another contract settle what theirs would have changed.
-    double payeesAvant(Periode semaines)
+    struct DejaPayees {
+        double heures = 0;
+        double auDela = 0; // of each week's tenth
+    };
+    DejaPayees payeesAvant(Periode semaines)
     {
         const double seules = worked(semaines, PostesConnus::QuandPayes).heures;
         if (!aUnPlanningConvenu(contexte_, semaines) ||
-            estCorrigeSelonLeConvenu(contexte_, semaines) ||
-            aUnAutreContrat(contexte_, semaines.fin))
-            return seules;
+            estRegleSelonLeConvenu(contexte_, semaines) || aUnAutreContrat(contexte_, semaines.fin))
+            return {seules};
         F_RENSSAL alors = *contexte_.fiche;
         alors.FP_Salaire_.DateDeCloture = 0;
         const ParametresHeuresSup regles = parametresHeuresSup(*contexte_.donnees, alors);
         const Periode ensemble{periodeReglee(alors, regles, semaines.debut).jours.debut,
                                periodeReglee(alors, regles, semaines.fin).jours.fin};
-        const double heures = heuresNonPayees(contexte_, regles, ensemble, PostesConnus::QuandPayes)
-                                  .auDelaDuContrat.heures;
-        return ensemble == semaines ? heures : std::min(seules, heures);
+        const HeuresAuDela alorsPayees =
+            heuresNonPayees(contexte_, regles, ensemble, PostesConnus::QuandPayes).auDelaDuContrat;
+        if (ensemble != semaines)
+            return {std::min(seules, alorsPayees.heures)};
+        DejaPayees payees{alorsPayees.heures};
+        for (const auto& [jours, heures] : alorsPayees.semaines)
+            payees.auDela += std::max(
+                0.0, heures - dixiemeDe(jours, *periodeReglee(alors, regles, jours.fin).heuresSup));
+        return payees;
+    }
+
+    double dixiemeDe(Periode jours, const F_PARFOR_GHR_PHS& heuresSup)
+    {
+        return ArrondiDecimales(2, heuresDuContrat(contexte_, heuresSup, jours) / 10 *
+                                       partSansAvenant(contexte_, jours));
     }
 
     Semaine& weekOf(Periode jours)
@@ -185,8 +202,7 @@ private:
         if (semaine.jours.debut == 0) {
             semaine.jours = jours;
             semaine.contrat = heuresDuContrat(contexte_, groupe_.heuresSup, jours);
-            semaine.dixieme =
-                ArrondiDecimales(2, semaine.contrat / 10 * partSansAvenant(contexte_, jours));
+            semaine.dixieme = dixiemeDe(jours, groupe_.heuresSup);
         }
         return semaine;
     }
@@ -215,12 +231,13 @@ private:
             if (corrigee.fin >= siennes.debut)
                 continue;
             const double faites = worked(corrigee, PostesConnus::Aujourdhui).heures;
-            const double avant = payeesAvant(corrigee);
-            if (faites == 0 && avant == 0)
+            const DejaPayees avant = payeesAvant(corrigee);
+            if (faites == 0 && avant.heures == 0)
                 continue;
             Semaine& semaine = weekOf(corrigee);
             semaine.faites = faites;
-            semaine.avant = avant;
+            semaine.avant = avant.heures;
+            semaine.avantAuDela = avant.auDela;
         }
     }
 
@@ -264,7 +281,7 @@ private:
             const bool isKnown = semaines_.contains(jours.debut);
             Semaine& semaine = weekOf(jours);
             if (!isKnown && jours.fin < jours_.debut)
-                semaine.faites = semaine.avant = payeesAvant(jours);
+                semaine.faites = semaine.avant = payeesAvant(jours).heures;
             add(semaine.ici, e, PostesConnus::Aujourdhui);
             semaine.jourParJour[e.EV_PeriodeDebut] += valeurEvenement(e);
         }
