@@ -51,6 +51,7 @@ public:
         isNew_ = dice_.percent(30);
         shifts_.hired = isNew_ ? addDays(first, dice_.between(0, 40)) : JourDepuisDate(1, 3, 2021);
         shifts_.planned = dice_.percent(50);
+        shifts_.inPairs = weeks_ == Weeks::InPairs;
         start_ = std::max(first, shifts_.hired);
         agree();
         for (int facts = dice_.between(1, 5); facts > 0; --facts) {
@@ -108,6 +109,8 @@ private:
 
     std::size_t drawPost()
     {
+        if (weeks_ == Weeks::InPairs)
+            return dice_.between(0, int(posts.size()) - 1);
         return weeks_ == Weeks::TakeTurns ? dice_.between(teams, int(posts.size()) - 1)
                                           : dice_.between(0, teams - 1);
     }
@@ -323,7 +326,8 @@ QString textOf(const Shifts& shifts)
     return QString("%1%2: %3")
         .arg(shifts.seed)
         .arg(QString(shifts.planned ? ", planned" : "") + (shifts.amended ? ", amended" : "") +
-                 (shifts.forTheSeason ? ", for the season" : ""),
+                 (shifts.forTheSeason ? ", for the season" : "") +
+                 (shifts.inPairs ? ", in pairs" : ""),
              facts.join(", "));
 }
 

@@ -66,6 +66,7 @@ struct Shifts {
     bool byTheHour = false;
     bool forTheSeason = false; // by the hour, and all that he works is clocked
     bool planned = false;      // his planning is generated each month
+    bool inPairs = false;      // overtime of weeks that take turns is that of both together
     std::vector<Agreed> agreed;
     bool amended = false; // otherwise a month that changes it has two payslips
     std::optional<Raise> raise = {};
@@ -83,7 +84,7 @@ struct Opening {
 };
 inline constexpr int monthsWithFacts = 2;
 
-enum class Weeks { AllTheSame, TakeTurns, OfTheSeason };
+enum class Weeks { AllTheSame, TakeTurns, InPairs, OfTheSeason };
 Shifts drawShifts(std::uint64_t seed, Opening opening, Weeks weeks = Weeks::AllTheSame);
 // Whether it takes its turn.
 bool isOtherWeek(DayNumber day);

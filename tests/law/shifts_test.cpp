@@ -23,7 +23,7 @@ struct Difference {
 bool isAmendedLate(WayToTell way)
 {
     return way == WayToTell::AmendedLate || way == WayToTell::AmendedLateAndClocked ||
-           way == WayToTell::AmendedOnceClocked;
+           way == WayToTell::AmendedOnceClocked || way == WayToTell::AmendedAndCorrected;
 }
 
 // A day of leave has the price that is known when it is paid: its premiums are those of the months
@@ -182,12 +182,14 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
         return shifts.raise && shifts.left == 0;
     case WayToTell::AmendedLate:
     case WayToTell::AmendedLateAndClocked:
-        return shifts.agreed.size() > 1 && shifts.amended;
     case WayToTell::AmendedOnceClocked:
-        // A public holiday that he had to work on may have been counted as one.
+        return shifts.agreed.size() > 1 && shifts.amended;
+    case WayToTell::AmendedAndCorrected:
+        // A clock has the rest of a day that he was away from in part.
         return shifts.agreed.size() > 1 && shifts.amended &&
-               posts[shifts.agreed.front().post].onHolidays ==
-                   posts[shifts.agreed.back().post].onHolidays;
+               std::ranges::none_of(shifts.facts, [](const Fact& fact) {
+                   return fact.nature != clocked && fact.hours;
+               });
     case WayToTell::WithHours:
         return std::ranges::count(shifts.facts, unpaid, &Fact::nature) != 0;
     default:
@@ -217,6 +219,7 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::AmendedLate, "amended late"},
                         {WayToTell::AmendedLateAndClocked, "amended late, then clocked"},
                         {WayToTell::AmendedOnceClocked, "amended late, once clocked"},
+                        {WayToTell::AmendedAndCorrected, "amended late, then corrected"},
                         {WayToTell::TooShort, "absences too short at first"},
                         {WayToTell::TooLong, "absences too long at first"}};
 
@@ -285,6 +288,12 @@ TEST(DrawnShifts, OfTeamsArePaidTheSameHoweverTheyAreTold)
 {
     constexpr int usual = 8;
     comparePay(Weeks::TakeTurns, askedNumbers(usual));
+}
+
+TEST(DrawnShifts, InPairsOfWeeksArePaidTheSameHoweverTheyAreTold)
+{
+    constexpr int usual = 8;
+    comparePay(Weeks::InPairs, askedNumbers(usual));
 }
 
 TEST(DrawnShifts, OfTheSeasonArePaidTheSameHoweverTheyAreTold)

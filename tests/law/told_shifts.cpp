@@ -2,8 +2,10 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/kept_weeks.h"
+#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -63,6 +65,33 @@ void createWeek(int number, const Post& post, const std::array<Shift, 7>& week)
     const auto models = openFile<F_PARFOR_GHR_PSEM>();
     *models = model;
     EXPECT_TRUE(written(SCREER(models)) && accordePlanningDuModele(model, true));
+}
+
+constexpr int ofTwoWeeks = 1;
+
+// The parameters of overtime for weeks that go together, with their legal hours.
+void countOvertimeOfTwoWeeks()
+{
+    const auto groups = openFile<F_PARFOR_GHR_PHS>();
+    PARFOR_PrepareCleGHRPHS(*groups, 0);
+    ASSERT_TRUE(found(SCHERCHER(groups, 1)));
+    groups->GH_IndiceFiche = ofTwoWeeks;
+    auto& rules = groups->GH_.GHR_ParametresHS_;
+    rules.NbSemaines = 2;
+    for (auto& threshold : rules.Seuils_) {
+        threshold.SeuilMini.setValue(2 * threshold.SeuilMini.value());
+        threshold.SeuilMaxi.setValue(2 * threshold.SeuilMaxi.value());
+    }
+    EXPECT_TRUE(written(SCREER(groups)));
+}
+
+void countsInPairs(int number)
+{
+    const auto plannings = openFile<F_GHRTAB>();
+    PrepareCleTableEvenement(*plannings, TableTemps::Plannings, codeDuPlanning(number));
+    ASSERT_TRUE(found(SCHERCHER(plannings, 1)));
+    plannings->GT_ParametreHS = ofTwoWeeks;
+    EXPECT_TRUE(written(SMODIFIER(plannings)));
 }
 
 void createPlanning(int number, const Post& post)
@@ -255,12 +284,12 @@ private:
     bool isAmendedLate() const
     {
         return way_ == WayToTell::AmendedLate || way_ == WayToTell::AmendedLateAndClocked ||
-               way_ == WayToTell::AmendedOnceClocked;
+               way_ == WayToTell::AmendedOnceClocked || way_ == WayToTell::AmendedAndCorrected;
     }
 
     void isAmendedAfterTheClosing(const Agreed& agreed)
     {
-        const int months = way_ == WayToTell::AmendedOnceClocked ? 1 : 1 + int(shifts_.seed % 2);
+        const int months = 1 + int(shifts_.seed % 2);
         const DayNumber told = opening_.firstDay(opening_.monthOf(agreed.from) + months);
         on(told, agrees(agreed, true));
         if (shifts_.planned)
@@ -274,6 +303,8 @@ private:
             const bool isAway = std::ranges::any_of(shifts_.facts, [=](const Fact& fact) {
                 return fact.nature != clocked && contient(fact.days, day);
             });
+            if (way_ == WayToTell::AmendedAndCorrected && !isAway && plannedBefore(day) != off)
+                on(day, clocks(day, plannedBefore(day)));
             if (shift != off)
                 lines.push_back({day, shift.start, shift.end});
             else if (!isAway && plannedBefore(day) != off)
@@ -517,16 +548,16 @@ private:
     std::vector<Dated> gestes_;
 };
 
-// That a remark tells to type.
+// That a remark tells to type. Nobody does, so each month names again all that is owed.
 double arrearsIn(const QStringList& remarks)
 {
     static const QRegularExpression named("tapez (-?[0-9\\s\u00a0\u202f]+,[0-9]{2}) sur « Rappel");
-    double sum = 0;
+    double owed = 0;
     for (const QString& remark : remarks) {
         if (const auto match = named.match(remark); match.hasMatch())
-            sum += match.captured(1).remove(QRegularExpression("\\s")).replace(',', '.').toDouble();
+            owed = match.captured(1).remove(QRegularExpression("\\s")).replace(',', '.').toDouble();
     }
-    return sum;
+    return owed;
 }
 
 // Reads what the program says without minding the transaction around the whole company.
@@ -595,6 +626,11 @@ std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening
         test::constantIs(isCounted, 1);
     for (std::size_t rank = 0; rank < posts.size(); ++rank)
         createPlanning(firstPlanning + int(rank), posts[rank]);
+    if (std::ranges::any_of(told, [](const ToldShifts& each) { return each.shifts.inPairs; })) {
+        countOvertimeOfTwoWeeks();
+        for (std::size_t rank = teams; rank < posts.size(); ++rank)
+            countsInPairs(firstPlanning + int(rank));
+    }
     std::vector<Recit> tellings;
     for (const ToldShifts& each : told)
         tellings.push_back(Telling(each, opening).everything());

@@ -27,6 +27,7 @@
 #include "core/payroll/periods/counted_hours.h"
 #include "core/payroll/periods/extra_hours_paid.h"
 #include "core/payroll/periods/reopened_leave.h"
+#include "core/payroll/periods/told_in_time.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -56,9 +57,9 @@ public:
     // `augmentee`: what they pay.
     BulletinRefait(const F_SAL& salarie, std::span<const F_HAFF> avant,
                    std::span<const F_HAFF> depuis, BrutsParJour& enPlus, PayeAugmentee& augmentee,
-                   DayNumber premierJour, bool aLHeure)
+                   const std::vector<Periode>& refaits, DayNumber premierJour, bool aLHeure)
         : salarie_(salarie), avant_(avant), depuis_(depuis), enPlus_(enPlus), augmentee_(augmentee),
-          premierJour_(premierJour), aLHeure_(aLHeure)
+          refaits_(refaits), premierJour_(premierJour), aLHeure_(aLHeure)
     {
         HistoriqueDePaie paie;
         const F_HAFF& bulletin = depuis.front();
@@ -167,10 +168,19 @@ private:
                });
     }
 
-    // Later payslips pay what was learnt after it, such as hours that were clocked.
+    // Later payslips pay what was learnt after it. But had his contract been known, so had what he
+    // worked by it.
     bool saitSesJours(Contrat selon)
     {
         ContexteEvaluation contexte(essai_);
+        if (selon == Contrat::Connu) {
+            std::vector<Periode> payes = refaits_;
+            payes.push_back(joursPayes());
+            const std::optional<int> tardifs = ditLeTravailATemps(contexte, payes);
+            if (!tardifs)
+                return false;
+            apprisTard_ = *tardifs != 0;
+        }
         for (const F_GHRSAL& e :
              evenementsValides(contexte.donnees->file<F_GHRSAL>(), salarie_.SA_No_Salarie,
                                addDays(joursPayes().fin, 1)))
@@ -314,7 +324,7 @@ private:
             const PaieConvenue convenue = augmente(payee);
             enPlus = convenue.heures - payee.heures;
             if (!dateLAugmentation(contexte, augmente) || !estConvenue(convenue) ||
-                (differ(enPlus, 0) && !recompteLesHeuresSup(contexte)))
+                (differ(enPlus, 0) && !recompteLesHeuresSup(essai_, joursPayes())))
                 return false;
         }
         const Periode jours = joursPayes();
@@ -353,7 +363,7 @@ private:
             ValeursDuContrat valeurs{.salaire = salaire};
             cumul->VB_.ElementCum = *valeurs.operande(numero);
         }
-        return (!differ(enPlus, 0) || recompteLesHeuresSup(contexte)) &&
+        return ((!differ(enPlus, 0) && !apprisTard_) || recompteLesHeuresSup(essai_, jours)) &&
                remetLesSaisies(contexte, enPlus);
     }
 
@@ -372,19 +382,6 @@ private:
             return saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
                                 true) == IssueDeValeur::Enregistree;
         });
-    }
-
-    // Overtime begins after the hours of his contract. Its weeks are counted as the open payslip
-    // would have done it.
-    bool recompteLesHeuresSup(ContexteEvaluation& contexte)
-    {
-        F_RENSSAL& fiche = *contexte.fiche;
-        const F_HAFF& bulletin = depuis_.front();
-        const Day enregistrees = fiche.FP_GHR_DateDerEnreg;
-        setDateEnregistrement(fiche, parametresHeuresSup(*contexte.donnees, fiche),
-                              addDays(bulletin.HA_DebutPaiement, -1));
-        fiche.FP_GHR_DateDerEnreg = enregistrees;
-        return compteLesHeuresSupTapees(essai_, bulletin.HA_FinPaiement).isEmpty();
     }
 
     // As if it had been known on its day: late hours and absences have the price of theirs.
@@ -542,6 +539,7 @@ private:
     const std::span<const F_HAFF> depuis_;
     BrutsParJour& enPlus_;
     PayeAugmentee& augmentee_;
+    const std::vector<Periode>& refaits_; // those before it
     const DayNumber premierJour_;
     const bool aLHeure_; // as it was paid
     BulletinPaye paye_;
@@ -549,6 +547,7 @@ private:
     std::map<PlaceDeValeur, double> saisies_;
     PartsDuRappel parts_, partsRappelees_;
     bool corrige_ = false;
+    bool apprisTard_ = false;
     bool chercheLeDixieme_ = false;
     std::optional<double> dixieme_; // of a day of leave of the year before
     FileOwner essai_;
@@ -564,18 +563,21 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
     const std::vector<F_HAFF> bulletins = bulletinsClotures(donnees, salarie.SA_No_Salarie);
     BrutsParJour enPlus;
     PayeAugmentee augmentee;
+    std::vector<Periode> refaits;
     std::unique_ptr<BulletinRefait> precedent;
     for (std::size_t rang = 0; rang < bulletins.size(); ++rang) {
         const F_HAFF& bulletin = bulletins[rang];
         if (bulletin.HA_FinPaiement < depuis)
             continue;
         const std::span<const F_HAFF> tous(bulletins);
-        auto refait = std::make_unique<BulletinRefait>(
-            salarie, tous.first(rang), tous.subspan(rang), enPlus, augmentee, depuis, aLHeure);
+        auto refait =
+            std::make_unique<BulletinRefait>(salarie, tous.first(rang), tous.subspan(rang), enPlus,
+                                             augmentee, refaits, depuis, aLHeure);
         if (const auto ecart = refait->ecart(augmente)) {
             rappel.brut += *ecart;
             rappel.indemnites += refait->indemnites();
             rappel.parts.add(refait->parts());
+            refaits.push_back({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
         } else
             rappel.inconnus.push_back({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
         // The first one with another contract has paid what those before it lacked of that.
@@ -584,6 +586,12 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
             rappel.parts.add(refait->partsRappelees(), -1);
         }
         precedent = std::move(refait);
+    }
+    if (!augmente) {
+        if (const auto regle = regleParLeBulletinOuvert(salarie, refaits, depuis))
+            rappel.brut -= *regle;
+        else
+            rappel.inconnus.insert(rappel.inconnus.end(), refaits.begin(), refaits.end());
     }
     rappel.brut = ArrondiDecimales(2, rappel.brut);
     return rappel;

@@ -1,0 +1,181 @@
+#include "core/payroll/periods/told_in_time.h"
+
+#include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/lines/cumuls.h"
+#include "core/payroll/calculation/trial_calculation.h"
+#include "core/payroll/calculation/typed_overtime.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/overtime.h"
+#include "core/payroll/events/period_hours.h"
+#include "core/payroll/events/stored_weeks.h"
+
+#include <algorithm>
+
+namespace ravo {
+
+namespace {
+
+bool hasTimes(const F_GHRSAL& e)
+{
+    return e.EV_HeureDebut != e.EV_HeureFin;
+}
+
+// What was told of a paid day is stored as a difference from what it had. Told in time, it would
+// have taken the place of that.
+bool remplace(ContexteEvaluation& contexte, const F_GHRSAL& correction)
+{
+    std::vector<F_GHRSAL> jour =
+        evenementsDuJour(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                         correction.NE_CodeNature, correction.EV_PeriodeDebut);
+    std::erase_if(jour, [&](const F_GHRSAL& e) {
+        return isCancelled(e) || e.IdGHrSal == correction.IdGHrSal ||
+               e.EV_DateValidite > correction.EV_DateValidite;
+    });
+    std::vector<PartCorrigee> parts = partsCorrigees(jour, correction);
+    if (parts.empty()) {
+        const auto sien = std::ranges::find_if(
+            jour, [&](const F_GHRSAL& e) { return estLeMemePoste(e, correction); });
+        if (sien == jour.end())
+            return false;
+        parts.push_back({*sien, correction.EV_Valeur});
+    }
+    for (auto& [partie, heures] : parts) {
+        const double valeur = partie.EV_Valeur + heures;
+        partie.CT_Nombre = Operand::ofValue(valeur, Operand::Entered);
+        if (hasTimes(correction))
+            prendLesHoraires(partie, correction);
+        valoriseA(contexte, *contexte.donnees->nature(partie.NE_CodeNature), partie, valeur);
+    }
+    removeEvenement(contexte, correction);
+    return true;
+}
+
+} // namespace
+
+std::optional<int> ditLeTravailATemps(ContexteEvaluation& contexte, std::span<const Periode> payes)
+{
+    if (payes.empty())
+        return 0;
+    int tardifs = 0;
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    for (const F_GHRSAL& e : evenementsValides(evenements, contexte.salarie->SA_No_Salarie,
+                                               addDays(payes.front().fin, 1))) {
+        const auto siens = std::ranges::find_if(
+            payes, [&](const Periode& jours) { return contient(jours, e.EV_PeriodeDebut); });
+        if (siens == payes.end() || e.EV_DateValidite <= siens->fin || isCancelled(e) ||
+            !countsAsWork(contexte, e))
+            continue;
+        ++tardifs;
+        if (remplace(contexte, e))
+            continue;
+        if (!found(readRecord(evenements, e.NoEnreg)))
+            return std::nullopt;
+        evenements->EV_DateValidite = siens->fin;
+        if (!written(SMODIFIER(evenements)))
+            return std::nullopt;
+    }
+    return contexte.ecritureRefusee ? std::nullopt : std::optional(tardifs);
+}
+
+bool recompteLesHeuresSup(FileOwner& essai, Periode jours)
+{
+    ContexteEvaluation contexte(essai);
+    F_RENSSAL& fiche = *contexte.fiche;
+    const Day enregistrees = fiche.FP_GHR_DateDerEnreg;
+    setDateEnregistrement(fiche, parametresHeuresSup(*contexte.donnees, fiche),
+                          addDays(jours.debut, -1));
+    fiche.FP_GHR_DateDerEnreg = enregistrees;
+    return compteLesHeuresSupTapees(essai, jours.fin).isEmpty();
+}
+
+namespace {
+
+class BulletinOuvert {
+public:
+    BulletinOuvert(const F_SAL& salarie, std::span<const Periode> payes, DayNumber depuis)
+        : salarie_(salarie), payes_(payes), depuis_(depuis)
+    {
+    }
+
+    std::optional<double> regle()
+    {
+        const std::optional<double> suite = brut([&] { return ditATemps(); });
+        if (!aRegler_)
+            return 0;
+        const std::optional<double> tel = brut([&] { return compte(); });
+        return suite && tel ? std::optional(*tel - *suite) : std::nullopt;
+    }
+
+private:
+    std::optional<double> brut(const std::function<bool()>& avant)
+    {
+        TBaseF& set = essai_.files();
+        *set.add<F_SAL>() = salarie_;
+        const auto prepare = [&] {
+            ContexteEvaluation contexte(essai_);
+            // What he is owed for another contract is what is asked for.
+            contexte.fiche->FP_SalaireRevuDepuis = contexte.fiche->FP_SituationRevueDepuis = 0;
+            return avant();
+        };
+        if (!LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) || !computeEssai(essai_, prepare))
+            return std::nullopt;
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(set), Cumul::Brut);
+        return cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0;
+    }
+
+    bool compte()
+    {
+        const ContexteEvaluation contexte(essai_);
+        return compteLesHeuresSupTapees(essai_, contexte.fiche->FP_Salaire_.FinPeriodePaie)
+            .isEmpty();
+    }
+
+    // Nothing is left to do when it has the same weeks to pay, and no hours of theirs.
+    bool ditATemps()
+    {
+        ContexteEvaluation contexte(essai_);
+        const F_RENSSAL& fiche = *contexte.fiche;
+        const DayNumber reglees = fiche.FP_GHR_DateDerEnregHS;
+        const std::optional<int> tardifs = ditLeTravailATemps(contexte, payes_);
+        if (!tardifs || !replanifieDepuis(contexte, depuis_) || !oublieLesReglements(contexte))
+            return false;
+        const auto& paie = fiche.FP_Salaire_;
+        if (!recompteLesHeuresSup(essai_, {paie.DebutPeriodePaie, paie.FinPeriodePaie}))
+            return false;
+        aRegler_ = *tardifs != 0 || fiche.FP_GHR_DateDerEnregHS != reglees;
+        return aRegler_;
+    }
+
+    // An earlier run has settled weeks that they would have paid.
+    bool oublieLesReglements(ContexteEvaluation& contexte)
+    {
+        for (const F_GHRSAL& e :
+             evenementsValides(contexte.donnees->file<F_GHRSAL>(), salarie_.SA_No_Salarie,
+                               addDays(payes_.back().fin, 1))) {
+            if (hasAny(e, {EtatEvenement::Impose}) && e.EV_PeriodeFin <= payes_.back().fin)
+                removeEvenement(contexte, e);
+        }
+        return !contexte.ecritureRefusee;
+    }
+
+    const F_SAL salarie_;
+    const std::span<const Periode> payes_;
+    const DayNumber depuis_;
+    bool aRegler_ = true;
+    FileOwner essai_;
+};
+
+} // namespace
+
+std::optional<double> regleParLeBulletinOuvert(const F_SAL& salarie, std::span<const Periode> payes,
+                                               DayNumber depuis)
+{
+    return payes.empty() ? 0 : BulletinOuvert(salarie, payes, depuis).regle();
+}
+
+} // namespace ravo

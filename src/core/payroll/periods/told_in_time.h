@@ -1,0 +1,29 @@
+// What somebody worked on the days of closed payslips, as it would have been paid had it been told
+// to them: the open payslip settles it by itself, and arrears add what this leaves.
+#pragma once
+
+#include "core/datamodel/company/payroll_parameters.h"
+
+#include <optional>
+#include <span>
+
+namespace ravo {
+
+class FileOwner;
+struct ContexteEvaluation;
+struct F_SAL;
+
+// In a trial, gives the hours of these payslips' days the dates of their own, and answers how many
+// had others. Nothing when a write failed.
+std::optional<int> ditLeTravailATemps(ContexteEvaluation& contexte, std::span<const Periode> payes);
+
+// In a trial, as if no earlier run had counted any week since `debut`.
+[[nodiscard]] bool recompteLesHeuresSup(FileOwner& essai, Periode jours);
+
+// What the open payslip pays, or takes back, for the days of these payslips, and won't have to once
+// they are paid as the contract and the planning known since `depuis` have it. Nothing when that
+// can't be tried.
+std::optional<double> regleParLeBulletinOuvert(const F_SAL& salarie, std::span<const Periode> payes,
+                                               DayNumber depuis);
+
+} // namespace ravo
