@@ -182,8 +182,12 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
         return shifts.raise && shifts.left == 0;
     case WayToTell::AmendedLate:
     case WayToTell::AmendedLateAndClocked:
-    case WayToTell::AmendedOnceClocked:
         return shifts.agreed.size() > 1 && shifts.amended;
+    case WayToTell::AmendedOnceClocked:
+        // A public holiday that he had to work on may have been counted as one.
+        return shifts.agreed.size() > 1 && shifts.amended &&
+               posts[shifts.agreed.front().post].onHolidays ==
+                   posts[shifts.agreed.back().post].onHolidays;
     case WayToTell::AmendedAndCorrected:
         // A clock has the rest of a day that he was away from in part.
         return shifts.agreed.size() > 1 && shifts.amended &&

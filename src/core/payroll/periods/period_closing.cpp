@@ -17,6 +17,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/owner_files.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/pay_state.h"
@@ -29,6 +30,7 @@
 #include "core/payroll/loans/advances.h"
 #include "core/payroll/payslips/empty_payslip.h"
 #include "core/payroll/periods/employee_closing.h"
+#include "core/payroll/remarks/payslip_remarks.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -242,6 +244,17 @@ bool finitUnContratPasse(SalarieEnPaie& salarie)
            salarie.cumul(Cumul::NetAPayer).Intermediaire >= 0;
 }
 
+// Since when closed payslips owe him what the open one doesn't answer: the next one asks again.
+DayNumber rappelSansReponse(FileOwner& fichiers)
+{
+    const F_RENSSAL& fiche = *ownerFile<F_RENSSAL>(fichiers);
+    const auto& paie = fiche.FP_Salaire_;
+    const DayNumber depuis = fiche.FP_SalaireRevuDepuis;
+    return depuis != 0 && attendUnRappel(fichiers, {paie.DebutPeriodePaie, paie.FinPeriodePaie})
+               ? depuis
+               : DayNumber(0);
+}
+
 // As if his box had been unticked: he has no other payslip this month, and may come back.
 bool quitteLaPaie(SalarieEnPaie& salarie)
 {
@@ -289,6 +302,7 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     const std::shared_ptr<DonneesDePaie> donnees(std::shared_ptr<void>(), &donnees_);
     const TempsEnAttente temps =
         printed ? noteTime(fichiers_, donnees, monthly ? periodEnd : date) : TempsEnAttente();
+    const DayNumber rappelAttendu = kept ? rappelSansReponse(fichiers_) : DayNumber(0);
     HistoriqueDeCloture historique(salarie_, date, options_.nouveauTypeDeBulletin);
     const Saisies saisies = printed ? Saisies() : saisiesDuBulletin(salarie_);
     if (monthly && !noteIndicateurs(*salarie, kept))
@@ -302,6 +316,8 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
         // That month may have been declared without it.
         (kept && isBefore(DonneFinDeMois(date), monthEnd) && !marqueBulletinsARevoir(date)))
         return IssueCloture::Echec;
+    if (kept)
+        salarie_.fiche.FP_SalaireRevuDepuis = rappelAttendu;
     QStringList effacees;
     nameEffacees(salarie_, saisies, effacees);
     if (!monthly)

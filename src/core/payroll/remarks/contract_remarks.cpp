@@ -1,6 +1,8 @@
 #include "core/payroll/calculation/salary_arrears.h"
 #include "core/payroll/remarks/payslip_remark.h"
 
+#include "core/database/transaction.h"
+#include "core/database/write_turn.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
@@ -15,7 +17,9 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -312,7 +316,8 @@ RappelDeSalaire rappelDesAccords(const BulletinCalcule& bulletin,
                : RappelDeSalaire{.inconnus = {{depuis, addDays(bulletin.periode.debut, -1)}}};
 }
 
-// Closed payslips have paid a change of contract that is corrected, moved or given up since.
+// Closed payslips have paid a change of contract that is corrected, moved or given up since. Or
+// nobody answered this when it was first said.
 void remarkRevisedSalary(const BulletinCalcule& bulletin, const F_RUB& rubrique)
 {
     const DayNumber depuis = bulletin.fiche().FP_SalaireRevuDepuis;
@@ -328,6 +333,36 @@ void remarkRevisedSalary(const BulletinCalcule& bulletin, const F_RUB& rubrique)
                      rubrique.RU_Intitule.text());
 }
 
+// Hours of closed days may come once the arrears are typed, and change them: the amount that was
+// named without them isn't what is owed any more.
+bool estSaisiSansSesHeures(const BulletinCalcule& bulletin, double saisi)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    if (fiche.FP_SalaireRevuDepuis == 0 || saisi == 0 || joursApprisTard(contexte).debut == 0)
+        return false;
+    const auto isOwed = [&] {
+        const auto rappel = rappelDuContratRevu(contexte);
+        return rappel && ArrondiDecimales(2, rappel->brut - saisi) == 0;
+    };
+    if (isOwed())
+        return false;
+    const WithoutWaiting atOnce;
+    Transaction undone;
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    int apprises = 0;
+    for (const F_GHRSAL& e :
+         evenementsValides(evenements, contexte.salarie->SA_No_Salarie, addDays(cloture, 1))) {
+        if (e.EV_PeriodeDebut > cloture || isCancelled(e) || !countsAsWork(contexte, e))
+            continue;
+        if (!found(readRecord(evenements, e.NoEnreg)) || !written(SDETRUIRE(evenements)))
+            return false;
+        ++apprises;
+    }
+    return apprises != 0 && isOwed();
+}
+
 } // namespace
 
 // A raise or an amendment that was learnt once its first month was closed. It is for the first
@@ -341,7 +376,8 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     if (cloture == 0 || salaire == 0 || !rubrique)
         return;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    if (ligne && ligne.operande(Element::MontantSalarial).isEntered())
+    if (ligne && ligne.operande(Element::MontantSalarial).isEntered() &&
+        !estSaisiSansSesHeures(bulletin, ligne.valeur(Element::MontantSalarial)))
         return;
     const std::vector<Accord> accords = accordsIgnores(bulletin);
     if (accords.empty())
@@ -363,6 +399,15 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
                      FormateDate(accords[1].depuis), formatAmount(avant.salaire),
                      formatAmount(actuel.salaire), formatAmount(owed, decimals),
                      rubrique->RU_Intitule.text());
+}
+
+bool attendUnRappel(FileOwner& fichiers, Periode periode)
+{
+    ContexteEvaluation contexte(fichiers);
+    situeLeBulletin(contexte, periode);
+    QStringList remarques;
+    remarkLateSalary({contexte, periode, remarques});
+    return !remarques.isEmpty();
 }
 
 } // namespace ravo

@@ -13,6 +13,9 @@
 
 namespace ravo {
 
+// The days of the payslip whose remarks ask for constants.
+void situeLeBulletin(ContexteEvaluation& contexte, Periode periode);
+
 // Whether a net below 0 is taken back by itself. The plan of an older company leaves it to the
 // user, and so does a payslip without the line.
 bool reprendLeNetNegatif(const ContexteEvaluation& contexte);

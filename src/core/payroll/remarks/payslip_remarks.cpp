@@ -388,15 +388,20 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
 
 } // namespace
 
-QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs,
-                                bool indemnitesAVenir)
+void situeLeBulletin(ContexteEvaluation& contexte, Periode periode)
 {
-    ContexteEvaluation contexte(fichiers);
     contexte.dateDePaie = contexte.fiche->FP_Salaire_.DateDePaie;
     contexte.debutPeriode = periode.debut;
     contexte.finPeriode = periode.fin;
     contexte.finDuMois = DonneFinDeMois(periode.fin);
     suisLesContrats(contexte);
+}
+
+QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs,
+                                bool indemnitesAVenir)
+{
+    ContexteEvaluation contexte(fichiers);
+    situeLeBulletin(contexte, periode);
     QStringList remarques;
     const BulletinCalcule bulletin{contexte, periode, remarques};
     if (signalerNegatifs) {

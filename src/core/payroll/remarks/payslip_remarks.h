@@ -17,4 +17,8 @@ class FileOwner;
 QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs = true,
                                 bool indemnitesAVenir = false);
 
+// Whether closed payslips owe a salary, or have it in excess, and nobody has typed what the remark
+// on it asks for.
+bool attendUnRappel(FileOwner& fichiers, Periode periode);
+
 } // namespace ravo

@@ -14,6 +14,7 @@
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <gmock/gmock.h>
 
@@ -581,21 +582,86 @@ TEST_P(LateRaise, IsPutRightOnceItIsPaid)
     runMonths(1);
     EXPECT_THAT(remarksOfAll().toStdString(), ::testing::Not(::testing::HasSubstr("corrigé")));
     forEach([&](const auto& life, const QString&, const QString& late) { has(life.vrai)(late); });
-    const std::string remarks = remarksOfAll().toStdString();
-    forEach([&](const auto& life, const QString& inTime, const QString& late) {
-        const double due = grossOf(inTime) - grossOf(late);
-        const auto isNamed = [](double amount) {
-            return ::testing::HasSubstr("tapez " + formatAmount(amount).toStdString() +
-                                        " sur « Rappel de salaire », ou 0");
-        };
-        EXPECT_NE(due, 0) << life.name;
-        constexpr double cent = 0.01; // each part of the month is rounded
-        EXPECT_THAT(remarks,
-                    ::testing::AnyOf(isNamed(due), isNamed(due - cent), isNamed(due + cent)))
-            << life.name;
+    std::map<QString, double> dus;
+    forEach([&](const auto&, const QString& inTime, const QString& late) {
+        dus[late] = grossOf(inTime) - grossOf(late);
+    });
+    const auto areNamed = [&] {
+        const std::string remarks = remarksOfAll().toStdString();
+        forEach([&](const auto& life, const QString&, const QString& late) {
+            const double due = dus[late];
+            const auto isNamed = [](double amount) {
+                return ::testing::HasSubstr("tapez " + formatAmount(amount).toStdString() +
+                                            " sur « Rappel de salaire », ou 0");
+            };
+            EXPECT_NE(due, 0) << life.name;
+            constexpr double cent = 0.01; // each part of the month is rounded
+            EXPECT_THAT(remarks,
+                        ::testing::AnyOf(isNamed(due), isNamed(due - cent), isNamed(due + cent)))
+                << life.name;
+        });
+    };
+    areNamed();
+    runMonths(1);
+    areNamed(); // nobody has answered
+    forEach([&](const auto&, const QString&, const QString& late) {
+        typed(Rubrique::RappelDeSalaire, Element::MontantSalarial,
+              late == "10" ? 0 : dus[late])(late);
     });
     runMonths(1);
     EXPECT_THAT(remarksOfAll().toStdString(), ::testing::Not(::testing::HasSubstr("corrigé")));
+}
+
+// His clock sheet of those days is corrected once the arrears are typed.
+TEST_P(LateRaise, IsNamedAgainOnceItsHoursChangeIt)
+{
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    const DayNumber debut = JourDepuisDate(1, GetParam() % 12 + 1, 2026 + GetParam() / 12);
+    const DayNumber fin = DonneFinDeMois(debut);
+    const auto clockedEachDay = [=](int hours) {
+        std::vector<ClockedLine> lines;
+        for (const DayNumber jour : joursDe(Periode{addDays(debut, 14), fin})) {
+            if (JourDeLaSemaine(jour) >= Lundi)
+                lines.push_back({jour, 8 * 60, (8 + hours) * 60});
+        }
+        return clocked(lines);
+    };
+    const Geste has30Hours = edited([=](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Affectation_.DateEntree = addDays(debut, 14);
+        auto& valeurs = saisie.valeurs.salaire;
+        valeurs.SalaireBase = Operand::ofValue(1750, Operand::Entered);
+        valeurs.HoraireBase = Operand::ofValue(130, Operand::Entered);
+        saisie.proposeExercice(valeurs.HoraireBase);
+    });
+    const auto named = [&] {
+        static const QRegularExpression amount(
+            "tapez (-?[0-9\\s\u00a0\u202f]+,[0-9]{2}) sur « Rappel");
+        const auto match = amount.match(remarksOfAll());
+        return match.captured(1).remove(QRegularExpression("\\s")).replace(',', '.').toDouble();
+    };
+    const QString inTime = "10", late = "11";
+    for (const QString& matricule : {inTime, late}) {
+        hirePaid(matricule, 2000);
+        hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
+    }
+    runMonths(1);
+    has30Hours(inTime);
+    clockedEachDay(6)(inTime);
+    clockedEachDay(7)(late);
+    runMonths(1);
+    has30Hours(late);
+    const auto types = [&](double amount) {
+        typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, amount)(late);
+    };
+    types(named());
+    EXPECT_EQ(named(), 0);
+    clockedEachDay(6)(late);
+    if (const double other = named(); other != 0)
+        types(other);
+    EXPECT_EQ(named(), 0);
+    runMonths(1);
+    constexpr double rounding = 0.03;
+    EXPECT_NEAR(grossOf(late), grossOf(inTime), rounding);
 }
 
 // A day has one contract, whoever told it and in what order.
