@@ -66,7 +66,7 @@ public:
         // The leave that is left to who is paid by the hour follows the hours that were known.
         if (!shifts_.byTheHour && shifts_.agreed.size() == 1 && dice_.percent(25))
             leave();
-        if (!shifts_.forTheSeason && dice_.percent(50))
+        if (dice_.percent(50))
             happensBesides();
         if (shifts_.agreed.size() == 1 && dice_.percent(40))
             isRaised();
@@ -127,7 +127,7 @@ private:
         const DayNumber last = addDays(opening_.firstDay(monthsWithFacts + 1), -1);
         const DayNumber day = addDays(start_, dice_.between(0, daysBetween(start_, last)));
         Fact fact{.days = {day, day}};
-        if (shifts_.forTheSeason || dice_.percent(50)) {
+        if (dice_.percent(50)) {
             fact.shift = otherThan(plannedOn(shifts_, day));
             return fact;
         }

@@ -790,7 +790,8 @@ TEST_F(KeptSalary, IsComparedWithTheAllowancesOfTheWholeStoppage)
         DayNumber debut, fin, prolonged;
     } prolongations[] = {{"110", "111", "0120", day(30), day(31), february(3)},
                          {"120", "121", "0110", day(24), day(31), february(13)},
-                         {"130", "131", "0110", day(20), day(30), february(6)}};
+                         {"130", "131", "0110", day(20), day(30), february(6)},
+                         {"140", "141", "0120", day(16), day(18), day(20)}};
     joins("100", inPart);
     joins("101", inPart);
     stops("100", "0110", withinTheMonth);
@@ -815,6 +816,74 @@ TEST_F(KeptSalary, IsComparedWithTheAllowancesOfTheWholeStoppage)
     for (const char* who : {"100", "101"}) {
         for (const int total : {0, 2, 4})
             EXPECT_EQ(sums[who][total], 0) << who << ", total " << total;
+    }
+}
+
+// Nothing is kept of its first week, which has the former one.
+TEST_F(KeptSalary, IsThatOfItsDaysInAMonthOfTwoSalaries)
+{
+    const std::pair<const char*, int> raises[] = {{"100", 15}, {"110", 22}};
+    const auto late = [](const QString& known) { return QString::number(known.toInt() + 1); };
+    for (const auto& [known, from] : raises) {
+        for (const QString& who : {QString(known), late(known)}) {
+            joins(who, inPart);
+            edited([=](SaisieSalarie& saisie) {
+                saisie.fiche.FP_Affectation_.DateEntree = day(from);
+                saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2900, Operand::Entered);
+            })(who);
+        }
+        stops(known, "0110", {day(9), day(30)});
+    }
+    pay();
+    runMonths(1);
+    for (const auto& raise : raises)
+        stops(late(raise.first), "0110", {day(9), day(30)});
+    pay();
+    for (const auto& raise : raises) {
+        EXPECT_GT(sums[raise.first][0], 0);
+        expectSame(late(raise.first), raise.first, raise.first);
+    }
+}
+
+// Their allowances pay more than the law has kept, once all their days are known: what the employer
+// added goes back, and the allowances that he has advanced stay.
+TEST_F(KeptSalary, OfAFewDaysGoesBackOnceTheirAllowancesPayMore)
+{
+    const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    const struct {
+        const char *late, *known, *nature;
+        DayNumber debut, told, fin;
+    } stoppages[] = {{"100", "101", "0110", day(23), day(30), february(1)},
+                     {"110", "111", "0120", day(30), february(4), february(1)}};
+    for (const auto& [late, known, nature, debut, told, fin] : stoppages) {
+        joins(late, inPart);
+        joins(known, inPart);
+        stops(late, nature, {debut, told});
+        stops(known, nature, {debut, fin});
+    }
+    pay();
+    std::map<QString, double> advanced;
+    for (const auto& each : stoppages)
+        advanced[each.late] = sums[each.late][2];
+    runMonths(1);
+    for (const auto& [late, known, nature, debut, told, fin] : stoppages) {
+        if (told < fin)
+            stops(late, nature, {addDays(told, 1), fin}, true);
+        else
+            stops(late, nature, {debut, fin});
+    }
+    for (int month = 2; month <= 3; ++month) {
+        pay();
+        EXPECT_EQ(remarksOfAll().toStdString(), "");
+        runMonths(1);
+    }
+    for (const auto& each : stoppages) {
+        EXPECT_GT(advanced[each.late], 0);
+        EXPECT_EQ(sums[each.known][0], 0);
+        EXPECT_NEAR(sums[each.late][0], advanced[each.late], 0.01) << each.late;
+        EXPECT_NEAR(sums[each.late][2], advanced[each.late], 0.01) << each.late;
+        for (const int total : {6, 7})
+            EXPECT_NEAR(sums[each.late][total], sums[each.known][total], 0.03) << each.late;
     }
 }
 

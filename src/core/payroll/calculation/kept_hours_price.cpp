@@ -23,7 +23,7 @@ PrixDesHeures::PrixDesHeures(ContexteEvaluation& contexte, std::vector<F_GHRSAL>
                  std::max(jours.fin, e.EV_PeriodeFin.get())};
     if (evenements.empty() ||
         (moyen_ != 0 && DonneDebutDeMois(jours.debut) == DonneDebutDeMois(jours.fin) &&
-         !changeDeContrat(contexte, joursDuBulletin(contexte))))
+         !changeDeContrat(contexte, jours)))
         return;
     double heures = 0, total = 0;
     for (const auto& [jour, absence] : retenuParJour(contexte, evenements, jours)) {

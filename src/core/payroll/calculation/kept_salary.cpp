@@ -333,6 +333,18 @@ double salaireDe(ContexteEvaluation& contexte, const ArretsEntiers& entiers)
     return salaire;
 }
 
+// Its allowances pay more than the law keeps of that stoppage, now that all its days are known.
+double dejaGardeEnTrop(ContexteEvaluation& contexte, DayNumber debut)
+{
+    if (debut == 0 || debut >= contexte.debutPeriode)
+        return 0;
+    for (const ArretConnu& arret : arretsConnus(contexte.fichiers)) {
+        if (arret.jours.debut == debut)
+            return complementDejaGarde(contexte, {debut, addDays(contexte.debutPeriode, -1)});
+    }
+    return 0;
+}
+
 } // namespace
 
 double maintienDeLaLoi(ContexteEvaluation& contexte)
@@ -349,7 +361,7 @@ double maintienDeLaLoi(ContexteEvaluation& contexte)
     if (!enPartie)
         return -rendu;
     const MaintienLegal du = maintienDuBulletin(contexte);
-    return (du.estDu ? du.salaire : 0) - rendu;
+    return (du.estDu ? du.salaire : -dejaGardeEnTrop(contexte, du.arret)) - rendu;
 }
 
 double indemnitesSansPerte(ContexteEvaluation& contexte, int rubrique)

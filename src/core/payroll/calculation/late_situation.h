@@ -29,6 +29,8 @@ struct CotisationsEnRetard {
     std::map<int, PartsDeLigne> dues; // by item; below 0 they are given back
     // The days of payslips that don't follow from what is known.
     std::vector<Periode> inconnus;
+    // Of an apprentice, what payslips of past years taxed: their income is declared.
+    double imposeLAnPasse = 0;
 };
 
 // As cotisationsEnRetard(), which the program puts here when it starts.

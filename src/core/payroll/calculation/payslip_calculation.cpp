@@ -248,6 +248,9 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     for (const Periode& inconnu : retard.inconnus)
         contexte.report(
             programText(u"CALSIT").arg(FormateDate(inconnu.debut), FormateDate(inconnu.fin)));
+    if (const double impose = ArrondiDecimales(contexte.decimales.montant, retard.imposeLAnPasse);
+        impose > 0)
+        contexte.report(programText(u"CALAPI").arg(formatAmount(impose)));
     contexte.arretArme = demande.garantieDuNet;
     CALCUL_CalculeBulletin(contexte);
     ResultatCalcul resultat{contexte.anomalies, contexte.ecritureRefusee};

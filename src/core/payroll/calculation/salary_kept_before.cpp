@@ -383,13 +383,11 @@ double indemnitesDesArrets(ContexteEvaluation& contexte, int rubrique)
            maintienRendu(contexte).indemnitesEntieres;
 }
 
-MaintienRendu maintienRendu(ContexteEvaluation& contexte)
+namespace {
+
+// All that closed payslips withheld for stoppages.
+JoursRetenus joursDejaRetenus(ContexteEvaluation& contexte)
 {
-    if (!aDesArrets(contexte) || !rubriqueDuMaintien(*contexte.donnees))
-        return {};
-    const std::vector<F_GHRSAL> ici = arretsDuBulletin(contexte);
-    if (std::ranges::none_of(ici, isGivenBack))
-        return {};
     const std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {PremierJour, contexte.finPeriode});
@@ -401,6 +399,31 @@ MaintienRendu maintienRendu(ContexteEvaluation& contexte)
         if (!siens.empty())
             garde(contexte, paye, siens, jours);
     }
+    return jours;
+}
+
+} // namespace
+
+double complementDejaGarde(ContexteEvaluation& contexte, const Periode& jours)
+{
+    JoursRetenus retenus = joursDejaRetenus(contexte);
+    for (const F_GHRSAL& e : arretsDuBulletin(contexte) | std::views::filter(isGivenBack))
+        rend(e, retenus);
+    double complement = 0;
+    for (const auto& [jour, retenu] : retenus)
+        complement +=
+            contient(jours, jour) && !retenu.rendu ? retenu.salaire - retenu.indemnites : 0;
+    return std::max(0.0, ArrondiDecimales(contexte.decimales.montant, complement));
+}
+
+MaintienRendu maintienRendu(ContexteEvaluation& contexte)
+{
+    if (!aDesArrets(contexte) || !rubriqueDuMaintien(*contexte.donnees))
+        return {};
+    const std::vector<F_GHRSAL> ici = arretsDuBulletin(contexte);
+    if (std::ranges::none_of(ici, isGivenBack))
+        return {};
+    JoursRetenus jours = joursDejaRetenus(contexte);
     const auto isRetold = [&](DayNumber jour) {
         return std::ranges::any_of(ici, [&](const F_GHRSAL& e) {
             return !isGivenBack(e) && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour);

@@ -2,6 +2,7 @@
 // out to have worked on some of their days, or to have been away for another reason.
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/runtime/stored_types.h"
 
 #include <span>
@@ -46,6 +47,9 @@ struct MaintienRendu {
 
 // What was kept for the days that the open payslip gives back.
 MaintienRendu maintienRendu(ContexteEvaluation& contexte);
+
+// What closed payslips kept for these days beyond their allowances, unless it goes back with them.
+double complementDejaGarde(ContexteEvaluation& contexte, const Periode& jours);
 
 // The estimated allowances of the open payslip, less what closed ones had for the days that it
 // gives back.

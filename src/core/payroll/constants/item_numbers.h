@@ -62,6 +62,7 @@ constexpr int CsgIndemnite = 7190;
 constexpr int DeductionHeuresSup = 7510;
 constexpr int ReductionGenerale = 7600;
 constexpr int ReductionGeneraleRetraite = 7610;
+constexpr int SalaireDApprentiNonImpose = 8010;
 constexpr int Licenciement = 8050;
 constexpr int Pourboires = 8070;
 constexpr int IndemnitesNettes = 8200;

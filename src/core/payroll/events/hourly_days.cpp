@@ -4,9 +4,11 @@
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
@@ -58,6 +60,14 @@ bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, P
                        : 0;
     }
     return std::abs(heures * toutes - contrat * siennes) < rounding * toutes;
+}
+
+double heuresDeLaPaie(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois)
+{
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    return paie.cumul(Cumul::HeuresPeriode, mois) + paie.cumul(Cumul::HeuresSupplementaires, mois) +
+           paie.rubrique(Rubrique::HeuresSupDuContrat, int(Element::Nombre), mois) +
+           (complementaires ? paie.cumul(complementaires->VB_Numero, mois) : 0);
 }
 
 namespace {
@@ -177,15 +187,29 @@ Periode joursDuTotal(ContexteEvaluation& contexte, DayNumber jour)
             mois.fin};
 }
 
-// What the payslip of that month paid of earlier days, whose clock came after their own.
+// What the payslip of that month paid of earlier days, whose clock came after their own, less what
+// it took back for absences on them.
 double heuresTardives(ContexteEvaluation& contexte, Periode mois)
 {
     double heures = 0;
+    std::vector<F_GHRSAL> absences;
+    Periode passes{mois.debut, addDays(mois.debut, -1)};
     for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
                                                contexte.fiche->SA_No_Salarie, mois.debut)) {
-        if (estUnPointage(e) && e.EV_DateValidite <= mois.fin && e.EV_PeriodeFin < mois.debut)
+        if (e.EV_DateValidite > mois.fin || e.EV_PeriodeDebut >= mois.debut || isCancelled(e))
+            continue;
+        if (estUnPointage(e))
             heures += e.EV_Valeur;
+        if (!estUneAbsence(*contexte.donnees, e))
+            continue;
+        absences.push_back(e);
+        passes.debut = std::min(passes.debut, e.EV_PeriodeDebut.get());
     }
+    if (absences.empty())
+        return heures;
+    const HeuresPrevues prevues(contexte, passes);
+    for (const auto& [jour, absence] : absencesParJour(contexte, absences, passes))
+        heures -= absence.heures + absence.conge * prevues.employe(jour);
     return heures;
 }
 
@@ -211,14 +235,11 @@ std::optional<double> totalTape(ContexteEvaluation& contexte, DayNumber jour)
     lisLaPaieALHeure(contexte, payees, mois);
     if (payees.bulletins().empty() || ontSonHoraire(contexte, payees, mois))
         return std::nullopt;
-    const double total = payees.cumul(Cumul::HeuresPeriode, mois);
-    const double tardives = estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche)
-                                ? heuresTardives(contexte, mois)
-                                : 0;
-    if (tardives == 0)
-        return total;
+    if (!estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche))
+        return payees.cumul(Cumul::HeuresPeriode, mois);
+    // His clock has those that have a premium too.
     constexpr double rounding = 0.05;
-    const double siennes = total + payees.cumul(Cumul::HeuresSupplementaires, mois) - tardives;
+    const double siennes = heuresDeLaPaie(contexte, payees, mois) - heuresTardives(contexte, mois);
     return siennes < rounding ? 0 : siennes;
 }
 

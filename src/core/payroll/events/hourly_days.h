@@ -29,6 +29,9 @@ bool estUnPointage(const F_GHRSAL& evenement);
 // month that he was here for in part: nobody typed others.
 bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois);
 
+// What they paid in all: their total leaves out the hours that have a premium.
+double heuresDeLaPaie(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois);
+
 // Whether he was hired by the hour and without a planning for a fixed term that has no whole month.
 bool estEngagePourQuelquesJours(ContexteEvaluation& contexte);
 // Whether he is here, by the hour and without a planning, for too few days to have a month with the

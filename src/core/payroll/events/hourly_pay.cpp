@@ -483,13 +483,8 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
         return tapees && parAbsence ? connues - dues : 0;
     if (!tapees && parAbsence)
         return 0;
-    // The total leaves out the hours that have a premium. Whoever typed it may have known more than
-    // was told by then, or have left an absence out.
-    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
-    const double payees = paie.cumul(Cumul::HeuresPeriode, mois) +
-                          paie.cumul(Cumul::HeuresSupplementaires, mois) +
-                          paie.rubrique(Rubrique::HeuresSupDuContrat, int(Element::Nombre), mois) +
-                          (complementaires ? paie.cumul(complementaires->VB_Numero, mois) : 0);
+    // Whoever typed them may have known more than was told by then, or have left an absence out.
+    const double payees = heuresDeLaPaie(contexte, paie, mois);
     const double alors = heuresConnuesAlors(contexte, mois);
     const auto reprises = [=](double siennes) {
         return std::max(0.0, std::min(payees, alors) - siennes) -

@@ -175,15 +175,31 @@ bool estSurLeBulletin(FileOwner& owner, const F_RUB& rubrique)
     return LigneBulletin(Get_PBulletinSalarie(owner), rubrique).estDuMois();
 }
 
+bool estDeLAnnee(const F_HAFF& bulletin)
+{
+    return SocieteCourante->DonnePAI().DonnePositionPeriode(bulletin.HA_FinPaiement,
+                                                            parametresPaie().PP_DebutAnnee) !=
+           PositionPeriode::HorsAnnee;
+}
+
 // The open payslip works these out for the whole year, if it has them.
 bool suitLAnnee(FileOwner& owner, const F_RUB& rubrique, const F_HAFF& bulletin)
 {
     const int code = rubrique.RU_Rubrique;
     return (code == Rubrique::ReductionGenerale || code == Rubrique::ReductionGeneraleRetraite) &&
-           estSurLeBulletin(owner, rubrique) &&
-           SocieteCourante->DonnePAI().DonnePositionPeriode(bulletin.HA_FinPaiement,
-                                                            parametresPaie().PP_DebutAnnee) !=
-               PositionPeriode::HorsAnnee;
+           estSurLeBulletin(owner, rubrique) && estDeLAnnee(bulletin);
+}
+
+// The open payslip has the exemption of its own year alone. What he gets back of contributions is
+// income of this year.
+double imposeAvantLAnnee(const BulletinPaye& paye, const Parts& connues)
+{
+    constexpr int exempt = Rubrique::SalaireDApprentiNonImpose;
+    const auto its = connues.find(exempt);
+    const auto net = paye.cumuls.find(Cumul::NetImposable);
+    return its == connues.end() || net == paye.cumuls.end() || estDeLAnnee(paye.affectation)
+               ? 0
+               : std::min(net->second, its->second.salariale - payeSur(paye, exempt).salariale);
 }
 
 // What he was thought to be when it was closed gives the contributions that it had.
@@ -260,6 +276,7 @@ CotisationsEnRetard cotisationsEnRetard(const F_SAL& salarie, DayNumber depuis)
             continue;
         }
         const Parts connues = refait.parts();
+        retard.imposeLAnPasse += imposeAvantLAnnee(paye, connues);
         addDues(retard.dues, owner, paye, connues, cotisationsEues(refait, fiche, paye, depuis));
     }
     std::erase_if(retard.dues, [](const auto& due) {

@@ -237,15 +237,18 @@ TEST_P(LateSituation, OwesWhatItWouldHaveOwedInTime)
         if (life.rappel != 0)
             typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, life.rappel)(late);
     });
-    // Only what was typed for the days of his leave isn't settled.
-    for (const QString& remark : remarksOfAll().split('\n', Qt::SkipEmptyParts))
+    // Only what was typed for the days of his leave isn't settled, nor the income of a past year.
+    const bool isNewYear = DateDepuisJour(next).annee != DateDepuisJour(first).annee;
+    QStringList remarks = remarksOfAll().split('\n', Qt::SkipEmptyParts);
+    EXPECT_EQ(remarks.removeIf([](const QString& each) { return each.contains("064,76"); }),
+              isNewYear);
+    for (const QString& remark : remarks)
         EXPECT_TRUE(remark.contains("sans congés")) << remark.toStdString();
     runMonths(2);
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
         Sums differences = paidTo(inTime);
         for (const auto& [key, sum] : paidTo(late))
             differences[key] -= sum;
-        const bool isNewYear = DateDepuisJour(next).annee != DateDepuisJour(first).annee;
         for (const auto& [key, sum] : differences) {
             if (isNewYear && life.ofTheYear.contains(key.first))
                 continue;
