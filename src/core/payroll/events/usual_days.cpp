@@ -151,20 +151,21 @@ THorairesJour Habitudes::horaires(DayNumber jour) const
     return horaires;
 }
 
-// The weeks before and after the one of that day. Nothing after its month tells anything: a payslip
-// that is made in time knows as much as a later one.
-Periode semainesAutour(DayNumber jour, int avant)
+// From that many weeks before the first of these days to some after the last one. Nothing after
+// their month tells anything: a payslip that is made in time knows as much as a later one.
+Periode semainesAutour(Periode jours, int avant, DayNumber mois)
 {
     constexpr int apres = 4;
-    return {addDays(jour, -avant * DaysInAWeek),
-            std::min(addDays(jour, apres * DaysInAWeek), DonneFinDeMois(jour))};
+    return {addDays(jours.debut, -avant * DaysInAWeek),
+            std::min(addDays(jours.fin, apres * DaysInAWeek), DonneFinDeMois(mois))};
 }
 constexpr int SemainesVoisines = 4;
 
 // Those that he usually has on that weekday.
 double heuresHabituelles(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
 {
-    const Habitudes habitudes(contexte, semainesAutour(jour, SemainesVoisines), connus);
+    const Habitudes habitudes(contexte, semainesAutour({jour, jour}, SemainesVoisines, jour),
+                              connus);
     const Habitudes::MemesJours memes = habitudes.commeLe(jour);
     if (memes.travailles.empty() && memes.libres == 0) // he was here for some days alone
         return estUnExtra(*contexte.donnees, *contexte.fiche)
@@ -272,9 +273,9 @@ std::optional<F_PARFOR_GHR_PSEM> semaineHabituelle(ContexteEvaluation& contexte,
     constexpr int halfAYear = 26;
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
     for (const int avant : {SemainesVoisines, halfAYear}) {
-        Periode autour = semainesAutour(lundi, avant);
-        autour.fin = std::min(addDays(autour.fin, DaysInAWeek - 1), DonneFinDeMois(jour));
-        const Habitudes habitudes(contexte, autour, PostesConnus::Aujourdhui);
+        const Habitudes habitudes(
+            contexte, semainesAutour({lundi, DonneDimancheDeLaSemaine(lundi)}, avant, jour),
+            PostesConnus::Aujourdhui);
         if (const auto connus = joursDeLaSemaine(habitudes, lundi))
             return habitudes.pointees() ? semaineHabituelle(habitudes, *connus, proposee)
                                         : std::nullopt;
