@@ -127,6 +127,14 @@ bool endsTheNextDay(Shift shift)
     return shift.end < shift.start;
 }
 
+// Nothing happens in the first week, which may have days before the first month.
+bool isUsualAtFirst(const Shifts& shifts, Opening opening)
+{
+    return std::ranges::none_of(shifts.facts, [=](const Fact& fact) {
+        return fact.days.debut <= DonneDimancheDeLaSemaine(opening.firstDay(1));
+    });
+}
+
 // Overtime has the price of what is known when it is paid, and a planning that nobody generated
 // doesn't tell the hours of a week in which it changed. Once calculated, the days before the first
 // month keep theirs, which count in its first week.
@@ -147,10 +155,7 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
                    return fact.shift != off && (fact.shift.start < endOfNight || isLate);
                });
     case WayToTell::PlannedWrong:
-        return shifts.agreed.size() == 1 && !shifts.forTheSeason &&
-               std::ranges::none_of(shifts.facts, [=](const Fact& fact) {
-                   return fact.days.debut <= DonneDimancheDeLaSemaine(opening.firstDay(1));
-               });
+        return shifts.agreed.size() == 1 && !shifts.forTheSeason && isUsualAtFirst(shifts, opening);
     case WayToTell::WithAMistake:
         // A day of leave that is given back has the price of the days before the raise.
         return shifts.bonuses.empty() && !(shifts.raise && shifts.mistake.nature == onLeave);
@@ -188,6 +193,9 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
         return shifts.agreed.size() > 1 && shifts.amended &&
                posts[shifts.agreed.front().post].onHolidays ==
                    posts[shifts.agreed.back().post].onHolidays;
+    case WayToTell::WithoutPlanning:
+        return shifts.forTheSeason && !shifts.planned && shifts.agreed.size() == 1 &&
+               !posts[shifts.agreed.front().post].onHolidays && isUsualAtFirst(shifts, opening);
     case WayToTell::WithHours:
         return std::ranges::count(shifts.facts, unpaid, &Fact::nature) != 0;
     default:
@@ -218,7 +226,8 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::AmendedLateAndClocked, "amended late, then clocked"},
                         {WayToTell::AmendedOnceClocked, "amended late, once clocked"},
                         {WayToTell::TooShort, "absences too short at first"},
-                        {WayToTell::TooLong, "absences too long at first"}};
+                        {WayToTell::TooLong, "absences too long at first"},
+                        {WayToTell::WithoutPlanning, "without a planning"}};
 
 // The first digits of their numbers are those of the seed.
 constexpr int livesOfASeed = 1000;

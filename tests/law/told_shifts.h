@@ -31,6 +31,7 @@ enum class WayToTell {
     AmendedLate,           // other hours and days are learnt one or two months later
     AmendedLateAndClocked, // so are the hours that he worked since
     AmendedOnceClocked,    // his hours were known in time
+    WithoutPlanning,       // his time clock alone tells on which days he comes
 };
 
 struct ToldShifts {

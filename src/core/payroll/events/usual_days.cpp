@@ -4,6 +4,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/day_table.h"
@@ -308,7 +309,11 @@ HeuresPrevues::semaineDuPointage(DayNumber jour, const SemaineDeTravail& propose
 {
     if (proposee.heures <= 0 || estUnExtra(*contexte_.donnees, *contexte_.fiche))
         return nullptr;
-    const auto modele = semaineHabituelle(contexte_, jour, proposee.modele);
+    auto modele = semaineHabituelle(contexte_, jour, proposee.modele);
+    // Nobody has told here how he worked before his first month paid here: as he did in that one.
+    if (const DayNumber premier = modele ? DayNumber(0) : premierJourRegleIci(*contexte_.fiche);
+        jour < premier)
+        modele = semaineHabituelle(contexte_, premier, proposee.modele);
     if (!modele)
         return nullptr;
     const SemaineDeTravail sienne{*modele, heuresDUneSemaine(*modele)};
