@@ -6,6 +6,7 @@
 #include "law/told_shifts.h"
 
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <cmath>
@@ -195,7 +196,8 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
                    posts[shifts.agreed.back().post].onHolidays;
     case WayToTell::WithoutPlanning:
         return shifts.forTheSeason && !shifts.planned && shifts.agreed.size() == 1 &&
-               !posts[shifts.agreed.front().post].onHolidays && isUsualAtFirst(shifts, opening);
+               !posts[shifts.agreed.front().post].onHolidays && isUsualAtFirst(shifts, opening) &&
+               daysBetween(shifts.hired, DonneFinDeMois(shifts.hired)) >= DaysInAWeek;
     case WayToTell::WithHours:
         return std::ranges::count(shifts.facts, unpaid, &Fact::nature) != 0;
     default:
