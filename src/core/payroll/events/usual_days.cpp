@@ -69,13 +69,16 @@ public:
         }
     }
 
-    MemesJours commeLe(DayNumber jour) const
+    // A week without any work may tell that he doesn't come each week, and nothing of his days off.
+    enum Semaines { Toutes, Travaillees };
+    MemesJours commeLe(DayNumber jour, Semaines semaines = Toutes) const
     {
         MemesJours memes;
         const int premier = daysBetween(autour_.debut, jour) % DaysInAWeek;
         for (DayNumber autre = addDays(autour_.debut, premier); autre <= autour_.fin;
              autre = addDays(autre, DaysInAWeek)) {
-            if (!ditSesHabitudes(autre))
+            if (!ditSesHabitudes(autre) ||
+                (semaines == Travaillees && !travailleLaSemaineDu(autre)))
                 continue;
             if (heures(autre) > negligible)
                 memes.travailles.push_back(autre);
@@ -115,6 +118,12 @@ private:
                std::ranges::any_of(presences_, [=](const TPresenceSociete& presence) {
                    return estPresent(presence, jour);
                });
+    }
+
+    bool travailleLaSemaineDu(DayNumber jour) const
+    {
+        const auto premier = heures_.lower_bound(DonneLundiDeLaSemaine(jour));
+        return premier != heures_.end() && premier->first <= DonneDimancheDeLaSemaine(jour);
     }
 
     Periode autour_;
@@ -231,7 +240,7 @@ std::optional<JoursDUneSemaine> joursDeLaSemaine(const Habitudes& habitudes, Day
 {
     JoursDUneSemaine jours;
     for (const DayNumber jour : joursDe({lundi, DonneDimancheDeLaSemaine(lundi)})) {
-        Habitudes::MemesJours memes = habitudes.commeLe(jour);
+        Habitudes::MemesJours memes = habitudes.commeLe(jour, Habitudes::Travaillees);
         if (memes.travailles.empty() && memes.libres == 0)
             return std::nullopt;
         jours[JourDeLaSemaine(jour)] = std::move(memes);
