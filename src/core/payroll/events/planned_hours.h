@@ -87,6 +87,9 @@ public:
 
     // No planning says when he works: his contract says how much.
     bool selonLeContrat(DayNumber jour) const { return planDu(jour).selonLeContrat; }
+    // None does, but his time clock tells on which days he comes, and they are others than those
+    // that a contract proposes.
+    bool selonLePointage(DayNumber jour) const;
     // What was generated or typed for him, in the order of the days.
     const std::vector<F_GHRSAL>& planning() const { return planning_; }
     // The last day whose week somebody gave him, or the planning that he follows; 0 when all have

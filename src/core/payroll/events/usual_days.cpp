@@ -352,6 +352,12 @@ const SemaineDeTravail* HeuresPrevues::habituelle(DayNumber jour,
     return known->second.get();
 }
 
+bool HeuresPrevues::selonLePointage(DayNumber jour) const
+{
+    const Plan plan = planDu(jour);
+    return plan.selonLeContrat && habituelle(jour, semaine(plan.modele));
+}
+
 bool manqueAuPointage(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours)
 {
     const std::vector<F_GHRSAL> evenements =
