@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
@@ -17,13 +18,16 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/payroll/instalments/debt.h"
 #include "core/payroll/loans/advances.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/entered_amounts.h"
 #include "core/payroll/loans/loan_entry.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 #include "support/payroll/told_lives.h"
 
 namespace ravo::test {
@@ -188,7 +192,31 @@ struct ClockedSeason {
     int told = 0;
     DayNumber left = day(31, 5);
     int longerDays = 0; // in hours
+    std::set<int> daysOff = {Samedi, Dimanche};
 };
+
+// As a planning, which the company has under this code.
+const std::set<int> startOfTheWeek{Lundi, Mardi}, endOfTheWeek{Jeudi, Vendredi};
+constexpr const char *fromWednesday = "0010", *untilWednesday = "0011";
+void createPlanning(int number, const std::set<int>& daysOff)
+{
+    constexpr Int16 start = 9 * 60, end = 16 * 60;
+    F_PARFOR_GHR_PSEM model;
+    PARFOR_PrepareCleGHRPSEM(model, number);
+    auto& week = model.GS_.P_;
+    week.Jour_Ferie = week.Jour_Ferme = 1;
+    for (int day = 0; day < DaysInAWeek; ++day) {
+        if (daysOff.contains(day))
+            continue;
+        week.JoursH_[day] = {start, start, start, start, end, end};
+        week.Jours_[day] = heuresDesHoraires(week.JoursH_[day]);
+    }
+    chomeSelonSesHeures(model);
+    const auto models = openFile<F_PARFOR_GHR_PSEM>();
+    *models = model;
+    EXPECT_TRUE(written(SCREER(models)) && accordePlanningDuModele(model, true));
+}
+
 Recit clockedSeason(const ClockedSeason& season)
 {
     constexpr int start = 9 * 60, end = 16 * 60, hour = 60;
@@ -205,8 +233,7 @@ Recit clockedSeason(const ClockedSeason& season)
     for (int month = 1; month <= last; ++month) {
         std::vector<ClockedLine> lines;
         for (const DayNumber date : joursDe({day(1, month), DonneFinDeMois(day(1, month))})) {
-            const JourSemaine weekday = JourDeLaSemaine(date);
-            if (weekday != Samedi && weekday != Dimanche && date <= season.left &&
+            if (!season.daysOff.contains(JourDeLaSemaine(date)) && date <= season.left &&
                 !std::ranges::count(holidays, date) && !contient(season.absence, date))
                 lines.push_back({date, start, end + season.longerDays * hour});
         }
@@ -852,6 +879,49 @@ const std::vector<Vie>& lives()
         {"a clocked season with an accident over a public holiday",
          clockedSeason({fiveDays, "0120", {day(4, 5), day(10, 5)}, 5}),
          clockedSeason({nullptr, "0120", {day(4, 5), day(10, 5)}, 5})},
+        {"a clocked season that rests on other days",
+         clockedSeason({.planning = fromWednesday, .daysOff = startOfTheWeek}),
+         clockedSeason({.daysOff = startOfTheWeek})},
+        {"its leave, with the days off after it or without them",
+         clockedSeason({.planning = fromWednesday,
+                        .nature = "0200",
+                        .absence = {day(11, 3), day(15, 3)},
+                        .told = 3,
+                        .daysOff = startOfTheWeek}),
+         clockedSeason({.nature = "0200",
+                        .absence = {day(11, 3), day(17, 3)},
+                        .told = 3,
+                        .daysOff = startOfTheWeek})},
+        {"its leave over a public holiday",
+         clockedSeason({.planning = untilWednesday,
+                        .nature = "0200",
+                        .absence = {day(23, 5), day(27, 5)},
+                        .told = 5,
+                        .daysOff = endOfTheWeek}),
+         clockedSeason({.nature = "0200",
+                        .absence = {day(23, 5), day(27, 5)},
+                        .told = 5,
+                        .daysOff = endOfTheWeek})},
+        {"its accident of several weeks",
+         clockedSeason({.planning = untilWednesday,
+                        .nature = "0120",
+                        .absence = {day(7, 3), day(19, 4)},
+                        .told = 3,
+                        .daysOff = endOfTheWeek}),
+         clockedSeason({.nature = "0120",
+                        .absence = {day(7, 3), day(19, 4)},
+                        .told = 3,
+                        .daysOff = endOfTheWeek})},
+        {"its illness",
+         clockedSeason({.planning = fromWednesday,
+                        .nature = "0110",
+                        .absence = {day(22, 4), day(26, 4)},
+                        .told = 4,
+                        .daysOff = startOfTheWeek}),
+         clockedSeason({.nature = "0110",
+                        .absence = {day(22, 4), day(28, 4)},
+                        .told = 4,
+                        .daysOff = startOfTheWeek})},
         {"leave of a clocked season on time, or late",
          clockedSeason({nullptr, "0200", {day(2, 3), day(7, 3)}, 3}),
          clockedSeason({nullptr, "0200", {day(2, 3), day(7, 3)}, 4})},
@@ -971,6 +1041,8 @@ void expectSamePay()
     sites->ET_Code = otherSite;
     ASSERT_TRUE(written(SCREER(sites)));
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); // it has the public holidays
+    createPlanning(QString(fromWednesday).toInt(), startOfTheWeek);
+    createPlanning(QString(untilWednesday).toInt(), endOfTheWeek);
     company.play(employes);
     for (std::size_t rank = 0; rank < lives().size(); ++rank) {
         const Vie& vie = lives()[rank];

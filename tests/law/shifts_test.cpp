@@ -6,6 +6,7 @@
 #include "law/told_shifts.h"
 
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <cmath>
@@ -127,6 +128,14 @@ bool endsTheNextDay(Shift shift)
     return shift.end < shift.start;
 }
 
+// Nothing happens in the first week, which may have days before the first month.
+bool isUsualAtFirst(const Shifts& shifts, Opening opening)
+{
+    return std::ranges::none_of(shifts.facts, [=](const Fact& fact) {
+        return fact.days.debut <= DonneDimancheDeLaSemaine(opening.firstDay(1));
+    });
+}
+
 // Overtime has the price of what is known when it is paid, and a planning that nobody generated
 // doesn't tell the hours of a week in which it changed. Once calculated, the days before the first
 // month keep theirs, which count in its first week.
@@ -147,10 +156,7 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
                    return fact.shift != off && (fact.shift.start < endOfNight || isLate);
                });
     case WayToTell::PlannedWrong:
-        return shifts.agreed.size() == 1 && !shifts.forTheSeason &&
-               std::ranges::none_of(shifts.facts, [=](const Fact& fact) {
-                   return fact.days.debut <= DonneDimancheDeLaSemaine(opening.firstDay(1));
-               });
+        return shifts.agreed.size() == 1 && !shifts.forTheSeason && isUsualAtFirst(shifts, opening);
     case WayToTell::WithAMistake:
         // A day of leave that is given back has the price of the days before the raise.
         return shifts.bonuses.empty() && !(shifts.raise && shifts.mistake.nature == onLeave);
@@ -194,6 +200,10 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
                std::ranges::none_of(shifts.facts, [](const Fact& fact) {
                    return fact.nature != clocked && fact.hours;
                });
+    case WayToTell::WithoutPlanning:
+        return shifts.forTheSeason && !shifts.planned && shifts.agreed.size() == 1 &&
+               !posts[shifts.agreed.front().post].onHolidays && isUsualAtFirst(shifts, opening) &&
+               daysBetween(shifts.hired, DonneFinDeMois(shifts.hired)) >= DaysInAWeek;
     case WayToTell::WithHours:
         return std::ranges::count(shifts.facts, unpaid, &Fact::nature) != 0;
     default:
@@ -225,7 +235,8 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::AmendedOnceClocked, "amended late, once clocked"},
                         {WayToTell::AmendedAndCorrected, "amended late, then corrected"},
                         {WayToTell::TooShort, "absences too short at first"},
-                        {WayToTell::TooLong, "absences too long at first"}};
+                        {WayToTell::TooLong, "absences too long at first"},
+                        {WayToTell::WithoutPlanning, "without a planning"}};
 
 // The first digits of their numbers are those of the seed.
 constexpr int livesOfASeed = 1000;

@@ -341,7 +341,8 @@ private:
 
     Geste agrees(const Agreed& agreed, bool isAmended) const
     {
-        return test::edited([=, byTheHour = shifts_.byTheHour,
+        return test::edited([=, isPlanned = way_ != WayToTell::WithoutPlanning,
+                             byTheHour = shifts_.byTheHour,
                              isForTheSeason = shifts_.forTheSeason](SaisieSalarie& saisie) {
             if (isAmended) {
                 saisie.fiche.FP_Affectation_.DateEntree = agreed.from;
@@ -354,7 +355,8 @@ private:
             (byTheHour ? salary.SalaireHoraire : salary.SalaireBase) =
                 Operand::ofValue(agreed.salary, Operand::Entered);
             salary.HoraireBase = Operand::ofValue(posts[agreed.post].hours, Operand::Entered);
-            saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(firstPlanning + int(agreed.post));
+            saisie.fiche.FP_GHR_CodePAM =
+                isPlanned ? codeDuPlanning(firstPlanning + int(agreed.post)) : QString();
             if (isForTheSeason)
                 saisie.fiche.FP_Contrat_.Nature =
                     codeDeTableComplet(TypeTable::NatureContrat, "SAISON");

@@ -32,6 +32,7 @@ enum class WayToTell {
     AmendedLateAndClocked, // so are the hours that he worked since
     AmendedOnceClocked,    // his hours were known in time
     AmendedAndCorrected,   // he was clocked as he was planned until then
+    WithoutPlanning,       // his time clock alone tells on which days he comes
 };
 
 struct ToldShifts {

@@ -185,6 +185,14 @@ double plannedTime(const DemandePredefinie& demande)
     return asked(known[days]);
 }
 
+// By a planning, or by his time clock.
+bool aSesPropresJours(ContexteEvaluation& contexte)
+{
+    const DayNumber fin = joursDuBulletin(contexte).fin;
+    return !contexte.fiche->FP_GHR_CodePAM.isBlank() ||
+           (fin != 0 && HeuresPrevues(contexte, {fin, fin}).selonLePointage(fin));
+}
+
 double workedTime(const DemandePredefinie& demande)
 {
     ContexteEvaluation& contexte = demande.contexte;
@@ -359,7 +367,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case Fonction:              return demande.text(f.FP_CodeFctEntreprise);
     case AlsaceMoselle:         return f.FP_AlsaceMoselle;
     case PartDeLEmployeur:      return f.FP_CodeCaisseDeCongesPayes != 0 ? 90 : 100;
-    case SuitUnPlanning:        return !f.FP_GHR_CodePAM.isBlank();
+    case SuitUnPlanning:        return aSesPropresJours(demande.contexte);
     case SemainesDeConges:
         return semainesDeConges(demande.contexte, demande.contexte.finPeriode,
                                 demande.second != 0 ? SemainesDe::SonContrat : SemainesDe::SonAnnee);

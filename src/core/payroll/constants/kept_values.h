@@ -5,9 +5,12 @@
 #include "core/datamodel/company/payroll_parameters.h"
 
 #include <map>
+#include <memory>
 #include <optional>
 
 namespace ravo {
+
+struct SemaineDeTravail;
 
 // Values that cost a walk through the history, or a question to the user. They last for one
 // payslip, so that the trials of a reverse calculation do not ask again.
@@ -28,6 +31,7 @@ public:
         joursAPayer.reset();
         joursApprisTard.reset();
         tempsPrevu.clear();
+        semainesHabituelles.clear();
     }
 
     // Of the first period, what the second is: the days that the payslip pays.
@@ -42,6 +46,9 @@ public:
         int jours = 0; // that have hours
     };
     std::map<std::pair<DayNumber, DayNumber>, TempsPrevu> tempsPrevu;
+
+    // That of his time clock, by its first day in a month; none when he has no such week.
+    std::map<DayNumber, std::shared_ptr<const SemaineDeTravail>> semainesHabituelles;
 
 private:
     std::map<QString, double> values_;

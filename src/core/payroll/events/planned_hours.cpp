@@ -134,25 +134,39 @@ HeuresPrevues::Plan HeuresPrevues::planDu(DayNumber jour) const
     return defaut_;
 }
 
-const HeuresPrevues::Semaine& HeuresPrevues::semaine(int modele) const
+double HeuresPrevues::heuresDUneSemaine(const F_PARFOR_GHR_PSEM& modele) const
+{
+    double heures = 0;
+    for (int rang = 0; rang < DaysInAWeek; ++rang) {
+        const DayNumber jour = addDays(jours_.debut(), rang);
+        if (!estChomeChaqueSemaine(modele, jours_[jour]))
+            heures += modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav;
+    }
+    return heures;
+}
+
+const SemaineDeTravail& HeuresPrevues::semaine(int modele) const
 {
     const auto [known, created] = semaines_.try_emplace(modele);
-    Semaine& semaine = known->second;
-    if (created && Get_PARFOR(modele, semaine.modele)) {
-        for (int rang = 0; rang < DaysInAWeek; ++rang) {
-            const DayNumber jour = addDays(jours_.debut(), rang);
-            if (!estChomeChaqueSemaine(semaine.modele, jours_[jour]))
-                semaine.heures += semaine.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav;
-        }
-    }
+    SemaineDeTravail& semaine = known->second;
+    if (created && Get_PARFOR(modele, semaine.modele))
+        semaine.heures = heuresDUneSemaine(semaine.modele);
     return semaine;
+}
+
+const SemaineDeTravail& HeuresPrevues::semaineDeTravail(DayNumber jour) const
+{
+    const Plan plan = planDu(jour);
+    const SemaineDeTravail& prevue = semaine(plan.modele);
+    const SemaineDeTravail* sienne = plan.selonLeContrat ? habituelle(jour, prevue) : nullptr;
+    return sienne ? *sienne : prevue;
 }
 
 // Those of its weekday, by the plan of a day that may be another.
 double HeuresPrevues::heuresDuModele(DayNumber jour, DayNumber planifie) const
 {
     const Plan plan = planDu(planifie);
-    const Semaine& prevue = semaine(plan.modele);
+    const SemaineDeTravail& prevue = semaineDeTravail(planifie);
     const double heures = heuresALaMinute(prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav);
     if (!plan.selonLeContrat || heures == 0 || prevue.heures == 0)
         return heures;
@@ -167,7 +181,7 @@ double HeuresPrevues::heuresDuModele(DayNumber jour, DayNumber planifie) const
 
 // Whoever is engaged for some days may have their hours in his record, and no month's: of the two,
 // the total that is typed is nearer to those.
-double HeuresPrevues::heuresDuContrat(const Semaine& prevue) const
+double HeuresPrevues::heuresDuContrat(const SemaineDeTravail& prevue) const
 {
     const double parSemaine = heuresParSemaine(contrat_.heures);
     const F_RENSSAL& fiche = *contexte_.fiche;
@@ -189,7 +203,7 @@ double HeuresPrevues::heuresDuContrat(const Semaine& prevue) const
 HeuresPrevues::JourModele HeuresPrevues::jourModele(DayNumber jour) const
 {
     const int modele = planDu(jour).modele;
-    const Semaine& prevue = semaine(modele);
+    const SemaineDeTravail& prevue = semaineDeTravail(jour);
     const auto& jours = prevue.modele.GS_.P_;
     const int weekday = JourDeLaSemaine(jour);
     JourModele duJour{modele, jours.JoursH_[weekday], jours.Jours_[weekday],
@@ -210,7 +224,7 @@ bool HeuresPrevues::estFerieChome(DayNumber jour) const
 {
     const JourCalendrier calendrier = jours_[jour];
     return calendrier.aSaDate && (calendrier.ferie || calendrier.etat == JourFerie) &&
-           estChome(semaine(planDu(jour).modele).modele, calendrier);
+           estChome(semaineDeTravail(jour).modele, calendrier);
 }
 
 double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const
@@ -220,7 +234,7 @@ double HeuresPrevues::operator()(DayNumber jour, Fetes fetes) const
 
 double HeuresPrevues::selonLePlanning(DayNumber jour, Fetes fetes) const
 {
-    const Semaine& prevue = semaine(planDu(jour).modele);
+    const SemaineDeTravail& prevue = semaineDeTravail(jour);
     const JourCalendrier calendrier = jours_[jour];
     const int etat = calendrier.ferie ? JourFerie : calendrier.etat.value_or(JourOuvre);
     const bool off = estChome(prevue.modele, calendrier);
@@ -323,12 +337,13 @@ double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const
     const int modele = sienne  ? sienne->CL_Critere_.ModJournalier.get()
                        : suivi ? defaut_.modele
                                : modeleSelonLePlanDu(autre, jour);
-    const Semaine& prevue = semaine(modele);
+    const bool selonLeContrat = !suivi && planDu(autre).selonLeContrat;
+    const SemaineDeTravail& prevue = selonLeContrat ? semaineDeTravail(autre) : semaine(modele);
     if (estChomeChaqueSemaine(prevue.modele, jours_[jour]))
         return 0;
-    return suivi || !planDu(autre).selonLeContrat
-               ? heuresALaMinute(prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav)
-               : heuresDuModele(jour, autre);
+    return selonLeContrat
+               ? heuresDuModele(jour, autre)
+               : heuresALaMinute(prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav);
 }
 
 // --- Those of a whole month
@@ -512,89 +527,10 @@ bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
     return decoupee ? *decoupee : estDecoupee(contexte, annee - 1).value_or(false);
 }
 
-DayNumber debutAnneeConges(const ContexteEvaluation& contexte, DayNumber jour)
-{
-    return debutAnneeConges(contexte.donnees->moisClotureConges(*contexte.fiche), jour);
-}
-
-DayNumber debutAnneeConges(int cloture, DayNumber jour)
-{
-    const CalendarDate date = DateDepuisJour(jour);
-    const int annee = date.mois > cloture ? date.annee : date.annee - 1;
-    return addDays(DonneFinDeMois(JourDepuisDate(1, cloture, annee)), 1);
-}
-
 double partDuMois(ContexteEvaluation& contexte, Periode jours)
 {
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
     return HeuresPrevues(contexte, mois).part(jours, mois);
-}
-
-Periode joursDeConges(const ContexteEvaluation& contexte, DayNumber jour)
-{
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    const DayNumber fin = depart != 0 ? std::min(jour, depart) : jour;
-    return {std::max(debutDuContrat(*contexte.fiche), debutAnneeConges(contexte, fin)), fin};
-}
-
-namespace {
-
-// The days before his contract may have had the planning of a former one.
-double heuresDuPlan(const HeuresPrevues& prevues, DayNumber debutContrat, DayNumber jour)
-{
-    return jour < debutContrat ? prevues.selonLePlanDu(debutContrat, jour)
-                               : prevues(jour, HeuresPrevues::CommeLesAutresJours);
-}
-
-// By the calendar, with the days off that go before and after. A Sunday and four days of another
-// week are no week, whatever part of the hours of theirs they have.
-double semainesEntre(const HeuresPrevues& prevues, DayNumber debutContrat, Periode jours)
-{
-    const auto isOff = [&](DayNumber jour) {
-        return heuresDuPlan(prevues, debutContrat, jour) == 0;
-    };
-    const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
-    const DayNumber dimanche = DonneDimancheDeLaSemaine(jours.fin);
-    while (jours.debut > lundi && isOff(addDays(jours.debut, -1)))
-        jours.debut = addDays(jours.debut, -1);
-    while (jours.fin < dimanche && isOff(addDays(jours.fin, 1)))
-        jours.fin = addDays(jours.fin, 1);
-    return (daysBetween(jours.debut, jours.fin) + 1.0) / DaysInAWeek;
-}
-
-} // namespace
-
-double heuresDeLaSemaine(const HeuresPrevues& prevues, DayNumber debutContrat, DayNumber jour)
-{
-    const DayNumber lundi = DonneLundiDeLaSemaine(jour);
-    double heures = 0;
-    for (const DayNumber sien : joursDe({lundi, addDays(lundi, DaysInAWeek - 1)}))
-        heures += heuresDuPlan(prevues, debutContrat, sien);
-    return heures;
-}
-
-double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour, SemainesDe lesquelles)
-{
-    const DayNumber contrat = debutDuContrat(*contexte.fiche);
-    const auto [deLAnnee, fin] = joursDeConges(contexte, jour);
-    const DayNumber debut = lesquelles == SemainesDe::SonContrat ? contrat : deLAnnee;
-    if (fin < debut)
-        return 0;
-    const HeuresPrevues prevues(contexte, {DonneLundiDeLaSemaine(debut),
-                                           addDays(DonneLundiDeLaSemaine(fin), DaysInAWeek - 1)});
-    double semaines = 0;
-    for (DayNumber lundi = DonneLundiDeLaSemaine(debut); lundi <= fin;
-         lundi = addDays(lundi, DaysInAWeek)) {
-        const Periode semaine{lundi, addDays(lundi, DaysInAWeek - 1)};
-        const Periode sienne{std::max(debut, semaine.debut), std::min(fin, semaine.fin)};
-        const double heures = heuresDeLaSemaine(prevues, contrat, lundi);
-        semaines += heures != 0 ? prevues.somme(sienne, HeuresPrevues::CommeLesAutresJours) / heures
-                                : (daysBetween(sienne.debut, sienne.fin) + 1.0) / DaysInAWeek;
-    }
-    constexpr double rounding = 1e-6;
-    const double auCalendrier = semainesEntre(prevues, contrat, {debut, fin});
-    return std::floor(semaines + rounding) > std::floor(auCalendrier + rounding) ? auCalendrier
-                                                                                 : semaines;
 }
 
 } // namespace ravo

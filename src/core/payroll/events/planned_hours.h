@@ -2,8 +2,9 @@
 // overtime, certificates, declarations and reports all ask this, and none has a week of its own.
 //
 // What was typed for a day comes first. Then his own planning says it; else the yearly model that
-// he follows; else the default weekly model, its days in proportion to his contract. A day that is
-// paid keeps the contract of its payslip.
+// he follows; else the days on which his time clock usually has him, if he is paid by the hour;
+// else the default weekly model. The days of the last two are in proportion to his contract. A day
+// that is paid keeps the contract of its payslip.
 #pragma once
 
 #include "core/datamodel/events/week_calendar.h"
@@ -14,6 +15,7 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 
 namespace ravo {
 
@@ -27,6 +29,11 @@ struct ContratDuJour {
     double tauxHoraire = 0;
 };
 ContratDuJour contratDuJour(ContexteEvaluation& contexte, DayNumber jour);
+
+struct SemaineDeTravail {
+    F_PARFOR_GHR_PSEM modele;
+    double heures = 0; // without its days off
+};
 
 // Of the context's employee, over a stretch of days whose records are read once.
 class HeuresPrevues {
@@ -80,6 +87,9 @@ public:
 
     // No planning says when he works: his contract says how much.
     bool selonLeContrat(DayNumber jour) const { return planDu(jour).selonLeContrat; }
+    // None does, but his time clock tells on which days he comes, and they are others than those
+    // that a contract proposes.
+    bool selonLePointage(DayNumber jour) const;
     // What was generated or typed for him, in the order of the days.
     const std::vector<F_GHRSAL>& planning() const { return planning_; }
     // The last day whose week somebody gave him, or the planning that he follows; 0 when all have
@@ -91,16 +101,19 @@ private:
         int modele = 0;
         bool selonLeContrat = false;
     };
-    struct Semaine {
-        F_PARFOR_GHR_PSEM modele;
-        double heures = 0; // without its days off
-    };
 
     Plan planDu(DayNumber jour) const;
-    const Semaine& semaine(int modele) const;
+    const SemaineDeTravail& semaine(int modele) const;
+    const SemaineDeTravail& semaineDeTravail(DayNumber jour) const;
+    // That of whoever is paid by the hour and has no planning, if his time clock tells which days
+    // he comes on: his contract has its hours on these (usual_days.cpp).
+    const SemaineDeTravail* habituelle(DayNumber jour, const SemaineDeTravail& proposee) const;
+    std::shared_ptr<const SemaineDeTravail>
+    semaineDuPointage(DayNumber jour, const SemaineDeTravail& proposee) const;
+    double heuresDUneSemaine(const F_PARFOR_GHR_PSEM& modele) const;
     int modeleSelonLePlanDu(DayNumber autre, DayNumber jour) const;
     double heuresDuModele(DayNumber jour, DayNumber planifie) const;
-    double heuresDuContrat(const Semaine& prevue) const;
+    double heuresDuContrat(const SemaineDeTravail& prevue) const;
 
     ContexteEvaluation& contexte_;
     TableJours jours_;
@@ -112,7 +125,8 @@ private:
     std::vector<F_GHRCAL> semainesDuModele_;
     Plan defaut_;
     mutable std::optional<std::vector<F_GHRCAL>> semainesGardees_;
-    mutable std::map<int, Semaine> semaines_;
+    mutable std::map<int, SemaineDeTravail> semaines_;
+    mutable std::map<DayNumber, std::shared_ptr<const SemaineDeTravail>> habituelles_;
     mutable ContratDuJour contrat_;
     mutable double parSemaine_ = 0; // the hours that it has in a week
 };

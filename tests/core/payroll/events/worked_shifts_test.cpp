@@ -638,8 +638,9 @@ TEST_F(Shifts, AWeekThatHasTheHoursOfItsContractHasNoOtherDays)
     } lives[] = {
         {"a student", {off, off, afternoon, off, off, saturday}, 4, {25}, nullptr, 43.33},
         {"on four days", fourDays, 3},
-        {"on four days, with leave", fourDays, 2, {16, 17}, "0200"},
-        {"on the last of them, after leave", fourDays, 2, {16, 17, 18}, "0200"},
+        // A day of leave has 8.75 hours of their contract.
+        {"on four days, with leave", fourDays, 2.5, {16, 17}, "0200"},
+        {"on the last of them, after leave", fourDays, 2.25, {16, 17, 18}, "0200"},
         {"on four days, with a day without pay", fourDays, 2, {16}, "0100"},
         {"longer on Tuesdays", {off, longer}, 9},
     };
