@@ -18,6 +18,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AnyOf;
 using ::testing::HasSubstr;
 using ::testing::Not;
 
@@ -226,6 +227,12 @@ TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
         {"a salary without a date", "SALARIES", "Salaire", "3100", "3200"},
         {"the hours of a paid day", "PT", "Nature;Du;Au;De;À",
          "1000;13/01/2026;13/01/2026;08:00;17:00", "1000;13/01/2026;13/01/2026;08:00;15:00"},
+        {"an absence", "ABSENCES", "Nature;Du;Au", "0100;13/01/2026;16/01/2026",
+         "0100;14/01/2026;15/01/2026"},
+        {"why he was away", "ABSENCES", "Nature;Du;Au", "0100;13/01/2026;16/01/2026",
+         "0200;13/01/2026;16/01/2026"},
+        {"a stoppage", "AT", "Nature;Du;Au", "0110;13/01/2026;23/01/2026",
+         "0110;13/01/2026;16/01/2026"},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
@@ -238,6 +245,9 @@ TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
         const Story old = file(each.old), newer = file(each.newer);
         after({old, newer, month, old});
         EXPECT_THAT(asked, HasSubstr("0001")) << said_;
+        after({old, month, newer, old});
+        EXPECT_THAT(asked + said_, AnyOf(HasSubstr("0001"), HasSubstr("1 déjà connue")))
+            << "the newer one came once it was paid";
         after({old, newer, month, old, old});
         EXPECT_EQ(asked, "") << "it was accepted";
         after({old, newer, month, newer});

@@ -138,7 +138,7 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
     redits_.merge(reditsParLaLigne_);
     reditsParLaLigne_.clear();
     if (!corrigee_)
-        dites_.push_back(evenement);
+        dites_.emplace_back(evenement, saisis.size() != before);
     if (parties.empty() || saisis.size() != before)
         nameJoursEnArret(evenement, parties);
     return true;
@@ -146,8 +146,9 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
 
 bool AbsencesLues::retiens()
 {
-    return std::ranges::all_of(std::exchange(dites_, {}), [this](const F_GHRSAL& dite) {
-        return lu_.avant.note(faitDe(dite), joursDits(dite));
+    return std::ranges::all_of(std::exchange(dites_, {}), [this](const auto& dite) {
+        const auto& [evenement, change] = dite;
+        return lu_.avant.note(faitDe(evenement), joursDits(evenement), change);
     });
 }
 

@@ -58,7 +58,8 @@ private:
     Periode periodeRemplacee();
 
     SalarieLu& lu_;
-    std::vector<F_GHRSAL> dites_;    // of one employee, but those that he has otherwise since
+    // Of one employee, but those that he has otherwise since; whether they changed something.
+    std::vector<std::pair<F_GHRSAL, bool>> dites_;
     bool corrigee_ = false;          // the absence being entered, since the last file said it
     int dernierAvant_ = -1;          // the last event that was there before this import
     std::set<int> redits_;           // those before it that a line of this file says again
