@@ -133,6 +133,11 @@ TEST_F(CorrectedByHand, StaysWhenTheFileComesAgain)
              month();
              typeHours(jan(14), 9);
          }},
+        {"the hours of a day in a week that was told at once",
+         [this] {
+             bring("PT", "Matricule;Nature;Du;Au;Nombre\n0001;1000;12/01/2026;16/01/2026;39\n");
+         },
+         [] { typeHours(jan(14), 9); }},
         {"a leave that he didn't take", leave,
          [] {
              deleteAbsence({jan(19), jan(23)});
@@ -227,6 +232,8 @@ TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
         {"a salary without a date", "SALARIES", "Salaire", "3100", "3200"},
         {"the hours of a paid day", "PT", "Nature;Du;Au;De;À",
          "1000;13/01/2026;13/01/2026;08:00;17:00", "1000;13/01/2026;13/01/2026;08:00;15:00"},
+        {"the hours of a week", "PT", "Nature;Du;Au;Nombre", "1000;12/01/2026;16/01/2026;39",
+         "1000;12/01/2026;16/01/2026;35"},
         {"an absence", "ABSENCES", "Nature;Du;Au", "0100;13/01/2026;16/01/2026",
          "0100;14/01/2026;15/01/2026"},
         {"why he was away", "ABSENCES", "Nature;Du;Au", "0100;13/01/2026;16/01/2026",
