@@ -199,14 +199,17 @@ struct AbsencePayee {
     bool deplacee = false;
 };
 
-// One that goes on beyond it is a prolongation, and corrects nothing: it begins at its end, or has
-// a certificate of its own.
+// One that goes on beyond it is a prolongation, and corrects nothing: it begins on its last day, or
+// is another certificate, which may begin some days before.
 bool corrigeSesDates(DonneesDePaie& donnees, const F_GHRSAL& dite, const AbsencePayee& connue)
 {
-    const F_GHRSAL& entiere = connue.entiere;
-    return connue.deplacee || dite.EV_PeriodeFin <= entiere.EV_PeriodeFin ||
-           (dite.EV_PeriodeDebut < entiere.EV_PeriodeFin &&
-            donnees.nature(dite.NE_CodeNature)->NE_ArretsDeTravail == 0);
+    const Periode jours{connue.entiere.EV_PeriodeDebut, connue.entiere.EV_PeriodeFin};
+    if (connue.deplacee || dite.EV_PeriodeFin <= jours.fin)
+        return true;
+    const bool startsLittleLater = 2 * daysBetween(jours.debut, dite.EV_PeriodeDebut) <=
+                                   daysBetween(jours.debut, jours.fin) + 1;
+    return dite.EV_PeriodeDebut < jours.fin &&
+           (startsLittleLater || donnees.nature(dite.NE_CodeNature)->NE_ArretsDeTravail == 0);
 }
 
 // The days of a paid part that its file no longer has, whichever of its lines told them.

@@ -862,7 +862,7 @@ TEST_F(ToldAgain, WhoseDatesAreCorrectedOnceTheyArePaidEndsAsIfTheyHadBeenRight)
         {{13, 19}, {15, 21}}, {{13, 15}, {12, 14}}, {{26, 34}, {28, 34}}, {{26, 34}, {28, 29}},
     };
     constexpr double rounding = 0.011;
-    for (const char* nature : {"0100", "0200"}) {
+    for (const char* nature : {"0100", "0200", "0110"}) {
         for (const auto& [wrong, right] : corrections)
             EXPECT_NEAR(paid(nature, {wrong, right}), paid(nature, {right}), rounding)
                 << nature << " from " << wrong.debut << " to " << wrong.fin;
