@@ -214,10 +214,12 @@ TEST_F(CorrectedByHand, GivesWayToWhatAFileSaysAnew)
 TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
 {
     static std::string asked;
+    static bool accepts;
+    accepts = true;
     const QScopedValueRollback wanted(
         anOldFileMayGiveBack, +[](void*, const char* salaries) {
             asked += salaries;
-            return true;
+            return accepts;
         });
     const auto month = [this] { runMonths(1); };
     const struct {
@@ -255,6 +257,9 @@ TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
         after({old, month, newer, old});
         EXPECT_THAT(asked + said_, AnyOf(HasSubstr("0001"), HasSubstr("1 déjà connue")))
             << "the newer one came once it was paid";
+        accepts = false;
+        EXPECT_EQ(after({old, month, newer, old}), after({old, month, newer})) << "it was refused";
+        accepts = true;
         after({old, newer, month, old, old});
         EXPECT_EQ(asked, "") << "it was accepted";
         after({old, newer, month, newer});
