@@ -242,8 +242,17 @@ double nombreEncoreDu(ContexteEvaluation& contexte, const F_GHRSAL& dite,
         return e.NE_CodeNature == dite.NE_CodeNature && e.EV_PeriodeDebut == dite.EV_PeriodeDebut &&
                e.EV_PeriodeFin == dite.EV_PeriodeFin;
     };
-    if (payees.empty() || !nature || !std::ranges::all_of(payees, isOfItsDays))
+    if (payees.empty() || !nature)
         return 0;
+    // Typed hours may leave out a public holiday, of which a longer absence had its share.
+    const bool isTypedInHours = dite.CT_Nombre.isEntered() && !dite.CT_Nombre.isCode() &&
+                                estUneAbsence(donnees, dite) && !estUnConge(donnees, *nature);
+    if (!isTypedInHours && !std::ranges::all_of(payees, isOfItsDays))
+        return 0;
+    const Periode siens{dite.EV_PeriodeDebut, dite.EV_PeriodeFin};
+    const auto nombreDesSiens = [&](const F_GHRSAL& e) {
+        return isOfItsDays(e) ? valeurEvenement(e) : Absence(contexte, e).nombreEntre(siens);
+    };
     // An illness is whole days; only who works beside it has a number of his own.
     if (nature->NE_ArretsDeTravail != 0 &&
         (!dite.CT_Nombre.isEntered() || dite.CT_Nombre.isCode() ||
@@ -260,9 +269,10 @@ double nombreEncoreDu(ContexteEvaluation& contexte, const F_GHRSAL& dite,
     for (const F_GHRSAL& e :
          evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                                {dite.EV_PeriodeDebut, dite.EV_PeriodeFin})) {
-        if (isOfItsDays(e) && !isCancelled(e) &&
+        if (e.NE_CodeNature == dite.NE_CodeNature && (isTypedInHours || isOfItsDays(e)) &&
+            !isCancelled(e) &&
             (valeurEvenement(e) < 0 || estUneCorrection(e) || estPaye(contexte, e) || !estAvant(e)))
-            nombre -= valeurEvenement(e);
+            nombre -= nombreDesSiens(e);
     }
     return std::abs(nombre) < negligible ? 0 : nombre;
 }

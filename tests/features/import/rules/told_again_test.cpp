@@ -842,20 +842,30 @@ TEST_F(ToldAgain, ASecondCertificateHasNoWaitingDaysOfItsOwn)
 TEST_F(ToldAgain, WhoseDatesAreCorrectedOnceTheyArePaidEndsAsIfTheyHadBeenRight)
 {
     const auto at = [](int jour) { return FormateDate(addDays(day(1, 1), jour - 1)); };
-    const auto paid = [&](const char* nature, const std::vector<Periode>& tellings) {
+    // Without the holiday
+    const auto hours = [](const Periode& jours) {
+        int worked = 0;
+        for (DayNumber jour = jours.debut; jour <= jours.fin; ++jour) {
+            const JourSemaine weekday = JourDeLaSemaine(addDays(day(1, 1), jour - 1));
+            worked += jour != 14 && weekday != Samedi && weekday != Dimanche;
+        }
+        return QString::number(7 * worked);
+    };
+    const auto paid = [&](const char* nature, const std::vector<Periode>& tellings,
+                          bool areTyped = false) {
         reopen();
         const Transaction undone;
         EXPECT_TRUE(GHRCAL_MarqueJour(openFile<F_GHRCAL>(), 0, day(14, 1), JourFerie));
         for (const Periode& jours : tellings) {
             if (jours != tellings.front())
                 runMonths(1);
-            absence(QString("%1;%2;%3;").arg(nature, at(jours.debut), at(jours.fin)));
+            absence(QString("%1;%2;%3;").arg(nature, at(jours.debut), at(jours.fin)) +
+                    (areTyped ? hours(jours) : QString()));
         }
         while (SocieteCourante->DonnePAI().DonneMoisDePaie().debut < day(1, 4))
             runMonths(1);
         const double gross = totalsOf("0001", Cumul::Brut).Annee;
-        constexpr double priceOfADay = 100;
-        return gross + priceOfADay * fiche().FP_Conges_.AcquisEnCours;
+        return std::pair(gross, fiche().FP_Conges_.AcquisEnCours.get());
     };
     const std::pair<Periode, Periode> corrections[] = {
         {{20, 23}, {21, 22}}, {{14, 17}, {15, 17}}, {{14, 17}, {15, 16}}, {{12, 23}, {16, 16}},
@@ -863,11 +873,20 @@ TEST_F(ToldAgain, WhoseDatesAreCorrectedOnceTheyArePaidEndsAsIfTheyHadBeenRight)
     };
     constexpr double rounding = 0.011;
     for (const char* nature : {"0100", "0200", "0110"}) {
-        for (const auto& [wrong, right] : corrections)
-            EXPECT_NEAR(paid(nature, {wrong, right}), paid(nature, {right}), rounding)
-                << nature << " from " << wrong.debut << " to " << wrong.fin;
+        for (const auto& [wrong, right] : corrections) {
+            const auto [gross, leave] = paid(nature, {wrong, right});
+            const auto [itsGross, itsLeave] = paid(nature, {right});
+            EXPECT_NEAR(gross, itsGross, rounding) << nature << " from " << wrong.debut;
+            EXPECT_NEAR(leave, itsLeave, rounding) << nature << " from " << wrong.debut;
+        }
     }
-    EXPECT_NEAR(paid("0100", {{26, 34}, {32, 34}}), paid("0100", {{26, 34}}), rounding);
+    const auto gross = [&](const std::vector<Periode>& tellings, bool areTyped) {
+        return paid("0100", tellings, areTyped).first;
+    };
+    EXPECT_NEAR(gross({{26, 34}, {32, 34}}, false), gross({{26, 34}}, false), rounding);
+    for (const auto& [wrong, right] :
+         {std::pair(Periode{12, 16}, Periode{13, 15}), std::pair(Periode{13, 15}, Periode{12, 16})})
+        EXPECT_NEAR(gross({wrong, right}, true), gross({right}, true), rounding) << wrong.debut;
 }
 
 TEST_F(ToldAgain, ADayThatWasHalfADayIsGivenBackInHours)
