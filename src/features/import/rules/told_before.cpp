@@ -82,7 +82,7 @@ void DitAvant::noteSiCestAncien(const F_DITPARFICHIER& nouvelle, bool change)
 {
     if (!etaitDitAutrefois(nouvelle))
         ditDuNouveau_ = true;
-    else if (fiches_->DF_Mois < moisDePaie() && change)
+    else if (fiches_->DF_Mois < moisDePaie() && fiches_->DF_Fin < moisDePaie() && change)
         retours_.insert(nouvelle.SA_No_Salarie);
 }
 
@@ -98,13 +98,14 @@ bool DitAvant::etaitDitAutrefois(const F_DITPARFICHIER& fiche)
     return false;
 }
 
-// What the last file said becomes a thing of the past.
+// What the last file said becomes a thing of the past. Companies of before DF_Mois have in DF_Fin
+// the month in which it did, and nothing of what still stood.
 bool DitAvant::metsParmiLesAnciens(const F_DITPARFICHIER& derniere)
 {
     if (etaitDitAutrefois(derniere))
         return true;
     fiches_->NoEnreg = 0;
-    fiches_->DF_Mois = derniere.DF_Mois;
+    fiches_->DF_Mois = derniere.DF_Mois != 0 ? derniere.DF_Mois.get() : moisDePaie();
     return written(SCREER(fiches_));
 }
 
