@@ -41,6 +41,11 @@ DitAvant::Cle DitAvant::cleDe(const F_DITPARFICHIER& fiche)
     return {fiche.SA_No_Salarie, fiche.DF_Genre, fiche.DF_Debut, fiche.DF_Quoi};
 }
 
+DitAvant::Cle DitAvant::cleDe(const FaitDit& fait)
+{
+    return {UInt16(fait.salarie), fait.genre, fait.jours.debut, empreinte(fait.quoi)};
+}
+
 bool DitAvant::estCorrige(const FaitDit& fait, const QString& etat) const
 {
     PrepareCleDitParFichier(*fiches_, fait.salarie, fait.genre, fait.jours.debut,
@@ -112,7 +117,7 @@ bool DitAvant::metsParmiLesAnciens(const F_DITPARFICHIER& derniere)
 // The lines of one file stand beside each other.
 bool DitAvant::remplaceLesAbsences(const FaitDit& fait)
 {
-    const Cle sienne{UInt16(fait.salarie), fait.genre, fait.jours.debut, empreinte(fait.quoi)};
+    const Cle sienne = cleDe(fait);
     std::vector<F_DITPARFICHIER> remplacees;
     for (const int genre : {FaitDit::Absence, FaitDit::Arret}) {
         PrepareCleDitParFichier(*fiches_, fait.salarie, genre, PremierJour, 0);
@@ -122,7 +127,8 @@ bool DitAvant::remplaceLesAbsences(const FaitDit& fait)
                         each.DF_Debut <= fait.jours.fin;
              })) {
             const Cle cle = cleDe(fiche);
-            if (fiche.DF_Fin >= fait.jours.debut && cle != sienne && !deCeFichier_.contains(cle))
+            if (fiche.DF_Fin >= fait.jours.debut && cle != sienne && !deCeFichier_.contains(cle) &&
+                !laisses_.contains(cle))
                 remplacees.push_back(fiche);
         }
     }

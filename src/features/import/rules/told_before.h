@@ -25,6 +25,8 @@ public:
     // The last file said the same, and the company had something else of it than `etat`, which it
     // has now.
     bool estCorrige(const FaitDit& fait, const QString& etat) const;
+    // So it stays, and what was said of it too: another absence of its days may come after it.
+    void laisse(const FaitDit& fait) { laisses_.insert(cleDe(fait)); }
     // This file says it, and the company has that of it. What earlier ones said of an absence on
     // these days is no longer the last word. `change`: there was something else before, for all
     // that the states can tell. False when a write failed.
@@ -43,9 +45,11 @@ private:
 
     using Cle = std::tuple<int, Byte, DayNumber, int>; // of index 1
     static Cle cleDe(const F_DITPARFICHIER& fiche);
+    static Cle cleDe(const FaitDit& fait);
 
     const File<F_DITPARFICHIER> fiches_ = openFile<F_DITPARFICHIER>();
     std::set<Cle> deCeFichier_;
+    std::set<Cle> laisses_;
     std::set<std::pair<int, Byte>> purges_;
     std::set<int> retours_;
     bool ditDuNouveau_ = false;

@@ -142,6 +142,22 @@ TEST_F(CorrectedByHand, StaysWhenTheFileComesAgain)
          [] {
              deleteAbsence({jan(19), jan(23)});
          }},
+        {"the morning of a day that has two absences",
+         [this] {
+             bring(
+                 "ABSENCES",
+                 "Matricule;Nature;Du;Au;Nombre;Matin seulement le dernier jour\n"
+                 "0001;0100;19/01/2026;19/01/2026;3,5;Oui\n0001;0200;19/01/2026;19/01/2026;0,5;\n");
+         },
+         [] {
+             onTime("0001", [](ContexteEvaluation& contexte) {
+                 for (const F_GHRSAL& e : evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
+                                                           contexte.salarie->SA_No_Salarie,
+                                                           ShortString<4>("0100"), jan(19)))
+                     EXPECT_TRUE(cancelEvenement(contexte, e));
+                 return true;
+             });
+         }},
         {"a leave that he took later", leave,
          [] {
              deleteAbsence({jan(19), jan(23)});

@@ -136,7 +136,9 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
         return false;
     redits_.merge(reditsParLaLigne_);
     reditsParLaLigne_.clear();
-    if (!corrigee_)
+    if (corrigee_)
+        lu_.avant.laisse(faitDe(evenement));
+    else
         dites_.emplace_back(evenement, saisis.size() != before);
     if (parties.empty() || saisis.size() != before)
         nameJoursEnArret(evenement, parties);
