@@ -289,6 +289,18 @@ TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
                }});
         EXPECT_EQ(asked, "") << "it says something new of another";
     }
+    const Story leave = [this] {
+        asked.clear();
+        bring("ABSENCES", "Matricule;Nature;Du;Au\n0001;0200;12/01/2026;23/01/2026\n");
+    };
+    const Story ill = [this] {
+        bring("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+    };
+    for (const std::vector<Story>& told :
+         {std::vector<Story>{leave, ill, month, leave}, {leave, month, ill, leave}}) {
+        after(told);
+        EXPECT_EQ(asked, "") << "that he was ill is no correction of the other list";
+    }
 }
 
 TEST_F(CorrectedByHand, ASecondDepartureHasTheReasonOfTheFirst)
