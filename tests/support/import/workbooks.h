@@ -27,7 +27,9 @@ inline QString importWorkbookFile(const char* list, const QString& name,
         *static_cast<QStringList*>(to) << line.message;
     };
     parametres.procAncien = anOldFileMayGiveBack;
-    EXPECT_EQ(importeDonnees(parametres), 0) << report.join('\n').toStdString();
+    const int code = importeDonnees(parametres);
+    const bool mayStop = code == CodeImportation::Arretee && anOldFileMayGiveBack;
+    EXPECT_TRUE(code == 0 || mayStop) << report.join('\n').toStdString();
     EXPECT_THAT(report.last().toStdString(), ::testing::HasSubstr(outcome))
         << report.join('\n').toStdString();
     return report.join('\n');

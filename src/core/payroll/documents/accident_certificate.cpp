@@ -287,12 +287,25 @@ void AttestationAccident::proposeSubrogation()
     zones.AAT_LibelleCompte = banque.RI_LibelleCompte;
 }
 
+// It may have been made before his payslip kept the salary.
+void AttestationAccident::suitLeMaintien()
+{
+    auto& zones = image.AAT_;
+    if (zones.AAT_MaintienSalaire || zones.AAT_DemandeSubrogation ||
+        !avanceLesIndemnites(dossier, joursDArret(dossier, atteste())))
+        return;
+    zones.AAT_DemandeSubrogation = 1;
+    proposeSubrogation();
+}
+
 void AttestationAccident::compute(bool nouveau)
 {
     const Zones avant = image.AAT_;
     forgetGardes();
     if (nouveau)
         commence();
+    else
+        suitLeMaintien();
     auto& zones = image.AAT_;
     const PaieDesDocuments paie(
         dossier, std::min(zones.AAT_Debut.get(),

@@ -51,6 +51,7 @@ private:
     using Zones = F_SALIV_B::T_FM_;
 
     void commence();
+    void suitLeMaintien();
     bool isPerPayslip() const;
     void sumCases(const Zones& avant, const PaieDesDocuments& paie, bool nouveau);
     // What was typed and no payslip gives, from the certificate as it was.
@@ -103,6 +104,7 @@ private:
     using Zones = F_SALIV_F::T_AAT_;
 
     void commence();
+    void suitLeMaintien();
     bool estDUneAnnee() const; // which has the months between his seasons too
     void proposeReferenceOfAnArrival();
     Periode periodeParPaies(int nombre) const;

@@ -208,12 +208,24 @@ void AttestationMaladie::proposeSubrogation()
     }
 }
 
+// It may have been made before his payslip kept the salary.
+void AttestationMaladie::suitLeMaintien()
+{
+    auto& zones = image.FM_;
+    if (zones.AM_SalMaintenu || !avanceLesIndemnites(dossier, joursDArret(dossier, atteste())))
+        return;
+    zones.AM_SalMaintenu = 1;
+    proposeSubrogation();
+}
+
 void AttestationMaladie::compute(bool nouveau)
 {
     const Zones avant = image.FM_;
     forgetGardes();
     if (nouveau)
         commence();
+    else
+        suitLeMaintien();
     auto& zones = image.FM_;
     zones.AM_ = {};
     const PaieDesDocuments paie(dossier, std::min({zones.AM_Debut.get(), zones.AM_DebutCasG.get(),

@@ -128,12 +128,22 @@ private:
         const double reste = nombre.value() - nombrePris_;
         if (reste < NegligibleAbsence)
             return parts.clear();
-        for (F_GHRSAL& part : parts) {
-            if (parts.size() > 1)
-                partageSelonLesDates(contexte_, entiere, part);
-            else
-                part.CT_Nombre = Operand::ofValue(reste, nombre.flags | NombrePartage);
+        if (parts.size() == 1) {
+            parts.front().CT_Nombre = Operand::ofValue(reste, nombre.flags | NombrePartage);
+            return;
         }
+        double ensemble = 0;
+        for (F_GHRSAL& part : parts) {
+            partageSelonLesDates(contexte_, entiere, part);
+            ensemble += part.CT_Nombre.value();
+        }
+        // Typed hours may leave out a public holiday, of which each day then has its share.
+        if (parts.empty() || std::abs(reste - ensemble) < NegligibleAbsence)
+            return;
+        Operand& most = std::ranges::max_element(parts, {}, [](const F_GHRSAL& part) {
+                            return part.CT_Nombre.value();
+                        })->CT_Nombre;
+        most = Operand::ofValue(most.value() + reste - ensemble, most.flags);
     }
 
     ContexteEvaluation& contexte_;

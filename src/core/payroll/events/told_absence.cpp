@@ -14,6 +14,7 @@
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 
 #include <cmath>
 #include <optional>
@@ -154,7 +155,7 @@ F_GHRSAL correctionDe(const F_GHRSAL& dite, const F_GHRSAL& payee, Periode jours
     return correction;
 }
 
-// Its days that pass this, in a row, unless they were given back or are all off.
+// Its days that pass this, in a row, unless they were given back or it took nothing of them.
 std::vector<Periode> joursNonRendus(ContexteEvaluation& contexte, const F_GHRSAL& payee,
                                     const std::function<bool(DayNumber)>& isWanted)
 {
@@ -173,8 +174,11 @@ std::vector<Periode> joursNonRendus(ContexteEvaluation& contexte, const F_GHRSAL
             jours.push_back({jour, jour});
         jours.back().fin = jour;
     }
+    // An unpaid absence takes public holidays, which a leave has not.
+    const Absence absence(contexte, payee);
     std::erase_if(jours, [&](const Periode& each) {
-        return prochainJourTravaille(contexte, each.debut) > each.fin;
+        return absence.isLeave() ? prochainJourTravaille(contexte, each.debut) > each.fin
+                                 : absence.nombreEntre(each) < negligible;
     });
     return jours;
 }
@@ -188,16 +192,33 @@ bool estDeplacee(const F_GHRSAL& connue, const F_GHRSAL& dite)
     return apres.fin - apres.debut + 1 == length && moved != 0 && 2 * moved <= length;
 }
 
-// The days of an absence that its file no longer has, whichever of its lines told them. One that
-// goes on beyond them is a prolongation, and corrects nothing.
-std::vector<Periode> joursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite,
-                                 const F_GHRSAL& payee, bool deplacee,
-                                 std::span<const F_GHRSAL> voisines)
+// One that is on file, and the parts of it that closed payslips have counted.
+struct AbsencePayee {
+    F_GHRSAL entiere;
+    PartiesDAbsence payees;
+    bool deplacee = false;
+};
+
+// One that goes on beyond it is a prolongation, and corrects nothing: it begins on its last day, or
+// is another certificate, which may begin some days before.
+bool corrigeSesDates(DonneesDePaie& donnees, const F_GHRSAL& dite, const AbsencePayee& connue)
 {
-    const Periode siens{payee.EV_PeriodeDebut, payee.EV_PeriodeFin};
-    const bool isOfIts = deplacee || payee.EV_FlagsControl.test(EtatEvenement::Suite) ||
-                         demiesDe(payee).touche(demiesDe(dite));
-    if (!isOfIts || (!deplacee && dite.EV_PeriodeFin > siens.fin))
+    const Periode jours{connue.entiere.EV_PeriodeDebut, connue.entiere.EV_PeriodeFin};
+    if (connue.deplacee || dite.EV_PeriodeFin <= jours.fin)
+        return true;
+    const bool startsLittleLater = 2 * daysBetween(jours.debut, dite.EV_PeriodeDebut) <=
+                                   daysBetween(jours.debut, jours.fin) + 1;
+    return dite.EV_PeriodeDebut < jours.fin &&
+           (startsLittleLater || donnees.nature(dite.NE_CodeNature)->NE_ArretsDeTravail == 0);
+}
+
+// The days of a paid part that its file no longer has, whichever of its lines told them.
+std::vector<Periode> joursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite,
+                                 const F_GHRSAL& payee, std::span<const F_GHRSAL> voisines)
+{
+    // A list of one month has its part of an absence that began before.
+    if (payee.EV_PeriodeFin < dite.EV_PeriodeDebut &&
+        dite.EV_PeriodeDebut == DonneDebutDeMois(dite.EV_PeriodeDebut))
         return {};
     const auto isTold = [&](DayNumber jour) {
         const auto tellsIt = [=](const F_GHRSAL& e) {
@@ -221,8 +242,17 @@ double nombreEncoreDu(ContexteEvaluation& contexte, const F_GHRSAL& dite,
         return e.NE_CodeNature == dite.NE_CodeNature && e.EV_PeriodeDebut == dite.EV_PeriodeDebut &&
                e.EV_PeriodeFin == dite.EV_PeriodeFin;
     };
-    if (payees.empty() || !nature || !std::ranges::all_of(payees, isOfItsDays))
+    if (payees.empty() || !nature)
         return 0;
+    // Typed hours may leave out a public holiday, of which a longer absence had its share.
+    const bool isTypedInHours = dite.CT_Nombre.isEntered() && !dite.CT_Nombre.isCode() &&
+                                estUneAbsence(donnees, dite) && !estUnConge(donnees, *nature);
+    if (!isTypedInHours && !std::ranges::all_of(payees, isOfItsDays))
+        return 0;
+    const Periode siens{dite.EV_PeriodeDebut, dite.EV_PeriodeFin};
+    const auto nombreDesSiens = [&](const F_GHRSAL& e) {
+        return isOfItsDays(e) ? valeurEvenement(e) : Absence(contexte, e).nombreEntre(siens);
+    };
     // An illness is whole days; only who works beside it has a number of his own.
     if (nature->NE_ArretsDeTravail != 0 &&
         (!dite.CT_Nombre.isEntered() || dite.CT_Nombre.isCode() ||
@@ -239,9 +269,10 @@ double nombreEncoreDu(ContexteEvaluation& contexte, const F_GHRSAL& dite,
     for (const F_GHRSAL& e :
          evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                                {dite.EV_PeriodeDebut, dite.EV_PeriodeFin})) {
-        if (isOfItsDays(e) && !isCancelled(e) &&
+        if (e.NE_CodeNature == dite.NE_CodeNature && (isTypedInHours || isOfItsDays(e)) &&
+            !isCancelled(e) &&
             (valeurEvenement(e) < 0 || estUneCorrection(e) || estPaye(contexte, e) || !estAvant(e)))
-            nombre -= valeurEvenement(e);
+            nombre -= nombreDesSiens(e);
     }
     return std::abs(nombre) < negligible ? 0 : nombre;
 }
@@ -298,15 +329,17 @@ remplaceesDUneAutreNature(ContexteEvaluation& contexte, const F_GHRSAL& dite,
 // The days that closed payslips have counted and this one no longer has: given back, or named when
 // it isn't sure.
 void rendsLesJoursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite,
-                         const std::vector<F_GHRSAL>& payees, bool deplacee,
-                         std::span<const F_GHRSAL> voisines, AbsenceDite& reponse)
+                         const AbsencePayee& connue, std::span<const F_GHRSAL> voisines,
+                         AbsenceDite& reponse)
 {
-    for (const F_GHRSAL& payee : payees | std::views::filter(std::not_fn(estUneCorrection))) {
-        for (const Periode& jours : joursEnTrop(contexte, dite, payee, deplacee, voisines)) {
-            // A day amid the others may be told for another reason than to correct them.
-            if (vientDUnArret(*contexte.donnees, payee) ||
-                (!deplacee && payee.EV_PeriodeDebut != dite.EV_PeriodeDebut &&
-                 payee.EV_PeriodeFin != dite.EV_PeriodeFin))
+    if (!corrigeSesDates(*contexte.donnees, dite, connue))
+        return;
+    const bool endsWithItsMonth = dite.EV_PeriodeFin == DonneFinDeMois(dite.EV_PeriodeFin);
+    for (const F_GHRSAL& payee : connue.payees) {
+        const bool isMaybeOfAnotherList =
+            endsWithItsMonth && payee.EV_PeriodeDebut > dite.EV_PeriodeFin;
+        for (const Periode& jours : joursEnTrop(contexte, dite, payee, voisines)) {
+            if (vientDUnArret(*contexte.donnees, payee) || isMaybeOfAnotherList)
                 reponse.enTrop = jours;
             else
                 append(reponse.rendues, joursARendre(contexte, payee, jours));
@@ -350,7 +383,8 @@ public:
             rattacheAuxPayees(reponse_.reste, payees_);
         else if (!corrigeLeNombre())
             return {.issue = AbsenceDite::DejaEnregistree, .connue = reponse_.remplacees};
-        rendsLesJoursEnTrop(contexte_, dite_, payees_, isDeplacee_, voisines_, reponse_);
+        for (const AbsencePayee& connue : connues_)
+            rendsLesJoursEnTrop(contexte_, dite_, connue, voisines_, reponse_);
         for (std::vector<F_GHRSAL>* parties : {&reponse_.rendues, &reponse_.reste}) {
             for (F_GHRSAL& partie : *parties)
                 partie.EV_DateValidite = valideDu(partie.EV_PeriodeFin);
@@ -402,7 +436,7 @@ private:
             return false;
         if (!again && valeurEvenement(dite_) < 0)
             return true;
-        isDeplacee_ |= isAbsence_ && estDeplacee(connue, dite_);
+        connues_.push_back({connue, partage.payees, isAbsence_ && estDeplacee(connue, dite_)});
         prendsLaPlaceDe(partage);
         return true;
     }
@@ -460,7 +494,7 @@ private:
     const bool counts_; // on the open payslip, or a later one
     AbsenceDite reponse_;
     std::vector<F_GHRSAL> payees_;
-    bool isDeplacee_ = false; // a paid one has other dates now
+    std::vector<AbsencePayee> connues_;
 };
 
 } // namespace

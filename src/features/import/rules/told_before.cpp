@@ -21,6 +21,11 @@ bool estUneAbsence(int genre)
     return genre == FaitDit::Absence || genre == FaitDit::Arret;
 }
 
+DayNumber moisDePaie()
+{
+    return SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+}
+
 } // namespace
 
 QString texteDe(const Operand& valeur)
@@ -36,6 +41,11 @@ DitAvant::Cle DitAvant::cleDe(const F_DITPARFICHIER& fiche)
     return {fiche.SA_No_Salarie, fiche.DF_Genre, fiche.DF_Debut, fiche.DF_Quoi};
 }
 
+DitAvant::Cle DitAvant::cleDe(const FaitDit& fait)
+{
+    return {UInt16(fait.salarie), fait.genre, fait.jours.debut, empreinte(fait.quoi)};
+}
+
 bool DitAvant::estCorrige(const FaitDit& fait, const QString& etat) const
 {
     PrepareCleDitParFichier(*fiches_, fait.salarie, fait.genre, fait.jours.debut,
@@ -44,9 +54,9 @@ bool DitAvant::estCorrige(const FaitDit& fait, const QString& etat) const
            fiches_->DF_Dit == empreinte(fait.dit) && fiches_->DF_Etat != empreinte(etat);
 }
 
-bool DitAvant::note(const FaitDit& fait, const QString& etat)
+bool DitAvant::note(const FaitDit& fait, const QString& etat, bool change)
 {
-    if ((estUneAbsence(fait.genre) && !oublieLesAbsences(fait.salarie, fait.jours)) ||
+    if ((estUneAbsence(fait.genre) && !remplaceLesAbsences(fait)) ||
         (fait.jours.debut != 0 && !oublieLesAnciens(fait)))
         return false;
     PrepareCleDitParFichier(*fiches_, fait.salarie, fait.genre, fait.jours.debut,
@@ -58,58 +68,73 @@ bool DitAvant::note(const FaitDit& fait, const QString& etat)
     fiche.DF_Fin = fait.jours.fin;
     fiche.DF_Dit = empreinte(fait.dit);
     fiche.DF_Etat = empreinte(etat);
+    const bool isToldAgain = isKnown && derniere.DF_Dit == fiche.DF_Dit;
+    fiche.DF_Mois = isToldAgain ? derniere.DF_Mois.get() : moisDePaie();
     const bool isFirst = deCeFichier_.insert(cleDe(fiche)).second;
     if (isKnown && fiche == derniere)
         return true;
-    ditDuNouveau_ |= !isKnown;
-    if (isKnown && isFirst && !remplace(derniere, fiche))
-        return false;
+    if (isFirst && !isToldAgain) {
+        noteSiCestAncien(fiche, isKnown ? derniere.DF_Etat != fiche.DF_Etat : change);
+        if (isKnown && !metsParmiLesAnciens(derniere))
+            return false;
+    }
     *fiches_ = fiche;
     return written(isKnown ? SMODIFIER(fiches_) : SCREER(fiches_));
 }
 
-// Keeps what the last file said as a thing of the past, with the month that it was replaced in: in
-// that month, a file that says it again puts a mistake right.
-bool DitAvant::remplace(const F_DITPARFICHIER& derniere, const F_DITPARFICHIER& nouvelle)
+// In the month in which it was first said, a file that says it again puts a mistake right.
+void DitAvant::noteSiCestAncien(const F_DITPARFICHIER& nouvelle, bool change)
 {
-    if (derniere.DF_Dit == nouvelle.DF_Dit)
-        return true;
-    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
-    const auto findAutrefois = [&](int dit) {
-        PrepareCleDitParFichier(*fiches_, derniere.SA_No_Salarie, FaitDit::Autrefois,
-                                derniere.DF_Debut,
-                                empreinte(QString("%1 %2").arg(derniere.DF_Quoi).arg(dit)));
-        F_DITPARFICHIER cle = *fiches_;
-        cle.NoEnreg = 0;
-        const bool isKnown = found(SCHERCHER(fiches_, 1));
-        if (!isKnown)
-            *fiches_ = cle;
-        return isKnown;
-    };
-    if (!findAutrefois(nouvelle.DF_Dit))
+    if (!etaitDitAutrefois(nouvelle))
         ditDuNouveau_ = true;
-    else if (fiches_->DF_Fin < mois && derniere.DF_Etat != nouvelle.DF_Etat)
-        retours_.insert(derniere.SA_No_Salarie);
-    const bool isKnown = findAutrefois(derniere.DF_Dit);
-    fiches_->DF_Fin = mois;
-    return written(isKnown ? SMODIFIER(fiches_) : SCREER(fiches_));
+    else if (fiches_->DF_Mois < moisDePaie() && fiches_->DF_Fin < moisDePaie() && change)
+        retours_.insert(nouvelle.SA_No_Salarie);
+}
+
+// Leaves it in the buffer, or the key of a new one.
+bool DitAvant::etaitDitAutrefois(const F_DITPARFICHIER& fiche)
+{
+    PrepareCleDitParFichier(*fiches_, fiche.SA_No_Salarie, FaitDit::Autrefois, fiche.DF_Debut,
+                            empreinte(QString("%1 %2").arg(fiche.DF_Quoi).arg(fiche.DF_Dit)));
+    const F_DITPARFICHIER cle = *fiches_;
+    if (found(SCHERCHER(fiches_, 1)))
+        return true;
+    *fiches_ = cle;
+    return false;
+}
+
+// What the last file said becomes a thing of the past. Companies of before DF_Mois have in DF_Fin
+// the month in which it did, and nothing of what still stood.
+bool DitAvant::metsParmiLesAnciens(const F_DITPARFICHIER& derniere)
+{
+    if (etaitDitAutrefois(derniere))
+        return true;
+    fiches_->NoEnreg = 0;
+    fiches_->DF_Mois = derniere.DF_Mois != 0 ? derniere.DF_Mois.get() : moisDePaie();
+    return written(SCREER(fiches_));
 }
 
 // The lines of one file stand beside each other.
-bool DitAvant::oublieLesAbsences(int salarie, Periode jours)
+bool DitAvant::remplaceLesAbsences(const FaitDit& fait)
 {
-    return std::ranges::all_of(std::array{FaitDit::Absence, FaitDit::Arret}, [&](int genre) {
-        PrepareCleDitParFichier(*fiches_, salarie, genre, PremierJour, 0);
-        return changeGroup(
-            fiches_, 1,
-            [&](const F_DITPARFICHIER& fiche) {
-                return fiche.SA_No_Salarie == salarie && fiche.DF_Genre == genre &&
-                       fiche.DF_Debut <= jours.fin;
-            },
-            [&](const F_DITPARFICHIER& fiche) {
-                return fiche.DF_Fin < jours.debut || deCeFichier_.contains(cleDe(fiche)) ||
-                       written(SDETRUIRE(fiches_));
-            });
+    const Cle sienne = cleDe(fait);
+    std::vector<F_DITPARFICHIER> remplacees;
+    for (const int genre : {FaitDit::Absence, FaitDit::Arret}) {
+        PrepareCleDitParFichier(*fiches_, fait.salarie, genre, PremierJour, 0);
+        for (const F_DITPARFICHIER& fiche :
+             readGroupe(fiches_, 1, [&](const F_DITPARFICHIER& each) {
+                 return each.SA_No_Salarie == fait.salarie && each.DF_Genre == genre &&
+                        each.DF_Debut <= fait.jours.fin;
+             })) {
+            const Cle cle = cleDe(fiche);
+            if (fiche.DF_Fin >= fait.jours.debut && cle != sienne && !deCeFichier_.contains(cle) &&
+                !laisses_.contains(cle))
+                remplacees.push_back(fiche);
+        }
+    }
+    return std::ranges::all_of(remplacees, [&](const F_DITPARFICHIER& fiche) {
+        return metsParmiLesAnciens(fiche) && found(readRecord(fiches_, fiche.NoEnreg)) &&
+               written(SDETRUIRE(fiches_));
     });
 }
 
@@ -119,8 +144,7 @@ bool DitAvant::oublieLesAnciens(const FaitDit& fait)
     constexpr int months = 12;
     if (!purges_.insert({fait.salarie, fait.genre}).second)
         return true;
-    const DayNumber limite =
-        AjouteMois(SocieteCourante->DonnePAI().DonneMoisDePaie().debut, -months);
+    const DayNumber limite = AjouteMois(moisDePaie(), -months);
     return std::ranges::all_of(std::array{fait.genre, FaitDit::Autrefois}, [&](int genre) {
         PrepareCleDitParFichier(*fiches_, fait.salarie, genre, PremierJour, 0);
         return deleteGroup(fiches_, 1, [&](const F_DITPARFICHIER& fiche) {

@@ -25,24 +25,31 @@ public:
     // The last file said the same, and the company had something else of it than `etat`, which it
     // has now.
     bool estCorrige(const FaitDit& fait, const QString& etat) const;
+    // So it stays, and what was said of it too: another absence of its days may come after it.
+    void laisse(const FaitDit& fait) { laisses_.insert(cleDe(fait)); }
     // This file says it, and the company has that of it. What earlier ones said of an absence on
-    // these days is no longer the last word. False when a write failed.
-    [[nodiscard]] bool note(const FaitDit& fait, const QString& etat);
-    // Whom this file gives back what a newer one had replaced in a former month. It is no old one
-    // if it says anything that no file had said.
+    // these days is no longer the last word. `change`: there was something else before, for all
+    // that the states can tell. False when a write failed.
+    [[nodiscard]] bool note(const FaitDit& fait, const QString& etat, bool change = true);
+    // Whom this file gives back what a file of a former month had said, and a newer one replaced.
+    // It is no old one if it says anything that no file had said.
     const std::set<int>& retours() const { return retours_; }
     bool ditDuNouveau() const { return ditDuNouveau_; }
 
 private:
-    [[nodiscard]] bool remplace(const F_DITPARFICHIER& derniere, const F_DITPARFICHIER& nouvelle);
-    bool oublieLesAbsences(int salarie, Periode jours);
+    [[nodiscard]] bool metsParmiLesAnciens(const F_DITPARFICHIER& derniere);
+    [[nodiscard]] bool remplaceLesAbsences(const FaitDit& fait);
+    bool etaitDitAutrefois(const F_DITPARFICHIER& fiche);
+    void noteSiCestAncien(const F_DITPARFICHIER& nouvelle, bool change);
     bool oublieLesAnciens(const FaitDit& fait);
 
     using Cle = std::tuple<int, Byte, DayNumber, int>; // of index 1
     static Cle cleDe(const F_DITPARFICHIER& fiche);
+    static Cle cleDe(const FaitDit& fait);
 
     const File<F_DITPARFICHIER> fiches_ = openFile<F_DITPARFICHIER>();
     std::set<Cle> deCeFichier_;
+    std::set<Cle> laisses_;
     std::set<std::pair<int, Byte>> purges_;
     std::set<int> retours_;
     bool ditDuNouveau_ = false;

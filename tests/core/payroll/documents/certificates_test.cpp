@@ -1106,6 +1106,43 @@ TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatLaterPayslipsAdvance)
     }
 }
 
+// It was printed before the clerk added what keeps his salary.
+TEST_F(PapersOfAStay, HaveTheEmployerReceiveThemOnceTheyAreCalculatedAgain)
+{
+    const Periode stoppage{JourDepuisDate(7, 1, 2026), JourDepuisDate(30, 1, 2026)};
+    const auto dossierOf = [this](const char* who) {
+        select(who);
+        return DossierSalarie(*files().file<F_SAL>());
+    };
+    const auto again = [&]<typename Document>(const char* who, Document* /*kind*/) {
+        DossierSalarie before = dossierOf(who);
+        Document printed(before);
+        printed.propose();
+        printed.compute(true);
+        enterPayslip(who, [](BulletinEnSaisie& b) {
+            for (const int item : {420, 435, 8210})
+                EXPECT_TRUE(b.addRubrique(itemOf(item)));
+        });
+        DossierSalarie after = dossierOf(who);
+        Document kept(after);
+        kept.image = printed.image;
+        kept.compute(false);
+        return kept.image;
+    };
+    for (const auto& [who, nature] : {std::pair("0001", "0110"), std::pair("0002", "0120")}) {
+        hirePaid(who, 1900);
+        edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 9, 2020)); })(
+            who);
+        isAbsent(who, nature, stoppage, std::nullopt);
+    }
+    const auto illness = again("0001", static_cast<AttestationMaladie*>(nullptr)).FM_;
+    EXPECT_EQ(illness.AM_SalMaintenu, 1);
+    EXPECT_EQ(illness.AM_FinSubrogation, stoppage.fin);
+    const auto accident = again("0002", static_cast<AttestationAccident*>(nullptr)).AAT_;
+    EXPECT_EQ(accident.AAT_MaintienSalaire, 1);
+    EXPECT_EQ(accident.AAT_SubrogationAu, stoppage.fin);
+}
+
 // Two thirds of a salary may be less than the allowances, which are then his.
 TEST_F(PapersOfAStay, LeaveHimTheAllowancesOfMonthsThatKeepNothing)
 {

@@ -18,6 +18,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AnyOf;
 using ::testing::HasSubstr;
 using ::testing::Not;
 
@@ -132,9 +133,30 @@ TEST_F(CorrectedByHand, StaysWhenTheFileComesAgain)
              month();
              typeHours(jan(14), 9);
          }},
+        {"the hours of a day in a week that was told at once",
+         [this] {
+             bring("PT", "Matricule;Nature;Du;Au;Nombre\n0001;1000;12/01/2026;16/01/2026;39\n");
+         },
+         [] { typeHours(jan(14), 9); }},
         {"a leave that he didn't take", leave,
          [] {
              deleteAbsence({jan(19), jan(23)});
+         }},
+        {"the morning of a day that has two absences",
+         [this] {
+             bring(
+                 "ABSENCES",
+                 "Matricule;Nature;Du;Au;Nombre;Matin seulement le dernier jour\n"
+                 "0001;0100;19/01/2026;19/01/2026;3,5;Oui\n0001;0200;19/01/2026;19/01/2026;0,5;\n");
+         },
+         [] {
+             onTime("0001", [](ContexteEvaluation& contexte) {
+                 for (const F_GHRSAL& e : evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
+                                                           contexte.salarie->SA_No_Salarie,
+                                                           ShortString<4>("0100"), jan(19)))
+                     EXPECT_TRUE(cancelEvenement(contexte, e));
+                 return true;
+             });
          }},
         {"a leave that he took later", leave,
          [] {
@@ -208,10 +230,12 @@ TEST_F(CorrectedByHand, GivesWayToWhatAFileSaysAnew)
 TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
 {
     static std::string asked;
+    static bool accepts;
+    accepts = true;
     const QScopedValueRollback wanted(
         anOldFileMayGiveBack, +[](void*, const char* salaries) {
             asked += salaries;
-            return true;
+            return accepts;
         });
     const auto month = [this] { runMonths(1); };
     const struct {
@@ -226,6 +250,14 @@ TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
         {"a salary without a date", "SALARIES", "Salaire", "3100", "3200"},
         {"the hours of a paid day", "PT", "Nature;Du;Au;De;À",
          "1000;13/01/2026;13/01/2026;08:00;17:00", "1000;13/01/2026;13/01/2026;08:00;15:00"},
+        {"the hours of a week", "PT", "Nature;Du;Au;Nombre", "1000;12/01/2026;16/01/2026;39",
+         "1000;12/01/2026;16/01/2026;35"},
+        {"an absence", "ABSENCES", "Nature;Du;Au", "0100;13/01/2026;16/01/2026",
+         "0100;14/01/2026;15/01/2026"},
+        {"why he was away", "ABSENCES", "Nature;Du;Au", "0100;13/01/2026;16/01/2026",
+         "0200;13/01/2026;16/01/2026"},
+        {"a stoppage", "AT", "Nature;Du;Au", "0110;13/01/2026;23/01/2026",
+         "0110;13/01/2026;16/01/2026"},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
@@ -238,6 +270,12 @@ TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
         const Story old = file(each.old), newer = file(each.newer);
         after({old, newer, month, old});
         EXPECT_THAT(asked, HasSubstr("0001")) << said_;
+        after({old, month, newer, old});
+        EXPECT_THAT(asked + said_, AnyOf(HasSubstr("0001"), HasSubstr("1 déjà connue")))
+            << "the newer one came once it was paid";
+        accepts = false;
+        EXPECT_EQ(after({old, month, newer, old}), after({old, month, newer})) << "it was refused";
+        accepts = true;
         after({old, newer, month, old, old});
         EXPECT_EQ(asked, "") << "it was accepted";
         after({old, newer, month, newer});
@@ -250,6 +288,18 @@ TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
                                         "\n0002;" + each.newer + "\n");
                }});
         EXPECT_EQ(asked, "") << "it says something new of another";
+    }
+    const Story leave = [this] {
+        asked.clear();
+        bring("ABSENCES", "Matricule;Nature;Du;Au\n0001;0200;12/01/2026;23/01/2026\n");
+    };
+    const Story ill = [this] {
+        bring("AT", "Matricule;Nature;Du;Au\n0001;0110;14/01/2026;15/01/2026\n");
+    };
+    for (const std::vector<Story>& told :
+         {std::vector<Story>{leave, ill, month, leave}, {leave, month, ill, leave}}) {
+        after(told);
+        EXPECT_EQ(asked, "") << "that he was ill is no correction of the other list";
     }
 }
 

@@ -55,13 +55,20 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsABonus)
     EXPECT_THAT(bonuses({"0003"}, "150"), Not(HasSubstr("répète"))) << "a workbook of its own";
 }
 
-// A bonus has no date. One that comes each month has the same workbook.
+// A bonus has no date. One that comes each month has the same workbook, and so may one that is the
+// same for all.
 TEST_F(CorrectedWorkbook, SaysThatTheValuesAreThoseOfLastMonth)
 {
     const auto isLastMonths = HasSubstr("déjà payé toutes ces valeurs");
-    EXPECT_THAT(bonuses({"0001", "0002"}), Not(isLastMonths));
+    const auto brings = [](const QStringList& people, bool differ = true) {
+        QString rows = "Matricule;Élément;Rubrique ou constante;Valeur\n";
+        for (const QString& person : people)
+            rows += person + ";Montant;310;" + (differ ? person.right(1) + "50" : "200") + '\n';
+        return importWorkbook("VALEURS", rows).toStdString();
+    };
+    EXPECT_THAT(brings({"0001", "0002"}), Not(isLastMonths));
     runMonths(1);
-    EXPECT_THAT(bonuses({"0001", "0002", "0003"}), Not(isLastMonths));
+    EXPECT_THAT(brings({"0001", "0002", "0003"}), Not(isLastMonths));
     const auto asBefore = [](const std::vector<const char*>& people) {
         for (const char* person : people)
             typed(310, Element::MontantSalarial, 0)(person);
@@ -69,11 +76,14 @@ TEST_F(CorrectedWorkbook, SaysThatTheValuesAreThoseOfLastMonth)
         EXPECT_TRUE(deleteAllRecords(said));
     };
     asBefore({"0001", "0002", "0003"});
-    EXPECT_THAT(bonuses({"0001"}), Not(isLastMonths)) << "it may be his each month";
+    EXPECT_THAT(brings({"0001"}), Not(isLastMonths)) << "it may be his each month";
     asBefore({"0001"});
-    EXPECT_THAT(bonuses({"0001", "0002"}), isLastMonths);
+    EXPECT_THAT(brings({"0001", "0002"}), isLastMonths);
     runMonths(1);
-    EXPECT_THAT(bonuses({"0001", "0002"}), Not(isLastMonths));
+    EXPECT_THAT(brings({"0001", "0002"}), Not(isLastMonths));
+    brings({"0001", "0002"}, false);
+    runMonths(1);
+    EXPECT_THAT(brings({"0001", "0002"}, false), Not(isLastMonths)) << "a week on call each";
 }
 
 // Payslip entry shows HORAIRE beside them, for those that nobody typed too.

@@ -243,6 +243,21 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              month();
              typed("0200", {day(15, 1), day(15, 1)}, -1);
          }},
+        {"made longer, and as short as before, each time once it is paid",
+         [&] {
+             absence("0100;12/01/2026;14/01/2026;");
+             month();
+             absence("0100;12/01/2026;16/01/2026;");
+             month();
+             absence("0100;12/01/2026;14/01/2026;");
+         },
+         [&] {
+             typed("0100", {day(12, 1), day(14, 1)});
+             month();
+             typed("0100", {day(15, 1), day(16, 1)});
+             month();
+             typed("0100", {day(15, 1), day(16, 1)}, -14);
+         }},
         {"a day later, learnt once it is paid",
          [&] {
              absence("0100;13/01/2026;15/01/2026;");
@@ -822,15 +837,56 @@ TEST_F(ToldAgain, ASecondCertificateHasNoWaitingDaysOfItsOwn)
                                                 testing::Pair(3, 0)));
 }
 
-// An old file that comes again would take it back too, so it is only said.
-TEST_F(ToldAgain, WhatAPaidAbsenceWasMadeLongerByIsNamedOnceAFileLacksIt)
+// Whichever of its ends was wrong, over a weekend, a public holiday and the end of a month. A list
+// of one month has its part alone of what began before it.
+TEST_F(ToldAgain, WhoseDatesAreCorrectedOnceTheyArePaidEndsAsIfTheyHadBeenRight)
 {
-    absence("0100;12/01/2026;14/01/2026;");
-    runMonths(1);
-    absence("0100;12/01/2026;16/01/2026;");
-    runMonths(1);
-    EXPECT_THAT(absence("0100;12/01/2026;14/01/2026;"),
-                HasSubstr("aussi compté cette absence du 15/01/2026 au 16/01/2026"));
+    const auto at = [](int jour) { return FormateDate(addDays(day(1, 1), jour - 1)); };
+    // Without the holiday
+    const auto hours = [](const Periode& jours) {
+        int worked = 0;
+        for (DayNumber jour = jours.debut; jour <= jours.fin; ++jour) {
+            const JourSemaine weekday = JourDeLaSemaine(addDays(day(1, 1), jour - 1));
+            worked += jour != 14 && weekday != Samedi && weekday != Dimanche;
+        }
+        return QString::number(7 * worked);
+    };
+    const auto paid = [&](const char* nature, const std::vector<Periode>& tellings,
+                          bool areTyped = false) {
+        reopen();
+        const Transaction undone;
+        EXPECT_TRUE(GHRCAL_MarqueJour(openFile<F_GHRCAL>(), 0, day(14, 1), JourFerie));
+        for (const Periode& jours : tellings) {
+            if (jours != tellings.front())
+                runMonths(1);
+            absence(QString("%1;%2;%3;").arg(nature, at(jours.debut), at(jours.fin)) +
+                    (areTyped ? hours(jours) : QString()));
+        }
+        while (SocieteCourante->DonnePAI().DonneMoisDePaie().debut < day(1, 4))
+            runMonths(1);
+        const double gross = totalsOf("0001", Cumul::Brut).Annee;
+        return std::pair(gross, fiche().FP_Conges_.AcquisEnCours.get());
+    };
+    const std::pair<Periode, Periode> corrections[] = {
+        {{20, 23}, {21, 22}}, {{14, 17}, {15, 17}}, {{14, 17}, {15, 16}}, {{12, 23}, {16, 16}},
+        {{13, 19}, {15, 21}}, {{13, 15}, {12, 14}}, {{26, 34}, {28, 34}}, {{26, 34}, {28, 29}},
+    };
+    constexpr double rounding = 0.011;
+    for (const char* nature : {"0100", "0200", "0110"}) {
+        for (const auto& [wrong, right] : corrections) {
+            const auto [gross, leave] = paid(nature, {wrong, right});
+            const auto [itsGross, itsLeave] = paid(nature, {right});
+            EXPECT_NEAR(gross, itsGross, rounding) << nature << " from " << wrong.debut;
+            EXPECT_NEAR(leave, itsLeave, rounding) << nature << " from " << wrong.debut;
+        }
+    }
+    const auto gross = [&](const std::vector<Periode>& tellings, bool areTyped) {
+        return paid("0100", tellings, areTyped).first;
+    };
+    EXPECT_NEAR(gross({{26, 34}, {32, 34}}, false), gross({{26, 34}}, false), rounding);
+    for (const auto& [wrong, right] :
+         {std::pair(Periode{12, 16}, Periode{13, 15}), std::pair(Periode{13, 15}, Periode{12, 16})})
+        EXPECT_NEAR(gross({wrong, right}, true), gross({right}, true), rounding) << wrong.debut;
 }
 
 TEST_F(ToldAgain, ADayThatWasHalfADayIsGivenBackInHours)

@@ -124,9 +124,8 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
         journal.refuse(SansNombre);
         return true;
     }
-    // Hours worked of several days are shared out among them.
     if (evenement.NE_CodeNature == parametresTemps().NatureHTrav)
-        return createEvenementSaisi(contexte, evenement, true);
+        return enterHeures(contexte, evenement);
     roundHoraires(contexte, evenement, *lu_.donnees.nature(evenement.NE_CodeNature));
     const std::vector<F_GHRSAL> parties = congeHorsDesArrets(contexte, evenement);
     const std::size_t before = saisis.size();
@@ -137,17 +136,37 @@ bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
         return false;
     redits_.merge(reditsParLaLigne_);
     reditsParLaLigne_.clear();
-    if (!corrigee_)
-        dites_.push_back(evenement);
+    if (corrigee_)
+        lu_.avant.laisse(faitDe(evenement));
+    else
+        dites_.emplace_back(evenement, saisis.size() != before);
     if (parties.empty() || saisis.size() != before)
         nameJoursEnArret(evenement, parties);
     return true;
 }
 
+// Hours worked of several days are shared out among them.
+bool AbsencesLues::enterHeures(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const QString heures = heuresDites(evenement);
+    if (!lu_.toujoursCreer && lu_.avant.estCorrige(faitDe(evenement), heures)) {
+        lu_.journal.refuse(programText(u"IMDCOS").arg(
+            FormateDate(evenement.EV_PeriodeDebut), FormateDate(evenement.EV_PeriodeFin), heures));
+        return true;
+    }
+    travaillees_.push_back(evenement);
+    return createEvenementSaisi(contexte, evenement, true);
+}
+
 bool AbsencesLues::retiens()
 {
-    return std::ranges::all_of(std::exchange(dites_, {}), [this](const F_GHRSAL& dite) {
-        return lu_.avant.note(faitDe(dite), joursDits(dite));
+    if (!std::ranges::all_of(std::exchange(travaillees_, {}), [this](const F_GHRSAL& e) {
+            return lu_.avant.note(faitDe(e), heuresDites(e));
+        }))
+        return false;
+    return std::ranges::all_of(std::exchange(dites_, {}), [this](const auto& dite) {
+        const auto& [evenement, change] = dite;
+        return lu_.avant.note(faitDe(evenement), joursDits(evenement), change);
     });
 }
 
@@ -161,11 +180,25 @@ FaitDit AbsencesLues::faitDe(const F_GHRSAL& evenement) const
             .arg(e.EV_HeureFin.get())
             .arg(int(e.EV_ApresMidi))
             .arg(int(e.EV_Matin));
-    return {.genre = FaitDit::Absence,
+    const bool isWork = e.NE_CodeNature == parametresTemps().NatureHTrav;
+    return {.genre = isWork ? FaitDit::Pointage : FaitDit::Absence,
             .salarie = e.SA_No_Salarie,
-            .quoi = dit,
+            .quoi = isWork ? FormateDate(e.EV_PeriodeFin) : dit,
             .dit = dit,
             .jours = {e.EV_PeriodeDebut, e.EV_PeriodeFin}};
+}
+
+// Those that are on file of its days.
+QString AbsencesLues::heuresDites(const F_GHRSAL& evenement) const
+{
+    double heures = 0;
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(lu_.donnees.file<F_GHRSAL>(), evenement.SA_No_Salarie,
+                               {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin})) {
+        if (!isCancelled(e) && e.NE_CodeNature == evenement.NE_CodeNature && !estCommePrevu(e))
+            heures += valeurEvenement(e);
+    }
+    return formatAmount(heures);
 }
 
 // Of its days, how many are on file under its nature, and how many were given back.

@@ -34,6 +34,7 @@ private:
 
     FaitDit faitDe(const F_GHRSAL& evenement) const;
     QString joursDits(const F_GHRSAL& evenement) const;
+    QString heuresDites(const F_GHRSAL& evenement) const;
     bool precedeLeFichier(const F_GHRSAL& evenement) const;
     bool estRendueDepuis(ContexteEvaluation& contexte, const F_GHRSAL& evenement,
                          const std::vector<F_GHRSAL>& voisines) const;
@@ -41,6 +42,7 @@ private:
                                      const std::vector<F_GHRSAL>& parties) const;
     [[nodiscard]] bool enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
                              std::vector<F_GHRSAL>& saisis);
+    [[nodiscard]] bool enterHeures(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
     [[nodiscard]] bool enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& evenement,
                                     const std::vector<F_GHRSAL>& voisines,
                                     std::vector<F_GHRSAL>& saisis);
@@ -58,12 +60,14 @@ private:
     Periode periodeRemplacee();
 
     SalarieLu& lu_;
-    std::vector<F_GHRSAL> dites_;    // of one employee, but those that he has otherwise since
-    bool corrigee_ = false;          // the absence being entered, since the last file said it
-    int dernierAvant_ = -1;          // the last event that was there before this import
-    std::set<int> redits_;           // those before it that a line of this file says again
-    std::set<int> reditsParLaLigne_; // of which each part may say some days
-    ImportRepete precedent_;         // which gave these
+    // Of one employee, but those that he has otherwise since; whether they changed something.
+    std::vector<std::pair<F_GHRSAL, bool>> dites_;
+    std::vector<F_GHRSAL> travaillees_; // the hours of several days, of one employee
+    bool corrigee_ = false;             // the absence being entered, since the last file said it
+    int dernierAvant_ = -1;             // the last event that was there before this import
+    std::set<int> redits_;              // those before it that a line of this file says again
+    std::set<int> reditsParLaLigne_;    // of which each part may say some days
+    ImportRepete precedent_;            // which gave these
     std::vector<Ligne> lignes_;
     std::map<QString, Instant> connues_; // when the last of his lines that are known first came
     std::set<QString> corriges_;         // who has a line that isn't

@@ -301,8 +301,10 @@ int ArretsLus::write(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
                        .quoi = dit,
                        .dit = dit,
                        .jours = {lue.ARR_DateDeDebut, lue.ARR_DateDeFin}};
-    if (lu_.avant.estCorrige(fait, joursEnregistres(contexte, lue)))
+    if (lu_.avant.estCorrige(fait, joursEnregistres(contexte, lue))) {
+        lu_.avant.laisse(fait);
         return ArretCorrige;
+    }
     if (const int refus = createArret(contexte, lue))
         return refus;
     return lu_.avant.note(fait, joursEnregistres(contexte, lue)) ? 0 : int(EcritureRefusee);

@@ -192,6 +192,7 @@ void ValeursLues::put(ContexteEvaluation& contexte, const Valeur& valeur)
     Lue& lue = lues_[place];
     lue.ligne = valeur.ligne;
     lue.matricules.insert(lu_.matricule);
+    lue.valeurs.insert(texteDe(valeur.operande));
     const bool nothing = !valeur.operande.isCode() && valeur.operande.value() == 0;
     if (const double paye = nothing ? 0 : valeurDejaComptee(contexte, valeur.place))
         lu_.journal.avertit(texteErreur(DejaPayeeCeMois).arg(formatAmount(paye)));
@@ -278,19 +279,21 @@ QString ValeursLues::titre(PlaceDeValeur place)
 }
 
 // Values have no dates: last month's file may have been taken for that of this one. Those of one
-// person may be the same each month, as a student's hours.
+// person may be the same each month, as a student's hours, or one value for all, as a week on call.
 void ValeursLues::nommeLeMoisDAvant()
 {
     if (duMoisDAvant_ <= 0)
         return;
     int derniere = 0;
+    std::size_t valeurs = 0;
     std::set<QString> matricules;
     for (const Lue& lue : std::views::values(lues_)) {
         derniere = std::max(derniere, lue.ligne);
+        valeurs += lue.valeurs.size();
         for (const QString& matricule : lue.matricules)
             matricules.insert(matricule.trimmed());
     }
-    if (matricules.size() < 2)
+    if (matricules.size() < 2 || valeurs < 2)
         return;
     lu_.journal.noteEnsemble(programText(u"IMDGAM"), derniere,
                              QStringList(matricules.begin(), matricules.end()));

@@ -35,6 +35,7 @@ private:
     struct Lue {
         int ligne = 0; // the last one
         std::set<QString> matricules;
+        std::set<QString> valeurs;
     };
 
     int checkElement(const QString& texte);
