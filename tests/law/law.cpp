@@ -585,12 +585,14 @@ public:
                                                      : salary + premium + change / all.leaveDays;
         if (all.leaveDays > 0)
             replaced_[month] = replaced;
-        const Month onLeave = monthOfLeave(life, contract, month, learnt);
+        const Month taken = monthOfLeave(life, contract, month, learnt);
+        const bool isOver = endOf(contract) && monthOf(*endOf(contract)) <= month;
+        const Month onLeave = isOver ? month : taken;
         // Days that are taken ahead have the tenth of the year so far, also when they are learnt
-        // late.
+        // late, or with his departure.
         known_[month] = years_[leaveYearOf(of)];
-        const bool isOfThatYear = leaveYearOf(onLeave) == leaveYearOf(of);
-        const LeaveYear soFar = known_[isOfThatYear && known_.contains(onLeave) ? onLeave : month];
+        const bool isOfThatYear = leaveYearOf(taken) == leaveYearOf(of);
+        const LeaveYear soFar = known_[isOfThatYear && known_.contains(taken) ? taken : month];
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
                 .leave = cents(takeLeave(leaveYearOf(of), soFar, all.leaveDays,
                                          (contract.byTheHour ? salary : replaced) +
@@ -734,7 +736,7 @@ private:
     }
 
     // What he sold before his leave counts, also when the leave is learnt late, but not together
-    // with other leave or a departure.
+    // with other leave.
     static Month monthOfLeave(const Life& life, const Contract& contract, Month month,
                               const std::vector<Brought>& learnt)
     {
@@ -742,13 +744,12 @@ private:
             return absence.kind == Away::PaidLeave && monthOf(absence.days.first) <= month &&
                    monthOf(absence.days.last) >= month;
         };
-        const bool isOver = endOf(contract) && monthOf(*endOf(contract)) <= month;
         Month last = 0;
         for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
             last = brought.leaveDays > 0 ? each : last;
             ++each;
         }
-        return last == 0 || isOver || std::ranges::any_of(life.absences, goesOn) ? month : last;
+        return last == 0 || std::ranges::any_of(life.absences, goesOn) ? month : last;
     }
 
     // Hours beyond his contract that he works each month are some that he would have worked, and

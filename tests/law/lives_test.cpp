@@ -318,7 +318,7 @@ constexpr const char* kept[] = {
     "left 2026-11-30 resignation told 12, commission 9 100",
     // A leave on the last Sunday of a season doesn't go on until he is back for another.
     "seasonal 2026-01-01 2026-01-25, pays 2000 for 151.67 week 0 0 7 7 7 7 7, "
-    "seasonal 2026-02-09 2026-02-28, pays 2000 for 151.67 week 0 0 7 7 7 7 7, "
+    "seasonal 2026-02-07 2026-02-28, pays 2000 for 151.67 week 0 0 7 7 7 7 7, "
     "leave 2026-01-25 2026-01-25 told 2",
     // He leaves on a public holiday, with which his leave ended: its Saturday isn't any.
     "permanent hourly 2026-01-01, pays 20 for 151.67, left 2026-05-01 resignation, "
