@@ -99,7 +99,7 @@ std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayN
 }
 
 // Once something was learnt late, payslips no longer tell in which month he was away, nor what he
-// worked in that of his departure. His clock does.
+// worked in that of his departure. His clock does, for all months in one way.
 void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>& mois,
                     Ouvert ouvert)
 {
@@ -107,11 +107,11 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
     const auto siens = [=](Periode jours) {
         return Periode{jours.debut, depart == 0 ? jours.fin : std::min(jours.fin, depart)};
     };
-    const auto isInDoubt = [&](const auto& each) {
+    const bool isInDoubt = std::ranges::any_of(mois, [&](const auto& each) {
         const MoisPaye& paye = each.second;
         return paye.absent || siens(paye.jours).fin < paye.jours.fin;
-    };
-    if (std::ranges::none_of(mois, isInDoubt))
+    });
+    if (!isInDoubt)
         return;
     const int salarie = contexte.fiche->SA_No_Salarie;
     std::vector<F_GHRSAL> absences = evenementsDeLaPeriode(
@@ -125,13 +125,11 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
     for (auto& each : mois) {
         MoisPaye& paye = each.second;
         const Periode jours = siens(paye.jours);
-        const bool isAway = std::ranges::any_of(absences, [&](const F_GHRSAL& e) {
+        if (!sontPointes(contexte, jours, PostesConnus::Aujourdhui))
+            continue;
+        paye.absent = std::ranges::any_of(absences, [&](const F_GHRSAL& e) {
             return e.EV_PeriodeDebut <= jours.fin && e.EV_PeriodeFin >= jours.debut;
         });
-        if ((!isAway && !isInDoubt(each)) ||
-            !sontPointes(contexte, jours, PostesConnus::Aujourdhui))
-            continue;
-        paye.absent = isAway;
         paye.jours = jours;
         paye.heures = somme(toutesSesHeures(contexte, jours, PostesConnus::Aujourdhui));
         paye.contrat = 0;
