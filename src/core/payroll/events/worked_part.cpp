@@ -9,6 +9,7 @@
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -20,9 +21,15 @@
 
 #include <cmath>
 #include <map>
+#include <ranges>
 
 namespace ravo {
 namespace {
+
+// He may come on some days more than the average, and an absence may have no event.
+constexpr double negligible = 0.05;
+
+using ValeurDuCumul = std::function<double(int)>;
 
 // A month may have two payslips, of which the first pays all the hours.
 struct MoisPaye {
@@ -31,8 +38,9 @@ struct MoisPaye {
     double enPlus = 0; // of them, beyond those of the period
     double contrat = 0;
     bool absent = false;
+    bool repris = false; // another program paid it, and told nothing of absences
 
-    void add(Periode payes, const std::function<double(int)>& cumul)
+    void add(Periode payes, const ValeurDuCumul& cumul)
     {
         jours = jours.debut == 0
                     ? payes
@@ -56,6 +64,26 @@ DayNumber debutDeLAnnee(const ContexteEvaluation& contexte)
     return std::max(presence.DateDEmbauche.get(), AjouteMois(DonneDebutDeMois(jour), -months));
 }
 
+// What a payslip of this program would have of a month that another one paid: its hours of work may
+// be all that was brought. Without any, nothing is known of it.
+std::optional<ValeurDuCumul> heuresReprises(ContexteEvaluation& contexte, Periode jours,
+                                            const ValeurDuCumul& cumul)
+{
+    const double periode = cumul(Cumul::HeuresPeriode), faites = cumul(Cumul::HeuresTravaillees);
+    const double travaillees = faites != 0 ? faites : periode;
+    if (travaillees <= 0)
+        return std::nullopt;
+    const double normales = periode > 0 ? std::min(periode, travaillees) : travaillees;
+    const double sien = cumul(Cumul::HoraireContrat);
+    const double contrat = sien != 0 ? sien : contratDuJour(contexte, jours.fin).heures;
+    return [=](int numero) {
+        return numero == Cumul::HeuresTravaillees ? travaillees
+               : numero == Cumul::HeuresPeriode   ? normales
+               : numero == Cumul::HoraireContrat  ? contrat
+                                                  : cumul(numero);
+    };
+}
+
 enum class Ouvert { Compris, Omis };
 
 // Those since that day, by their first day. What follows his departure has hours of his last month.
@@ -66,7 +94,7 @@ std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayN
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     std::map<DayNumber, MoisPaye> mois;
-    const auto add = [&](Periode payes, const std::function<double(int)>& cumul) {
+    const auto add = [&](Periode payes, const ValeurDuCumul& cumul, bool repris = false) {
         if (depart != 0 && payes.debut > depart) {
             // What it takes back of days after his departure was no work of his.
             const auto dernier = mois.find(DonneDebutDeMois(depart));
@@ -75,8 +103,11 @@ std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayN
             payes = {depart, depart};
         }
         payes.debut = std::max(payes.debut, debut);
-        if (payes.debut <= payes.fin)
-            mois[DonneDebutDeMois(payes.debut)].add(payes, cumul);
+        if (payes.debut > payes.fin)
+            return;
+        MoisPaye& sien = mois[DonneDebutDeMois(payes.debut)];
+        sien.add(payes, cumul);
+        sien.repris |= repris;
     };
 
     const auto history = contexte.donnees->file<F_HCUM>();
@@ -84,11 +115,16 @@ std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayN
     for (const F_HAFF& bulletin : payes.bulletins()) {
         if (estDUnAncienSejour(bulletin, embauche))
             continue;
-        add({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement}, [&](int numero) {
+        const auto cumul = [&](int numero) {
             PrepareCleHistoConstante(*history, salarie, numero, bulletin.HA_Date,
                                      bulletin.HA_TypeDuBulletin);
             return found(SCHERCHER(history, 1)) ? history->HU_ValeurCumul.get() : 0;
-        });
+        };
+        const Periode jours{bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
+        if (!isRepris(bulletin))
+            add(jours, cumul);
+        else if (const auto reprises = heuresReprises(contexte, jours, cumul))
+            add(jours, *reprises, true);
     }
     if (ouvert == Ouvert::Compris)
         add(joursDuBulletin(contexte), [&](int numero) {
@@ -109,7 +145,7 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
     };
     const bool isInDoubt = std::ranges::any_of(mois, [&](const auto& each) {
         const MoisPaye& paye = each.second;
-        return paye.absent || siens(paye.jours).fin < paye.jours.fin;
+        return paye.absent || paye.repris || siens(paye.jours).fin < paye.jours.fin;
     });
     if (!isInDoubt)
         return;
@@ -125,11 +161,13 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
     for (auto& each : mois) {
         MoisPaye& paye = each.second;
         const Periode jours = siens(paye.jours);
-        if (!sontPointes(contexte, jours, PostesConnus::Aujourdhui))
-            continue;
-        paye.absent = std::ranges::any_of(absences, [&](const F_GHRSAL& e) {
+        const bool isAway = std::ranges::any_of(absences, [&](const F_GHRSAL& e) {
             return e.EV_PeriodeDebut <= jours.fin && e.EV_PeriodeFin >= jours.debut;
         });
+        paye.absent |= paye.repris && isAway;
+        if (!sontPointes(contexte, jours, PostesConnus::Aujourdhui))
+            continue;
+        paye.absent = isAway;
         paye.jours = jours;
         paye.heures = somme(toutesSesHeures(contexte, jours, PostesConnus::Aujourdhui));
         paye.contrat = 0;
@@ -152,6 +190,31 @@ double heuresDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Pe
                : prevu;
 }
 
+// Who did the hours of his contract in most of the months that another program paid was away in
+// those that have fewer. The sum of a year has its leave.
+void trouveLesAbsencesReprises(std::map<DayNumber, MoisPaye>& mois,
+                               const std::function<double(const MoisPaye&)>& dues)
+{
+    constexpr double ofAYearsLeave = 0.15;
+    constexpr int longestMonth = 31;
+    std::vector<MoisPaye*> incomplets;
+    int entiers = 0, repris = 0;
+    for (MoisPaye& paye : std::views::values(mois)) {
+        if (!paye.repris || paye.absent)
+            continue;
+        ++repris;
+        const double manque = 1 - paye.heures / std::max(1.0, dues(paye));
+        const bool isSum = daysBetween(paye.jours.debut, paye.jours.fin) >= longestMonth;
+        entiers += manque <= negligible + (isSum ? ofAYearsLeave : 0);
+        if (manque > negligible)
+            incomplets.push_back(&paye);
+    }
+    if (2 * entiers < repris)
+        return;
+    for (MoisPaye* paye : incomplets)
+        paye->absent = true;
+}
+
 double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Compris)
 {
     const DayNumber debut = debutDeLAnnee(contexte);
@@ -166,6 +229,7 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
     int tapes = 0, proposes = 0; // months
     std::map<DayNumber, MoisPaye> mois = moisPayesDepuis(contexte, debut, ouvert);
     suisLePointage(contexte, mois, ouvert);
+    trouveLesAbsencesReprises(mois, [&](const MoisPaye& paye) { return heuresDe(paye.jours); });
     for (const auto& [premier, paye] : mois) {
         if (paye.absent)
             continue;
@@ -200,8 +264,6 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
     }
     if (proposes >= tapes)
         travaillees += nonTapees;
-    // He may come on some days more than the average, and an absence may have no event.
-    constexpr double negligible = 0.05;
     const double part = attendues > 0 ? travaillees / attendues : 1;
     return std::abs(part - 1) < negligible ? 1 : std::max(part, 0.0);
 }
