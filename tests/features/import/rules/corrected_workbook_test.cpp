@@ -350,6 +350,8 @@ TEST_F(CorrectedWorkbook, NamesStoppagesThatAreGone)
     EXPECT_THAT(list({first, second + "30/01/2026", third}), Not(HasSubstr("n'est plus")));
     runMonths(1);
     EXPECT_THAT(list({first, second + "06/02/2026"}), Not(HasSubstr("n'est plus"))) << "it is over";
+    EXPECT_THAT(list({first, "0002;0110;07/02/2026;13/02/2026"}), Not(HasSubstr("n'est plus")))
+        << "it is prolonged";
 }
 
 TEST_F(CorrectedWorkbook, NamesTheOnlyAbsenceOfItsNature)

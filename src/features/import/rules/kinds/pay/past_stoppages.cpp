@@ -356,6 +356,15 @@ const ArretsLus::Ligne* ArretsLus::ligneDe(const F_ArretDeTravail& arret) const
     return ligne == lignes_.end() ? nullptr : &*ligne;
 }
 
+// Its prolongation, which is all that the list of the next month has of it.
+bool ArretsLus::aSaSuite(const F_ArretDeTravail& arret) const
+{
+    return std::ranges::any_of(lignes_, [&](const Ligne& lue) {
+        return lue.salarie == arret.SA_NumeroSal &&
+               lue.jours.debut == addDays(arret.ARR_DateDeFin, 1);
+    });
+}
+
 // A file that repeats more of them than it leaves out has all of the open month. One that goes on
 // is news of this month alone, and what ended before may be in an earlier list alone.
 void ArretsLus::finish()
@@ -371,7 +380,7 @@ void ArretsLus::finish()
             continue;
         if (const Ligne* ligne = ligneDe(arret))
             redits += !ligne->prolonge;
-        else if (arret.ARR_DateDeFin >= ouvert)
+        else if (arret.ARR_DateDeFin >= ouvert && !aSaSuite(arret))
             disparus.push_back(arret);
     }
     if (disparus.size() > redits)
