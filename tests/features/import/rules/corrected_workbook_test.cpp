@@ -87,6 +87,34 @@ TEST_F(CorrectedWorkbook, SaysThatTheValuesAreThoseOfLastMonth)
     EXPECT_THAT(brings({"0001", "0002"}, false), Not(isLastMonths)) << "a week on call each";
 }
 
+// Corrected after the closing, it would pay again whom it doesn't correct. Hours follow from the
+// calendar: two months may have the same.
+TEST_F(CorrectedWorkbook, SaysThatMostValuesAreThoseOfLastMonth)
+{
+    const auto brings = [](const char* place, const std::vector<int>& values) {
+        QString rows = "Matricule;Élément;Rubrique ou constante;Valeur\n";
+        for (int rang = 0; rang < std::ssize(values); ++rang)
+            rows += QString("000%1;%2;%3\n").arg(rang + 1).arg(place).arg(values[rang]);
+        return importWorkbook("VALEURS", rows).toStdString();
+    };
+    const auto isLastMonths = HasSubstr("déjà payé");
+    const char *bonus = "Montant;310", *hours = "Cumul;H_PERIODE";
+    brings(bonus, {80, 60, 70});
+    brings(hours, {28, 14, 21});
+    runMonths(1);
+    EXPECT_THAT(brings(hours, {28, 14, 21}), Not(isLastMonths));
+    EXPECT_THAT(brings(bonus, {90, 65, 70}), Not(isLastMonths));
+    runMonths(1);
+    EXPECT_THAT(brings(bonus, {120, 65, 70}), Not(isLastMonths)) << "70 each month tells nothing";
+    runMonths(1);
+    EXPECT_THAT(brings(bonus, {120, 80, 0}), Not(isLastMonths));
+    runMonths(1);
+    brings(bonus, {80, 60, 75});
+    runMonths(1);
+    EXPECT_THAT(brings(bonus, {120, 60, 75}),
+                AllOf(HasSubstr("la plupart de ces valeurs"), HasSubstr("Salariés : 0002, 0003")));
+}
+
 // Payslip entry shows HORAIRE beside them, for those that nobody typed too.
 TEST_F(CorrectedWorkbook, TakesTheHoursOfThePeriodByTheirDefault)
 {
