@@ -382,6 +382,22 @@ TEST_F(CorrectedWorkbook, NamesStoppagesThatAreGone)
         << "it is prolonged";
 }
 
+// The line of the right day comes alone, once the wrong one is paid.
+TEST_F(CorrectedWorkbook, NamesAPaidAbsenceThatWasOnAnotherDay)
+{
+    absences({"0001;0100;12/01/2026;12/01/2026;", "0002;0200;19/01/2026;19/01/2026;",
+              "0003;0100;12/01/2026;12/01/2026;"});
+    runMonths(1);
+    const QStringList right{"0001;0100;13/01/2026;13/01/2026;", "0002;0200;21/01/2026;21/01/2026;",
+                            "0003;0100;26/01/2026;27/01/2026;"};
+    const std::string said = absences(right);
+    EXPECT_THAT(said, AllOf(HasSubstr("importez-la avec -7,00"), HasSubstr("avec -1,00")));
+    EXPECT_EQ(QString::fromStdString(said).count("n'est plus dans ce fichier"), 2)
+        << "the third was forgotten";
+    EXPECT_THAT(absences({"0001;0100;12/01/2026;12/01/2026;-7"}), Not(HasSubstr("n'est plus")));
+    EXPECT_THAT(absences(right, " 3 déjà connues"), Not(HasSubstr("n'est plus")));
+}
+
 TEST_F(CorrectedWorkbook, NamesTheOnlyAbsenceOfItsNature)
 {
     const QString leave = "0001;0200;12/01/2026;13/01/2026;2",
