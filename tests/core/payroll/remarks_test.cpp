@@ -2636,6 +2636,18 @@ TEST_F(CompanyRemarks, AStoppageThatEndsIsNamedAsTheMonthOpens)
                 AllOf(HasSubstr("(20/03/2026)"), HasSubstr("(28/02/2026)")));
 }
 
+// Each closing leaves the rest of it, whose hours aren't counted yet.
+TEST_F(CompanyRemarks, AnUnpaidLeaveThatGoesOnIsNamedInItsLastMonth)
+{
+    isAbsent(him, "0100", {day(12), day(15, 5)}, {});
+    for (int month = 2; month <= 4; ++month) {
+        runMonths(1);
+        EXPECT_EQ(arretsQuiFinissent(), "") << month;
+    }
+    runMonths(1);
+    EXPECT_THAT(arretsQuiFinissent().toStdString(), HasSubstr("(15/05/2026)"));
+}
+
 // Without one of them, the remark that reads it is never made.
 TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
 {

@@ -4,6 +4,7 @@
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/constant_rules.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payroll_data.h"
@@ -122,12 +123,19 @@ double valeurDejaComptee(ContexteEvaluation& contexte, PlaceDeValeur place)
     return totaux ? totaux->mois : 0;
 }
 
-bool estCelleDuMoisDAvant(ContexteEvaluation& contexte, PlaceDeValeur place, const Operand& valeur)
+ComparaisonAuMoisDAvant compareAuMoisDAvant(ContexteEvaluation& contexte, PlaceDeValeur place,
+                                            const Operand& valeur)
 {
+    using enum ComparaisonAuMoisDAvant;
     const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
-    if (cloture == 0 || valeur.isCode() || valeur.value() == 0 ||
+    if (cloture == 0)
+        return PremierMois;
+    // Two months with four Saturdays have the same hours.
+    const bool suitLeCalendrier = place.isCumul() && (place.numero == Cumul::HeuresPeriode ||
+                                                      place.numero == Cumul::CongesAcquis);
+    if (valeur.isCode() || valeur.value() == 0 || suitLeCalendrier ||
         !isPourCeBulletin(contexte, place))
-        return false;
+        return NeDitRien;
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {AjouteMois(DonneDebutDeMois(cloture), -1), cloture});
     const auto hasIt = [&](const BulletinPaye& paye) {
@@ -140,8 +148,9 @@ bool estCelleDuMoisDAvant(ContexteEvaluation& contexte, PlaceDeValeur place, con
         return std::abs(sienne - valeur.value()) < negligible;
     };
     const auto bulletins = paie.bulletins();
-    return !bulletins.empty() && hasIt(bulletins.back()) &&
-           std::ranges::none_of(bulletins.first(bulletins.size() - 1), hasIt);
+    if (bulletins.empty() || !hasIt(bulletins.back()))
+        return Autre;
+    return std::ranges::any_of(bulletins.first(bulletins.size() - 1), hasIt) ? NeDitRien : LaMeme;
 }
 
 IssueDeValeur saisitValeur(ContexteEvaluation& contexte, PlaceDeValeur place, const Operand& valeur,

@@ -32,9 +32,15 @@ Operand valeurPosee(ContexteEvaluation& contexte, PlaceDeValeur place);
 // What closed payslips of this month have counted of it. The next contract of somebody who comes
 // back has its own values.
 double valeurDejaComptee(ContexteEvaluation& contexte, PlaceDeValeur place);
-// Whether his last closed payslip had the very same there, for itself alone. What the one before
-// had too is given each month.
-bool estCelleDuMoisDAvant(ContexteEvaluation& contexte, PlaceDeValeur place, const Operand& valeur);
+
+enum class ComparaisonAuMoisDAvant {
+    Autre,
+    LaMeme,      // his last closed payslip had it there, for itself alone
+    NeDitRien,   // it is given each month, or follows from the calendar
+    PremierMois, // no closed payslip of his could have it
+};
+ComparaisonAuMoisDAvant compareAuMoisDAvant(ContexteEvaluation& contexte, PlaceDeValeur place,
+                                            const Operand& valeur);
 
 enum class IssueDeValeur {
     Enregistree,

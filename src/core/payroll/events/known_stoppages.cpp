@@ -8,6 +8,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -48,7 +49,11 @@ bool estPartielle(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 {
     constexpr double wholeDays = 0.9;
     const Periode jours{absence.EV_PeriodeDebut, absence.EV_PeriodeFin};
-    return valeurEvenement(absence) <
+    // What a closing leaves of it has no value until its payslip is calculated.
+    const double heures = isValued(absence) || !absence.CT_Nombre.isCode()
+                              ? valeurEvenement(absence)
+                              : valeurPour(contexte, absence, absence.CT_Nombre);
+    return heures <
            wholeDays *
                HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
 }

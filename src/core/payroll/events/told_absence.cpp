@@ -199,6 +199,12 @@ struct AbsencePayee {
     bool deplacee = false;
 };
 
+// One that starts then has most of its days: its dates were mistaken.
+bool repeteSurtout(Periode connue, DayNumber debut)
+{
+    return 2 * daysBetween(connue.debut, debut) <= daysBetween(connue.debut, connue.fin) + 1;
+}
+
 // One that goes on beyond it is a prolongation, and corrects nothing: it begins on its last day, or
 // is another certificate, which may begin some days before.
 bool corrigeSesDates(DonneesDePaie& donnees, const F_GHRSAL& dite, const AbsencePayee& connue)
@@ -206,19 +212,20 @@ bool corrigeSesDates(DonneesDePaie& donnees, const F_GHRSAL& dite, const Absence
     const Periode jours{connue.entiere.EV_PeriodeDebut, connue.entiere.EV_PeriodeFin};
     if (connue.deplacee || dite.EV_PeriodeFin <= jours.fin)
         return true;
-    const bool startsLittleLater = 2 * daysBetween(jours.debut, dite.EV_PeriodeDebut) <=
-                                   daysBetween(jours.debut, jours.fin) + 1;
     return dite.EV_PeriodeDebut < jours.fin &&
-           (startsLittleLater || donnees.nature(dite.NE_CodeNature)->NE_ArretsDeTravail == 0);
+           (repeteSurtout(jours, dite.EV_PeriodeDebut) ||
+            donnees.nature(dite.NE_CodeNature)->NE_ArretsDeTravail == 0);
 }
 
 // The days of a paid part that its file no longer has, whichever of its lines told them.
 std::vector<Periode> joursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite,
-                                 const F_GHRSAL& payee, std::span<const F_GHRSAL> voisines)
+                                 const F_GHRSAL& payee, const F_GHRSAL& connue,
+                                 std::span<const F_GHRSAL> voisines)
 {
-    // A list of one month has its part of an absence that began before.
+    const F_GHR& nature = *contexte.donnees->nature(dite.NE_CodeNature);
     if (payee.EV_PeriodeFin < dite.EV_PeriodeDebut &&
-        dite.EV_PeriodeDebut == DonneDebutDeMois(dite.EV_PeriodeDebut))
+        ditLaSuite(nature, {connue.EV_PeriodeDebut, connue.EV_PeriodeFin}, payee.EV_PeriodeFin,
+                   dite.EV_PeriodeDebut))
         return {};
     const auto isTold = [&](DayNumber jour) {
         const auto tellsIt = [=](const F_GHRSAL& e) {
@@ -338,7 +345,7 @@ void rendsLesJoursEnTrop(ContexteEvaluation& contexte, const F_GHRSAL& dite,
     for (const F_GHRSAL& payee : connue.payees) {
         const bool isMaybeOfAnotherList =
             endsWithItsMonth && payee.EV_PeriodeDebut > dite.EV_PeriodeFin;
-        for (const Periode& jours : joursEnTrop(contexte, dite, payee, voisines)) {
+        for (const Periode& jours : joursEnTrop(contexte, dite, payee, connue.entiere, voisines)) {
             if (vientDUnArret(*contexte.donnees, payee) || isMaybeOfAnotherList)
                 reponse.enTrop = jours;
             else
@@ -357,6 +364,27 @@ void rattacheAuxPayees(std::vector<F_GHRSAL>& parties, const std::vector<F_GHRSA
         if (const auto payee = std::ranges::find_if(payees, isPaid); payee != payees.end())
             partie.EV_NumeroDeLaFicheDOrigine = numeroCorrige(*payee);
     }
+}
+
+// The certificate of a prolongation says how long the whole illness lasts.
+F_GHRSAL avecSonDebut(ContexteEvaluation& contexte, F_GHRSAL dite,
+                      const std::function<bool(const F_GHRSAL&)>& estAvant)
+{
+    const F_GHR* nature = contexte.donnees->nature(dite.NE_CodeNature);
+    if (!nature || nature->NE_ArretsDeTravail == 0 || !dite.CT_Nombre.isCode())
+        return dite;
+    for (const PartiesDAbsence& parties : absencesConnues(contexte, dite, estAvant)) {
+        const F_GHRSAL connue = absenceEntiere(*contexte.donnees, parties);
+        const Periode jours{connue.EV_PeriodeDebut, connue.EV_PeriodeFin};
+        const PartiesDAbsence payees = partageEntreLesBulletins(contexte, parties).payees;
+        if (payees.empty() || !contient(jours, dite.EV_PeriodeDebut) ||
+            !ditLaSuite(*nature, jours, payees.back().EV_PeriodeFin, dite.EV_PeriodeDebut))
+            continue;
+        dite.EV_PeriodeDebut = jours.debut;
+        dite.EV_ApresMidi = connue.EV_ApresMidi;
+        break;
+    }
+    return dite;
 }
 
 // What is told beside what is on file of its days.
@@ -526,6 +554,12 @@ std::vector<F_GHRSAL> joursARendre(ContexteEvaluation& contexte, const F_GHRSAL&
     return rendus;
 }
 
+bool ditLaSuite(const F_GHR& nature, Periode connue, DayNumber paye, DayNumber debut)
+{
+    return debut == DonneDebutDeMois(debut) || debut == addDays(paye, 1) ||
+           (nature.NE_ArretsDeTravail != 0 && debut > paye && !repeteSurtout(connue, debut));
+}
+
 bool estUneCorrection(const F_GHRSAL& evenement)
 {
     return evenement.EV_TypeDeLaFicheDOrigine == 0 && evenement.EV_NumeroDeLaFicheDOrigine != 0;
@@ -542,7 +576,8 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
                               const std::function<bool(const F_GHRSAL&)>& estAvant,
                               std::span<const F_GHRSAL> voisines)
 {
-    return Confrontation(contexte, dite, estAvant, voisines).run();
+    const F_GHRSAL entiere = avecSonDebut(contexte, dite, estAvant);
+    return Confrontation(contexte, entiere, estAvant, voisines).run();
 }
 
 bool retireLesRemplacees(ContexteEvaluation& contexte, const AbsenceDite& dite)

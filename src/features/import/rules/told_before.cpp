@@ -46,17 +46,28 @@ DitAvant::Cle DitAvant::cleDe(const FaitDit& fait)
     return {UInt16(fait.salarie), fait.genre, fait.jours.debut, empreinte(fait.quoi)};
 }
 
-bool DitAvant::estCorrige(const FaitDit& fait, const QString& etat) const
+bool DitAvant::chercheLeDernier(const FaitDit& fait) const
 {
     PrepareCleDitParFichier(*fiches_, fait.salarie, fait.genre, fait.jours.debut,
                             empreinte(fait.quoi));
-    return !deCeFichier_.contains(cleDe(*fiches_)) && found(SCHERCHER(fiches_, 1)) &&
-           fiches_->DF_Dit == empreinte(fait.dit) && fiches_->DF_Etat != empreinte(etat);
+    return !deCeFichier_.contains(cleDe(*fiches_)) && found(SCHERCHER(fiches_, 1));
+}
+
+bool DitAvant::estCorrige(const FaitDit& fait, const QString& etat) const
+{
+    return chercheLeDernier(fait) && fiches_->DF_Dit == empreinte(fait.dit) &&
+           fiches_->DF_Etat != empreinte(etat);
+}
+
+bool DitAvant::estRedit(const FaitDit& fait, const QString& etat) const
+{
+    return chercheLeDernier(fait) && fiches_->DF_Dit == empreinte(fait.dit) &&
+           fiches_->DF_Etat == empreinte(etat);
 }
 
 bool DitAvant::note(const FaitDit& fait, const QString& etat, bool change)
 {
-    if ((estUneAbsence(fait.genre) && !remplaceLesAbsences(fait)) ||
+    if ((change && estUneAbsence(fait.genre) && !remplaceLesAbsences(fait)) ||
         (fait.jours.debut != 0 && !oublieLesAnciens(fait)))
         return false;
     PrepareCleDitParFichier(*fiches_, fait.salarie, fait.genre, fait.jours.debut,

@@ -25,11 +25,13 @@ public:
     // The last file said the same, and the company had something else of it than `etat`, which it
     // has now.
     bool estCorrige(const FaitDit& fait, const QString& etat) const;
+    // The last file said the same, and the company has what it had of it then.
+    bool estRedit(const FaitDit& fait, const QString& etat) const;
     // So it stays, and what was said of it too: another absence of its days may come after it.
     void laisse(const FaitDit& fait) { laisses_.insert(cleDe(fait)); }
-    // This file says it, and the company has that of it. What earlier ones said of an absence on
-    // these days is no longer the last word. `change`: there was something else before, for all
-    // that the states can tell. False when a write failed.
+    // This file says it, and the company has that of it. `change`: there was something else before,
+    // for all that the states can tell, and what earlier files said of an absence on these days is
+    // no longer the last word. False when a write failed.
     [[nodiscard]] bool note(const FaitDit& fait, const QString& etat, bool change = true);
     // Whom this file gives back what a file of a former month had said, and a newer one replaced.
     // It is no old one if it says anything that no file had said.
@@ -37,6 +39,8 @@ public:
     bool ditDuNouveau() const { return ditDuNouveau_; }
 
 private:
+    // What the last one said of it, unless that is this one.
+    bool chercheLeDernier(const FaitDit& fait) const;
     [[nodiscard]] bool metsParmiLesAnciens(const F_DITPARFICHIER& derniere);
     [[nodiscard]] bool remplaceLesAbsences(const FaitDit& fait);
     bool etaitDitAutrefois(const F_DITPARFICHIER& fiche);

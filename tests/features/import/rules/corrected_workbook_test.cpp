@@ -1,6 +1,7 @@
 // A workbook of the month is corrected and imported again: whoever was taken out of it keeps what
 // its former version gave him, so he is named, and nobody else is.
 #include "core/datamodel/records/F_DITPARFICHIER.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/periods/pay_arrears.h"
 #include "core/printing/import/format_source.h"
@@ -84,6 +85,34 @@ TEST_F(CorrectedWorkbook, SaysThatTheValuesAreThoseOfLastMonth)
     brings({"0001", "0002"}, false);
     runMonths(1);
     EXPECT_THAT(brings({"0001", "0002"}, false), Not(isLastMonths)) << "a week on call each";
+}
+
+// Corrected after the closing, it would pay again whom it doesn't correct. Hours follow from the
+// calendar: two months may have the same.
+TEST_F(CorrectedWorkbook, SaysThatMostValuesAreThoseOfLastMonth)
+{
+    const auto brings = [](const char* place, const std::vector<int>& values) {
+        QString rows = "Matricule;Élément;Rubrique ou constante;Valeur\n";
+        for (int rang = 0; rang < std::ssize(values); ++rang)
+            rows += QString("000%1;%2;%3\n").arg(rang + 1).arg(place).arg(values[rang]);
+        return importWorkbook("VALEURS", rows).toStdString();
+    };
+    const auto isLastMonths = HasSubstr("déjà payé");
+    const char *bonus = "Montant;310", *hours = "Cumul;H_PERIODE";
+    brings(bonus, {80, 60, 70});
+    brings(hours, {28, 14, 21});
+    runMonths(1);
+    EXPECT_THAT(brings(hours, {28, 14, 21}), Not(isLastMonths));
+    EXPECT_THAT(brings(bonus, {90, 65, 70}), Not(isLastMonths));
+    runMonths(1);
+    EXPECT_THAT(brings(bonus, {120, 65, 70}), Not(isLastMonths)) << "70 each month tells nothing";
+    runMonths(1);
+    EXPECT_THAT(brings(bonus, {120, 80, 0}), Not(isLastMonths));
+    runMonths(1);
+    brings(bonus, {80, 60, 75});
+    runMonths(1);
+    EXPECT_THAT(brings(bonus, {120, 60, 75}),
+                AllOf(HasSubstr("la plupart de ces valeurs"), HasSubstr("Salariés : 0002, 0003")));
 }
 
 // Payslip entry shows HORAIRE beside them, for those that nobody typed too.
@@ -349,6 +378,24 @@ TEST_F(CorrectedWorkbook, NamesStoppagesThatAreGone)
     EXPECT_THAT(list({first, second + "30/01/2026", third}), Not(HasSubstr("n'est plus")));
     runMonths(1);
     EXPECT_THAT(list({first, second + "06/02/2026"}), Not(HasSubstr("n'est plus"))) << "it is over";
+    EXPECT_THAT(list({first, "0002;0110;07/02/2026;13/02/2026"}), Not(HasSubstr("n'est plus")))
+        << "it is prolonged";
+}
+
+// The line of the right day comes alone, once the wrong one is paid.
+TEST_F(CorrectedWorkbook, NamesAPaidAbsenceThatWasOnAnotherDay)
+{
+    absences({"0001;0100;12/01/2026;12/01/2026;", "0002;0200;19/01/2026;19/01/2026;",
+              "0003;0100;12/01/2026;12/01/2026;"});
+    runMonths(1);
+    const QStringList right{"0001;0100;13/01/2026;13/01/2026;", "0002;0200;21/01/2026;21/01/2026;",
+                            "0003;0100;26/01/2026;27/01/2026;"};
+    const std::string said = absences(right);
+    EXPECT_THAT(said, AllOf(HasSubstr("importez-la avec -7,00"), HasSubstr("avec -1,00")));
+    EXPECT_EQ(QString::fromStdString(said).count("n'est plus dans ce fichier"), 2)
+        << "the third was forgotten";
+    EXPECT_THAT(absences({"0001;0100;12/01/2026;12/01/2026;-7"}), Not(HasSubstr("n'est plus")));
+    EXPECT_THAT(absences(right, " 3 déjà connues"), Not(HasSubstr("n'est plus")));
 }
 
 TEST_F(CorrectedWorkbook, NamesTheOnlyAbsenceOfItsNature)
@@ -578,6 +625,7 @@ TEST_F(CorrectedWorkbook, ARaiseThatWasPaidIsCorrectedByTheNextList)
     runMonths(1);
     raised("2700", "01/03/2026");
     expectOwed("-200,00");
+    typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, -200)("0001");
     runMonths(1);
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Rappel de salaire")));
     const auto paidBy = [](const char* type, const char* salary) {

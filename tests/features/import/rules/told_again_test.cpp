@@ -135,6 +135,36 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              absence("0110;19/01/2026;13/02/2026;");
          },
          [&] { typed("0110", illness); }},
+        {"a stoppage of which each list has its month's part, told whole first",
+         [&] {
+             stoppage("21/01/2026;13/02/2026");
+             month();
+             stoppage("01/02/2026;13/02/2026");
+             stoppage("01/02/2026;13/02/2026");
+         },
+         [&] { stoppage("21/01/2026;13/02/2026"); }},
+        {"the same, which ended earlier",
+         [&] {
+             stoppage("21/01/2026;13/02/2026");
+             month();
+             stoppage("01/02/2026;06/02/2026");
+         },
+         [&] { stoppage("21/01/2026;06/02/2026"); }},
+        {"the same, which ended later",
+         [&] {
+             stoppage("21/01/2026;13/02/2026");
+             month();
+             stoppage("01/02/2026;20/02/2026");
+         },
+         [&] { stoppage("21/01/2026;20/02/2026"); }},
+        {"a prolongation that is told whole, then as its own certificate",
+         [&] {
+             stoppage("14/01/2026;01/02/2026");
+             month();
+             stoppage("14/01/2026;08/02/2026");
+             stoppage("02/02/2026;08/02/2026");
+         },
+         [&] { stoppage("14/01/2026;08/02/2026"); }},
         {"a stoppage that is told whole each month",
          [&] {
              stoppage("19/01/2026;31/01/2026");

@@ -260,6 +260,7 @@ bool AbsencesLues::enterAbsence(ContexteEvaluation& contexte, const F_GHRSAL& ev
         return true;
     }
     corriges_.insert(lu_.matricule);
+    nouvelles_.insert(lu_.journal.ligne);
     if (!retireLesRemplacees(contexte, dite))
         return false;
     for (const F_GHRSAL& remplacee : dite.remplacees) {
@@ -500,7 +501,7 @@ std::vector<F_GHRSAL> AbsencesLues::deFichiersPrecedents(int salarie,
         const bool began = e.EV_DateValidite < ouvert || (isRest && e.EV_PeriodeDebut <= ouvert);
         return !e.EV_FlagsControl.test(EtatEvenement::Importe) || isGenerated(e) ||
                e.IdGHrSal > dernierAvant_ || valeurEvenement(e) < 0 ||
-               (began && !precedent_.avaitDonne(e));
+               (began && !precedent_.avaitDonne(e) && !estSansDouteDeplacee(e, lues));
     });
     std::vector<F_GHRSAL> absences;
     for (const PartiesDAbsence& parties : rassembleLesParties(stored)) {
@@ -516,6 +517,21 @@ std::vector<F_GHRSAL> AbsencesLues::deFichiersPrecedents(int salarie,
             absences.push_back(absence);
     }
     return absences;
+}
+
+// It was noted on a wrong day, and closed payslips have counted it: a line of corrections alone has
+// the right one, which is as long and not far. A week later it may be another one.
+bool AbsencesLues::estSansDouteDeplacee(const F_GHRSAL& absence,
+                                        const std::vector<Ligne>& lues) const
+{
+    constexpr int aWeek = 7;
+    const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    return std::ranges::any_of(lues, [&](const Ligne& lue) {
+        const F_GHRSAL& dite = lue.evenement;
+        return nouvelles_.contains(lue.ligne) && dite.NE_CodeNature == absence.NE_CodeNature &&
+               dite.EV_PeriodeFin < ouvert && daysOf(dite) == daysOf(absence) &&
+               std::abs(dite.EV_PeriodeDebut - absence.EV_PeriodeDebut) < aWeek;
+    });
 }
 
 // Another file may have given it, for other days of the same month: so it is named, and stays.

@@ -53,6 +53,7 @@ private:
                               std::vector<F_GHRSAL>& saisis);
     bool corrigeUneAutre(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
     std::vector<F_GHRSAL> deFichiersPrecedents(int salarie, const std::vector<Ligne>& lues);
+    bool estSansDouteDeplacee(const F_GHRSAL& absence, const std::vector<Ligne>& lues) const;
     void nameDisparues(const QString& matricule, const std::vector<Ligne>& lues);
     void nameAbsents();
     using Instant = std::pair<DayNumber, int>;
@@ -71,6 +72,7 @@ private:
     std::vector<Ligne> lignes_;
     std::map<QString, Instant> connues_; // when the last of his lines that are known first came
     std::set<QString> corriges_;         // who has a line that isn't
+    std::set<int> nouvelles_;            // these lines
     std::map<QString, std::vector<Ligne>> lues_; // by employee, of the whole file
     bool repete_ = false; // what an earlier import gave, which it may be meant to correct
     Periode remplacee_;   // the days of that one, when this file takes its place

@@ -11,6 +11,7 @@
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/told_absence.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
@@ -203,6 +204,24 @@ std::vector<Periode> suiteDArrets(ContexteEvaluation& contexte, const F_ArretDeT
     return suite;
 }
 
+// The line may have this month's part alone of a stoppage that began before, or its last
+// certificate: it says when that one ends.
+DayNumber debutConnu(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+{
+    const F_GHR* nature = contexte.donnees->nature(lue.NE_CodeNature);
+    const DayNumber debut = lue.ARR_DateDeDebut;
+    for (const F_ArretDeTravail& arret : sesArrets(contexte, contexte.salarie->SA_No_Salarie)) {
+        const Periode jours{arret.ARR_DateDeDebut, arret.ARR_DateDeFin};
+        if (arret.NE_CodeNature != lue.NE_CodeNature || jours.debut >= debut || jours.fin < debut)
+            continue;
+        const DayNumber paye = dernierJourPayeDeLArret(arret, nature, *contexte.fiche,
+                                                       contexte.donnees->file<F_GHRSAL>());
+        if (paye != 0 && ditLaSuite(*nature, jours, paye, debut))
+            return jours.debut;
+    }
+    return debut;
+}
+
 // A list that told the whole of it each month left a stoppage and its prolongations. When it gives
 // another nature to the whole, each of them has its own part of the line; when the last one ends
 // earlier, that one alone is corrected.
@@ -267,7 +286,8 @@ int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     if (lue.ARR_DateDeDebut == 0 || lue.ARR_DateDeFin < lue.ARR_DateDeDebut)
         return DateEvenement;
     F_ArretDeTravail partie = lue;
-    for (const Periode& jours : partiesCorrigees(contexte, lue)) {
+    partie.ARR_DateDeDebut = debutConnu(contexte, lue);
+    for (const Periode& jours : partiesCorrigees(contexte, partie)) {
         partie.ARR_DateDeDebut = jours.debut;
         partie.ARR_DateDeFin = jours.fin;
         if (const int refus = createPartie(contexte, partie))
@@ -305,9 +325,13 @@ int ArretsLus::write(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
         lu_.avant.laisse(fait);
         return ArretCorrige;
     }
-    if (const int refus = createArret(contexte, lue))
+    if (lu_.avant.estRedit(fait, joursEnregistres(contexte, lue)))
+        return EvenementEnregistre;
+    const int refus = createArret(contexte, lue);
+    if (refus != 0 && refus != EvenementEnregistre)
         return refus;
-    return lu_.avant.note(fait, joursEnregistres(contexte, lue)) ? 0 : int(EcritureRefusee);
+    return lu_.avant.note(fait, joursEnregistres(contexte, lue), refus == 0) ? refus
+                                                                             : int(EcritureRefusee);
 }
 
 void ArretsLus::take(const F_ArretDeTravail& arret)
@@ -332,6 +356,15 @@ const ArretsLus::Ligne* ArretsLus::ligneDe(const F_ArretDeTravail& arret) const
     return ligne == lignes_.end() ? nullptr : &*ligne;
 }
 
+// Its prolongation, which is all that the list of the next month has of it.
+bool ArretsLus::aSaSuite(const F_ArretDeTravail& arret) const
+{
+    return std::ranges::any_of(lignes_, [&](const Ligne& lue) {
+        return lue.salarie == arret.SA_NumeroSal &&
+               lue.jours.debut == addDays(arret.ARR_DateDeFin, 1);
+    });
+}
+
 // A file that repeats more of them than it leaves out has all of the open month. One that goes on
 // is news of this month alone, and what ended before may be in an earlier list alone.
 void ArretsLus::finish()
@@ -347,7 +380,7 @@ void ArretsLus::finish()
             continue;
         if (const Ligne* ligne = ligneDe(arret))
             redits += !ligne->prolonge;
-        else if (arret.ARR_DateDeFin >= ouvert)
+        else if (arret.ARR_DateDeFin >= ouvert && !aSaSuite(arret))
             disparus.push_back(arret);
     }
     if (disparus.size() > redits)

@@ -27,6 +27,7 @@ private:
         bool prolonge = false; // one that was there before goes on
     };
     const Ligne* ligneDe(const F_ArretDeTravail& arret) const;
+    bool aSaSuite(const F_ArretDeTravail& arret) const;
 
     SalarieLu& lu_;
     std::vector<Ligne> lignes_;

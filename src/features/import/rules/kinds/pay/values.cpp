@@ -180,12 +180,9 @@ void ValeursLues::put(ContexteEvaluation& contexte, const Valeur& valeur)
         lu_.journal.avertit(error);
     else if (error != 0)
         return lu_.journal.refuse(error);
-    constexpr int someAreNew = -1;
-    if (duMoisDAvant_ != someAreNew) {
-        const bool isTheSame =
-            !again && !isAcompte && estCelleDuMoisDAvant(contexte, place, valeur.operande);
-        duMoisDAvant_ = isTheSame ? duMoisDAvant_ + 1 : someAreNew;
-    }
+    moisDAvant_.estNouveau |= again || isAcompte;
+    if (!moisDAvant_.estNouveau)
+        compareAuMoisDAvant(contexte, valeur, place);
     setBackToCalculate(*contexte.fiche);
     repete_ |= again;
     lu_.noteSiDejaDonnee(donneeDe(place));
@@ -278,25 +275,41 @@ QString ValeursLues::titre(PlaceDeValeur place)
                  : lu_.donnees.rubrique(place.numero)->RU_Intitule.text();
 }
 
-// Values have no dates: last month's file may have been taken for that of this one. Those of one
-// person may be the same each month, as a student's hours, or one value for all, as a week on call.
+void ValeursLues::compareAuMoisDAvant(ContexteEvaluation& contexte, const Valeur& valeur,
+                                      PlaceDeValeur place)
+{
+    moisDAvant_.ligne = std::max(moisDAvant_.ligne, valeur.ligne);
+    switch (ravo::compareAuMoisDAvant(contexte, place, valeur.operande)) {
+    case ComparaisonAuMoisDAvant::LaMeme:
+        ++moisDAvant_.memes[lu_.matricule.trimmed()];
+        moisDAvant_.valeurs.insert(texteDe(valeur.operande));
+        break;
+    case ComparaisonAuMoisDAvant::Autre:
+        ++moisDAvant_.autres;
+        break;
+    case ComparaisonAuMoisDAvant::PremierMois:
+        moisDAvant_.estNouveau = true;
+        break;
+    case ComparaisonAuMoisDAvant::NeDitRien:
+        break;
+    }
+}
+
+// Values have no dates: last month's file may have been taken for that of this one, or have come
+// back with a correction or two. Those of one person may be the same each month, or one value for
+// all, as a week on call.
 void ValeursLues::nommeLeMoisDAvant()
 {
-    if (duMoisDAvant_ <= 0)
-        return;
-    int derniere = 0;
-    std::size_t valeurs = 0;
-    std::set<QString> matricules;
-    for (const Lue& lue : std::views::values(lues_)) {
-        derniere = std::max(derniere, lue.ligne);
-        valeurs += lue.valeurs.size();
-        for (const QString& matricule : lue.matricules)
-            matricules.insert(matricule.trimmed());
+    const auto& [memes, valeurs, autres, ligne, estNouveau] = moisDAvant_;
+    int ensemble = 0;
+    QStringList matricules;
+    for (const auto& [matricule, siennes] : memes) {
+        matricules << matricule;
+        ensemble += siennes;
     }
-    if (matricules.size() < 2 || valeurs < 2)
+    if (estNouveau || memes.size() < 2 || valeurs.size() < 2 || ensemble < 2 * autres)
         return;
-    lu_.journal.noteEnsemble(programText(u"IMDGAM"), derniere,
-                             QStringList(matricules.begin(), matricules.end()));
+    lu_.journal.noteEnsemble(programText(autres == 0 ? u"IMDGAM" : u"IMDGAN"), ligne, matricules);
 }
 
 void ValeursLues::finish()

@@ -49,6 +49,8 @@ private:
     static QString etatDe(ContexteEvaluation& contexte, const Valeur& valeur);
     bool estCorrigee(ContexteEvaluation& contexte, const Valeur& valeur);
     void noteSansEffet(ContexteEvaluation& contexte, const Valeur& valeur);
+    void compareAuMoisDAvant(ContexteEvaluation& contexte, const Valeur& valeur,
+                             PlaceDeValeur place);
     void nommeLeMoisDAvant();
     QString titre(PlaceDeValeur place);
 
@@ -59,7 +61,13 @@ private:
     std::vector<Valeur> valeurs_;
     std::map<PlaceDeValeur, Lue> lues_; // of the whole file
     bool repete_ = false;               // what was typed already, which it may be meant to correct
-    int duMoisDAvant_ = 0;              // the lines whose values closed payslips had, if all do
+    struct {
+        std::map<QString, int> memes; // how many values of whom the last closed payslips had
+        std::set<QString> valeurs;
+        int autres = 0;
+        int ligne = 0;
+        bool estNouveau = false; // no file of last month can say this
+    } moisDAvant_;
 };
 
 } // namespace ravo
