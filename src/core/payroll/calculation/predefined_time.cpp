@@ -188,9 +188,11 @@ double plannedTime(const DemandePredefinie& demande)
 // By a planning, or by his time clock.
 bool aSesPropresJours(ContexteEvaluation& contexte)
 {
+    if (!contexte.fiche->FP_GHR_CodePAM.isBlank())
+        return true;
     const DayNumber fin = joursDuBulletin(contexte).fin;
-    return !contexte.fiche->FP_GHR_CodePAM.isBlank() ||
-           (fin != 0 && HeuresPrevues(contexte, {fin, fin}).selonLePointage(fin));
+    return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire && fin != 0 &&
+           HeuresPrevues(contexte, {fin, fin}).selonLePointage(fin);
 }
 
 double workedTime(const DemandePredefinie& demande)
