@@ -170,6 +170,21 @@ private:
     };
     DejaPayees payeesAvant(Periode semaines)
     {
+        const DejaPayees convenues = payeesSelonLeContrat(semaines);
+        const auto isLate = [&](const F_GHRSAL& e) { return !isPaidEvent(contexte_, e); };
+        if (!attendSonRappel(*contexte_.fiche, semaines.fin) ||
+            std::ranges::none_of(evenementsFinissant(contexte_.donnees->file<F_GHRSAL>(),
+                                                     contexte_.salarie->SA_No_Salarie, semaines),
+                                 isLate))
+            return convenues;
+        // These arrears wait: no payslip has paid more than it had by its own contract.
+        const QScopedValueRollback planning(contexte_.planningPaye, true);
+        const QScopedValueRollback contrat(contexte_.contratPaye, true);
+        const DejaPayees alors = payeesSelonLeContrat(semaines);
+        return alors.heures < convenues.heures ? alors : convenues;
+    }
+    DejaPayees payeesSelonLeContrat(Periode semaines)
+    {
         const double seules = worked(semaines, PostesConnus::QuandPayes).heures;
         if (!aUnPlanningConvenu(contexte_, semaines) ||
             estRegleSelonLeConvenu(contexte_, semaines) || aUnAutreContrat(contexte_, semaines.fin))
