@@ -183,15 +183,20 @@ private:
         const DejaPayees alors = payeesSelonLeContrat(semaines);
         return alors.heures < convenues.heures ? alors : convenues;
     }
+    // As they were before another planning was told for closed days.
+    std::pair<F_RENSSAL, ParametresHeuresSup> reglesAlors()
+    {
+        F_RENSSAL alors = *contexte_.fiche;
+        alors.FP_Salaire_.DateDeCloture = 0;
+        return {alors, parametresHeuresSup(*contexte_.donnees, alors)};
+    }
     DejaPayees payeesSelonLeContrat(Periode semaines)
     {
         const double seules = worked(semaines, PostesConnus::QuandPayes).heures;
         if (!aUnPlanningConvenu(contexte_, semaines) ||
             estRegleSelonLeConvenu(contexte_, semaines) || aUnAutreContrat(contexte_, semaines.fin))
             return {seules};
-        F_RENSSAL alors = *contexte_.fiche;
-        alors.FP_Salaire_.DateDeCloture = 0;
-        const ParametresHeuresSup regles = parametresHeuresSup(*contexte_.donnees, alors);
+        const auto [alors, regles] = reglesAlors();
         const Periode ensemble{periodeReglee(alors, regles, semaines.debut).jours.debut,
                                periodeReglee(alors, regles, semaines.fin).jours.fin};
         const HeuresAuDela alorsPayees =
@@ -354,6 +359,9 @@ private:
                        (countsAsWork(contexte_, e) || estUneAbsence(*contexte_.donnees, e));
             }))
             return 0;
+        const QScopedValueRollback regles(groupe_, reglesAlors().second);
+        const QScopedValueRollback cloture(contexte_.fiche->FP_Salaire_.DateDeCloture,
+                                           Day(entier.fin));
         std::map<DayNumber, Semaine> connues;
         const Periode derniere = semainesDu(mois.fin);
         const DayNumber fin = derniere.fin == mois.fin ? mois.fin : addDays(derniere.debut, -1);
