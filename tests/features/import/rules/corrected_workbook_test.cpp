@@ -1,6 +1,7 @@
 // A workbook of the month is corrected and imported again: whoever was taken out of it keeps what
 // its former version gave him, so he is named, and nobody else is.
 #include "core/datamodel/records/F_DITPARFICHIER.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/periods/pay_arrears.h"
 #include "core/printing/import/format_source.h"
@@ -569,11 +570,14 @@ TEST_F(CorrectedWorkbook, ARaiseThatWasPaidIsCorrectedByTheNextList)
     raised("2700", "01/03/2026");
     expectOwed("-200,00");
     runMonths(1);
+    expectOwed("-200,00"); // until it is answered
+    typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, -200)("0001");
+    runMonths(1);
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Rappel de salaire")));
     const auto paidBy = [](const char* type, const char* salary) {
         importWorkbook("SALARIES",
                        QString("Matricule;Type de salaire;Salaire;Entrée dans le poste\n"
-                               "0001;%1;%2;01/05/2026\n")
+                               "0001;%1;%2;01/06/2026\n")
                            .arg(type, salary));
     };
     paidBy("Horaire", "18");
