@@ -359,9 +359,10 @@ private:
                        (countsAsWork(contexte_, e) || estUneAbsence(*contexte_.donnees, e));
             }))
             return 0;
-        const QScopedValueRollback regles(groupe_, reglesAlors().second);
-        const QScopedValueRollback cloture(contexte_.fiche->FP_Salaire_.DateDeCloture,
-                                           Day(entier.fin));
+        const bool isReplanned = aUnPlanningConvenu(contexte_, entier);
+        const QScopedValueRollback regles(groupe_, isReplanned ? reglesAlors().second : groupe_);
+        Day& payee = contexte_.fiche->FP_Salaire_.DateDeCloture;
+        const QScopedValueRollback cloture(payee, isReplanned ? Day(entier.fin) : payee);
         std::map<DayNumber, Semaine> connues;
         const Periode derniere = semainesDu(mois.fin);
         const DayNumber fin = derniere.fin == mois.fin ? mois.fin : addDays(derniere.debut, -1);
