@@ -21,10 +21,18 @@ PartsDuRappel& PartsDuRappel::add(const PartsDuRappel& autres, int sign)
     return *this;
 }
 
+namespace {
+
+bool isAsked = false;
+
+} // namespace
+
+SansRappel::SansRappel() : asked_(isAsked, true) {}
+
 std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte)
 {
     const DayNumber depuis = contexte.fiche->FP_SalaireRevuDepuis;
-    if (depuis == 0 || !calculDuRappel())
+    if (depuis == 0 || isAsked || !calculDuRappel())
         return std::nullopt;
     const bool aLHeure = contratDuJour(contexte, depuis).salaire == 0;
     return calculDuRappel()(*contexte.salarie, depuis, aLHeure, {});
@@ -32,7 +40,7 @@ std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte)
 
 double partDuRappel(ContexteEvaluation& contexte, int rang)
 {
-    const F_RUB* rubrique = contexte.fiche->FP_SalaireRevuDepuis == 0
+    const F_RUB* rubrique = contexte.fiche->FP_SalaireRevuDepuis == 0 || isAsked
                                 ? nullptr
                                 : contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     if (!rubrique)

@@ -4,6 +4,8 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <QScopedValueRollback>
+
 #include <array>
 #include <functional>
 #include <vector>
@@ -48,6 +50,15 @@ CalculDuRappel& calculDuRappel();
 // With the contracts that are known by now, from the first day that was revised since the last
 // closing; nothing for most, who have none.
 std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte);
+
+// While it lives, no payslip asks for any: one is tried to work them out.
+class SansRappel {
+public:
+    SansRappel();
+
+private:
+    QScopedValueRollback<bool> asked_;
+};
 
 // Of the arrears that the payslip pays, the part of that rank. Without any due, other hours at the
 // same pay count too.

@@ -126,6 +126,8 @@ struct ContexteEvaluation {
     // Closed days keep the planning of their payslips, whatever was agreed for them since: arrears
     // have no meals.
     bool planningPaye = false;
+    // So do they keep their contract.
+    bool contratPaye = false;
 
     // The text form of the last predefined value that has one, such as a date.
     QString CALCCST_TexteValeur;

@@ -309,7 +309,7 @@ bool remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
         return true;
     }
     const double reste = dues.heures - payees.Intermediaire;
-    if (reste > negligible)
+    if (reste > negligible && dues.jours.debut != 0)
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(dues.jours.debut),
                      FormateDate(dues.jours.fin));
     else

@@ -627,11 +627,14 @@ TEST_F(CorrectedWorkbook, ARaiseThatWasPaidIsCorrectedByTheNextList)
     expectOwed("-200,00");
     typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, -200)("0001");
     runMonths(1);
+    expectOwed("-200,00"); // until it is answered
+    typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, -200)("0001");
+    runMonths(1);
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Rappel de salaire")));
     const auto paidBy = [](const char* type, const char* salary) {
         importWorkbook("SALARIES",
                        QString("Matricule;Type de salaire;Salaire;Entrée dans le poste\n"
-                               "0001;%1;%2;01/05/2026\n")
+                               "0001;%1;%2;01/06/2026\n")
                            .arg(type, salary));
     };
     paidBy("Horaire", "18");
