@@ -47,6 +47,7 @@
 #include "core/payroll/events/hours_beyond_planning.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
+#include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
@@ -453,6 +454,7 @@ double workingTimeValue(const DemandePredefinie& demande)
         return demande.date(moisApresSonTravail(demande.contexte));
     case HeuresHabituelles:
         return partDesHeuresHabituelles(demande.contexte, demande.second != 0);
+    case HeuresDAvantLesConges: return heuresTardivesDAvantLesConges(demande.contexte);
     case MajorationsPrevues:    return majorationsDUnJourDeConge(demande.contexte);
     case FeriesDesConges:       return feriesDUnJourDeConge(demande.contexte);
     case BrutSansConges:
