@@ -707,7 +707,9 @@ TEST_F(Shifts, WhoIsClockedOnThatWeekdayIsPaidAPublicHoliday)
         Semaine week;
         std::vector<int> missing = {}; // on which he didn't come
         int paid = 0;                  // hours of that day
+        std::vector<int> stays = {};   // for an hour more
     } lives[] = {{"SAISON", {day, day, day, day, day}, {}, 8},
+                 {"SAISON", {day, day, day, day, day}, {}, 8, {4, 18}},
                  {"SAISON", {off, off, longer, longer, longer}, {18}, 10},
                  {"SAISON", {longer, longer, off, longer}},
                  {"USAGE", {off, off, day, off, off, longer}, {}, 8},
@@ -724,9 +726,10 @@ TEST_F(Shifts, WhoIsClockedOnThatWeekdayIsPaidAPublicHoliday)
         })(him);
         int clocked = 0;
         for (int jour = 2; jour <= 30; ++jour) {
-            const Horaire& his = life.week[(jour - 2) % life.week.size()];
+            Horaire his = life.week[(jour - 2) % life.week.size()];
             if (his.heures() == 0 || jour == 11 || std::ranges::count(life.missing, jour))
                 continue;
+            his.fin += int(std::ranges::count(life.stays, jour));
             clocks(jour, his)(him);
             clocked += his.heures();
         }
