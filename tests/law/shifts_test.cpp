@@ -213,8 +213,12 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
                    return fact.nature != clocked && fact.hours;
                });
     case WayToTell::WithoutPlanning:
+        // Nothing but his clock has the rest of a day of which a part is told.
         return shifts.forTheSeason && !shifts.planned && shifts.agreed.size() == 1 &&
                !posts[shifts.agreed.front().post].onHolidays && isUsualAtFirst(shifts, opening) &&
+               std::ranges::none_of(
+                   shifts.facts,
+                   [](const Fact& fact) { return fact.nature != clocked && fact.hours; }) &&
                daysBetween(shifts.hired, DonneFinDeMois(shifts.hired)) >= DaysInAWeek;
     case WayToTell::WithHours:
         return std::ranges::count(shifts.facts, unpaid, &Fact::nature) != 0;

@@ -332,7 +332,8 @@ void remarkHoursOfHourlyWage(const BulletinCalcule& bulletin, bool areNamed)
         return remarkHoursBesideTheClock(bulletin, tapees);
     if (estIntermittent(bulletin.fiche()))
         return;
-    if (remarkHoursOfOtherDays(bulletin, tapees, contrat))
+    if ((!areNamed && remarkOvertimeOfTheClock(bulletin, tapees)) ||
+        remarkHoursOfOtherDays(bulletin, tapees, contrat))
         return;
     if (tapees <= contrat)
         return remarkOvertimeOfAStay(bulletin, tapees, contrat);
