@@ -48,6 +48,16 @@ bool isWeeklyRest(const Contract& contract, Day day)
     return day == rest;
 }
 
+bool worksInItsWeek(const Contract& contract, Day day)
+{
+    const Day sunday = day + (std::chrono::Sunday - std::chrono::weekday(day));
+    for (Day each = sunday - days(6); each <= sunday; each += days(1)) {
+        if (worksOn(contract, each))
+            return true;
+    }
+    return false;
+}
+
 bool isStopped(const Life& life, Day day)
 {
     return std::ranges::any_of(life.absences, [=](const Absence& absence) {
@@ -60,7 +70,7 @@ bool isStopped(const Life& life, Day day)
 // he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.). Those
 // that he wouldn't have worked are taken in the month of the day before them that he would. Leave
 // is settled before it starts (L3141-16): a week that he has later doesn't change its days. A
-// public holiday with no day of work beside it ends the leave as work does, until he works again.
+// public holiday without any work in its week ends the leave as work does, until he works again.
 // So does a stoppage, whose days are none of his leave.
 double leaveDays(const Life& life, Contract contract, const Absence& leave, Month month)
 {
@@ -87,7 +97,7 @@ double leaveDays(const Life& life, Contract contract, const Absence& leave, Mont
                 break;
             of = monthOf(day);
             afterHoliday = false;
-        } else if (hoursOn(contract, day) > 0 && hoursOn(contract, day - days(1)) == 0) {
+        } else if (hoursOn(contract, day) > 0 && !worksInItsWeek(contract, day)) {
             afterHoliday = true;
         }
         taken += of == month && !afterHoliday && isEmployedOn(contract, day) &&

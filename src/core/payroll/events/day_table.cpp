@@ -264,30 +264,38 @@ bool estReposHebdomadaire(const HeuresPrevues& prevues, const TableJours& jours,
     return jour == repos;
 }
 
+bool aDuTravailDansLaSemaine(const HeuresPrevues& prevues, DayNumber jour)
+{
+    const DayNumber dimanche = DonneDimancheDeLaSemaine(jour);
+    for (DayNumber day = DonneLundiDeLaSemaine(jour); day <= dimanche; day = addDays(day, 1)) {
+        if (prevues(day, HeuresPrevues::MemeFermee) > 0)
+            return true;
+    }
+    return false;
+}
+
 // `dejaPaye`: an earlier payslip has paid some of that leave.
 int joursOuvrables(ContexteEvaluation& contexte, Periode periode, bool dejaPaye)
 {
     const auto [debut, fin] = periode;
     if (fin < debut)
         return 0;
-    const DayNumber veille = addDays(debut, -1);
-    const Periode semaines{DonneLundiDeLaSemaine(veille), DonneDimancheDeLaSemaine(fin)};
+    const Periode semaines{DonneLundiDeLaSemaine(debut), DonneDimancheDeLaSemaine(fin)};
     const TableJours jours = tableFor(contexte, FonctionDate::HeuresTheoriques, semaines);
     const HeuresPrevues prevues(contexte, semaines);
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     const std::set<DayNumber> faits = joursFaits(contexte, periode);
     std::optional<bool> decoupee; // hardly anybody has a week without hours
-    bool veilleSienne = prevues(veille, HeuresPrevues::CommeLesAutresJours) > 0;
     bool suitUneFete = false;
     int count = 0;
     for (int rang = debut; rang <= fin; ++rang) {
         const auto jour = DayNumber(rang);
-        // Days off belong to the days of work before them. A holiday alone there takes them from
-        // the leave, as work would: the week after it, of who works on Saturdays only.
+        // Days off belong to the days of work before them. Holidays that leave him no work in
+        // their week take them from the leave, as work would: who works on Saturdays only.
         const bool travaille = prevues(jour, HeuresPrevues::MemeFermee) > 0;
         const bool sien = travaille || prevues(jour, HeuresPrevues::CommeLesAutresJours) > 0;
-        suitUneFete = !travaille && (suitUneFete || (sien && !veilleSienne));
-        veilleSienne = sien;
+        suitUneFete =
+            !travaille && (suitUneFete || (sien && !aDuTravailDansLaSemaine(prevues, jour)));
         if (suitUneFete || (!sien && faits.contains(jour)))
             continue;
         if (estSansHeures(prevues, jour)) {

@@ -63,7 +63,7 @@ DayNumber jourDeReprise(ContexteEvaluation& contexte, const F_GHRSAL& absence);
 // The days that a leave takes, Saturdays included: from the first one that he would have worked to
 // the eve of his return, or to its last one when it starts or ends at noon. Weeks in which nobody
 // works, of a year that has such weeks, are no leave, nor are the days off after a public holiday
-// with no other day of work beside it.
+// that is the only day of work of its week.
 int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge);
 
 // In minutes after midnight, from the start of the day to its end.

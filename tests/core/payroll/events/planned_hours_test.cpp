@@ -462,8 +462,8 @@ TEST_F(Weeks, AHolidayOnADayOffIsLeaveWhereHolidaysAreWorked)
 }
 
 // Of one or two days, or with a day off within. Days off go with the days of work before them, and
-// a holiday that stands alone has its own.
-TEST_F(Weeks, AHolidayAloneInAnOddWeekEndsALeaveAsWorkDoes)
+// a holiday that is all of his week has its own.
+TEST_F(Weeks, AHolidayThatIsAllOfAWeekEndsALeaveAsWorkDoes)
 {
     const auto day = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
     const Semaine mondays{7}, fridays{0, 0, 0, 0, 7}, saturdays{0, 0, 0, 0, 0, 7},
@@ -483,12 +483,14 @@ TEST_F(Weeks, AHolidayAloneInAnOddWeekEndsALeaveAsWorkDoes)
         {"Easter Monday", mondays, {day(30, 3), day(30, 3)}, 6},
         {"two holidays in a row", fridays, {day(24, 4), day(24, 4)}, 6},
         {"1 November is a Sunday", sundays, {day(25, 10), day(25, 10)}, 6},
-        {"Ascension", mondayAndThursday, {day(11, 5), day(11, 5)}, 3},
+        {"Ascension", mondayAndThursday, {day(11, 5), day(11, 5)}, 5},
         {"back on the Sunday", weekends, {day(8, 8), day(9, 8)}, 6},
         {"a week of leave with a holiday", thursdayAndFriday, {day(30, 4), day(1, 5)}, 5},
-        {"two weeks around Easter Monday", everyOtherDay, {day(30, 3), day(10, 4)}, 10},
-        {"the first of them", everyOtherDay, {day(30, 3), day(3, 4)}, 6},
+        {"two weeks around Easter Monday", everyOtherDay, {day(30, 3), day(10, 4)}, 11},
+        {"the first of them", everyOtherDay, {day(30, 3), day(3, 4)}, 7},
         {"the second of them", everyOtherDay, {day(6, 4), day(10, 4)}, 4},
+        {"1 May and the Saturday after it", everyOtherDay, {day(20, 4), day(2, 5)}, 11},
+        {"told to the eve of 1 May", everyOtherDay, {day(20, 4), day(30, 4)}, 11},
         {"a Sunday of who rests on Fridays", coach, {day(18, 10), day(18, 10)}, 1},
         {"his weekend", coach, {day(17, 10), day(18, 10)}, 2},
         {"his week", coach, {day(12, 10), day(18, 10)}, 6},
