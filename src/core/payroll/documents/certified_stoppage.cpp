@@ -13,6 +13,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/seniority.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -393,6 +394,9 @@ DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,
     const DayNumber attendue = paieAttendueDes(dossier, reference);
     if (attendue == 0)
         return 0;
+    const std::vector<DayNumber> oublies = moisOublies(dossier.fiche(), reference);
+    if (!oublies.empty())
+        return AjouteMois(oublies.back(), 1);
     for (const BulletinDeDocument& bulletin : paie.entre(reference.debut, reference.fin)) {
         if (brutDeReference(paie, zone, bulletin, reference.debut))
             return bulletin.HA_DebutPaiement > attendue ? bulletin.HA_DebutPaiement.get()

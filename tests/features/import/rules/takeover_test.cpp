@@ -717,6 +717,17 @@ TEST_F(Takeover, NamesTheStepThatWasLeftOut)
              }
              b.items = rows.join('\n');
          }},
+        {"n'est reprise pour avril 2026",
+         [&](Workbooks& b) {
+             for (QString* book : {&b.items, &b.cumuls})
+                 keepRows(*book, [](const QString& row) { return !row.contains("30/04/2026"); });
+         }},
+        {"gagné depuis le 01/06/2026 seulement",
+         [](Workbooks& b) {
+             b.items = inOneLine(b.items);
+             b.cumuls = inOneLine(b.cumuls).replace(QRegularExpression("BRUT_CONGE;[\\d,]+"),
+                                                    "BRUT_CONGE;13200");
+         }},
         {"dans le mois ouvert", [](Workbooks& b) { b.cumuls.replace("30/06/2026", "31/07/2026"); }},
     };
     for (const auto& [remark, leaveOut] : oublis) {
@@ -725,6 +736,19 @@ TEST_F(Takeover, NamesTheStepThatWasLeftOut)
         leaveOut(books);
         startInJuly(books);
         EXPECT_THAT(firstRemarks().toStdString(), HasSubstr(remark));
+        if (!QString(remark).contains("avril"))
+            continue;
+        company->select("0001");
+        DossierSalarie dossier(*company->files().file<F_SAL>());
+        AttestationChomage unemployment(dossier);
+        unemployment.image.FA_.DernierJour = JourDepuisDate(15, 7, 2026);
+        unemployment.compute(true);
+        EXPECT_EQ(unemployment.incompletAvant(), JourDepuisDate(1, 5, 2026)) << "April is empty";
+        unemployment.image.FA_.Sal_12mois_[9] = {.PeriodeDebut = JourDepuisDate(1, 4, 2026),
+                                                 .PeriodeFin = JourDepuisDate(30, 4, 2026),
+                                                 .SalaireBrut = 2200};
+        unemployment.compute(false);
+        EXPECT_EQ(unemployment.incompletAvant(), JourDepuisDate(1, 1, 2026));
     }
 }
 
