@@ -280,6 +280,25 @@ TEST_F(CorrectedWorkbook, NamesHoursClockedOnADayOfAbsence)
                 HasSubstr("8,00 h pointées ou tapées le 15/01/2026, 16/01/2026"));
 }
 
+// He had left before the hours that the corrected sheet no longer has: they count for nothing.
+TEST_F(CorrectedWorkbook, NamesNoHoursAfterADeparture)
+{
+    const auto clock = [](int last) {
+        QString rows = "Matricule;Nature;Du;Au;De;À\n";
+        for (const auto& [matricule, until] : {std::pair("0001", 23), std::pair("0002", last)}) {
+            for (int jour = 19; jour <= until; ++jour)
+                rows +=
+                    QString("%1;1000;%2/01/2026;%2/01/2026;09:00;16:00\n").arg(matricule).arg(jour);
+        }
+        return importWorkbook("PT", rows).toStdString();
+    };
+    const auto isGone = HasSubstr("ne sont plus dans ce fichier");
+    clock(23);
+    EXPECT_THAT(clock(21), isGone);
+    leavesOn(JourDepuisDate(21, 1, 2026))("0002");
+    EXPECT_THAT(clock(21), Not(isGone));
+}
+
 // That sheet has call-outs on days of work and of rest.
 TEST_F(CorrectedWorkbook, ATimeClockThatComesAgainLeavesTheCallOutsOfAnotherSheet)
 {
