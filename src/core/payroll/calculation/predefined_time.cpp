@@ -121,7 +121,7 @@ double eventValue(const DemandePredefinie& demande)
     case JourDeReprise:
         return demande.date(jourDeReprise(demande.contexte, F_GHRSAL(e)));
     case JoursRendus:       return joursRendus(demande.contexte, F_GHRSAL(e));
-    case HeuresDeSesJours:  return heuresDeSesJours(demande.contexte);
+    case HeuresDeSesJours:  return heuresDeSesJours(demande.contexte, true);
     case HeuresDesMoisPasses:
         return heuresDesMoisPasses(demande.contexte, HeuresPassees::Prevues);
     case MemesHeuresAuPrixDuMois:

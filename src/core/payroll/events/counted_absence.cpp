@@ -132,8 +132,7 @@ double Absence::nombreDuJour(DayNumber jour) const
 bool Absence::aDeuxHoraires() const
 {
     if (!deuxHoraires_)
-        deuxHoraires_ = jours().debut != jours().fin &&
-                        !laisseLesFetes(*contexte_.donnees, evenement_) &&
+        deuxHoraires_ = jours().debut != jours().fin && !laisseLesFetes() &&
                         contratConvenu(contexte_, jours().debut).heures !=
                             contratConvenu(contexte_, jours().fin).heures;
     return *deuxHoraires_;
@@ -241,7 +240,7 @@ double Absence::heuresDuJour(DayNumber jour) const
 {
     const auto [known, created] = heures_.try_emplace(jour);
     if (created) {
-        const bool sansFetes = isLeave() || laisseLesFetes(*contexte_.donnees, evenement_);
+        const bool sansFetes = isLeave() || laisseLesFetes();
         const double heures = heuresDuPrix(prevues().employe(
             jour, sansFetes ? HeuresPrevues::MemeFermee : HeuresPrevues::CommeLesAutresJours));
         if (heures > 0)
@@ -274,6 +273,39 @@ const std::map<DayNumber, double>& Absence::heuresFaites() const
     if (nombre_ > reste + NegligibleAbsence)
         faites_->clear();
     return *faites_;
+}
+
+bool Absence::laisseLesFetes() const
+{
+    if (sansFetes_)
+        return *sansFetes_;
+    sansFetes_ = ravo::laisseLesFetes(*contexte_.donnees, evenement_);
+    if (*sansFetes_ || evenement_.CT_Nombre.isCode() || isLeave() || nombre_ == 0 ||
+        jours().debut == jours().fin)
+        return *sansFetes_;
+    double heures = 0, desFetes = 0;
+    for (const DayNumber jour : joursDe(jours())) {
+        const double ouvertes = heuresDuPrix(prevues().employe(jour, HeuresPrevues::MemeFermee));
+        heures += ouvertes;
+        desFetes +=
+            heuresDuPrix(prevues().employe(jour, HeuresPrevues::CommeLesAutresJours)) - ouvertes;
+    }
+    constexpr double rounding = 0.01;
+    sansFetes_ = desFetes > rounding && std::abs(std::abs(nombre_) - heures) < rounding;
+    return *sansFetes_;
+}
+
+std::set<DayNumber> Absence::fetesLaissees() const
+{
+    std::set<DayNumber> fetes;
+    if (!laisseLesFetes() || ravo::laisseLesFetes(*contexte_.donnees, evenement_))
+        return fetes;
+    for (const DayNumber jour : joursDe(jours())) {
+        if (prevues().employe(jour, HeuresPrevues::CommeLesAutresJours) >
+            prevues().employe(jour, HeuresPrevues::MemeFermee))
+            fetes.insert(jour);
+    }
+    return fetes;
 }
 
 bool Absence::laisseLesHeuresFaites() const

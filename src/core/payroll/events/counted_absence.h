@@ -8,6 +8,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -51,6 +52,10 @@ public:
     // took them before they were known.
     const std::map<DayNumber, double>& heuresFaites() const;
     bool laisseLesHeuresFaites() const;
+    // The company pays them: whoever typed its hours left them out.
+    bool laisseLesFetes() const;
+    // Those among its days, if its typed hours say so.
+    std::set<DayNumber> fetesLaissees() const;
     // What it takes of that day, or gives back when it is negative.
     double nombreDuJour(DayNumber jour) const;
     // The same of these days, with the days off that a leave takes along with them.
@@ -85,6 +90,7 @@ private:
     mutable std::map<DayNumber, double> heures_;
     mutable std::optional<std::map<DayNumber, double>> faites_;
     mutable std::optional<bool> deuxHoraires_;
+    mutable std::optional<bool> sansFetes_;
 };
 
 // What absences of one nature withheld of a day, and what was given back of it.

@@ -4,6 +4,7 @@
 #include "core/datamodel/links/stoppages.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -11,19 +12,36 @@
 
 #include <cmath>
 #include <ranges>
+#include <set>
 
 namespace ravo {
 namespace {
 
 constexpr double negligible = 0.005;
 
-struct Absence {
+struct AbsenceRetenue {
     Periode jours;
     bool arret = false;
     double heures = 0;
     double rendues = 0; // of them, before
     bool entiere = false;
+    std::set<DayNumber> fetes = {}; // among its days, that were paid
+
+    std::vector<DayNumber> joursRetenus() const
+    {
+        std::vector<DayNumber> retenus;
+        std::ranges::copy_if(joursDe(jours), std::back_inserter(retenus),
+                             [this](DayNumber jour) { return !fetes.contains(jour); });
+        return retenus;
+    }
 };
+
+std::set<DayNumber> fetesPayees(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    return evenement.CT_Nombre.isCode() || evenement.EV_PeriodeDebut == evenement.EV_PeriodeFin
+               ? std::set<DayNumber>()
+               : Absence(contexte, evenement).fetesLaissees();
+}
 
 bool estUnArret(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
@@ -65,29 +83,35 @@ std::vector<F_GHRSAL> evenementsCorriges(const F_GHRSAL& rendu)
 
 // The parts that two payslips have of one are together again, and so are whole days that follow
 // each other: an hour's lateness is no part of the absence of the day before.
-std::vector<Absence> absencesDe(ContexteEvaluation& contexte,
-                                const std::vector<F_GHRSAL>& evenements)
+std::vector<AbsenceRetenue> absencesDe(ContexteEvaluation& contexte,
+                                       const std::vector<F_GHRSAL>& evenements)
 {
-    const auto isWhole = [&](Periode jours, double heures) {
+    const auto isWhole = [&](const AbsenceRetenue& absence) {
         double prevues = 0;
-        for (const DayNumber jour : joursDe(jours))
+        for (const DayNumber jour : absence.joursRetenus())
             prevues += heuresDAbsence(contexte, jour);
-        return heures > prevues - negligible;
+        return absence.heures > prevues - negligible;
     };
-    std::vector<Absence> absences;
+    std::vector<AbsenceRetenue> absences;
     for (const F_GHRSAL& evenement : evenements) {
         const Periode jours{evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
         const double heures = valeurEvenement(evenement);
         if (heures > 0) {
-            const bool entiere = isWhole(jours, heures);
+            AbsenceRetenue retenue{.jours = jours,
+                                   .arret = estUnArret(contexte, evenement),
+                                   .heures = heures,
+                                   .fetes = fetesPayees(contexte, evenement)};
+            retenue.entiere = isWhole(retenue);
             const bool isPart = evenement.EV_FlagsControl.test(EtatEvenement::Suite) ||
                                 evenement.EV_TypeDeLaFicheDOrigine != 0;
             if (absences.empty() || jours.debut > addDays(absences.back().jours.fin, 1) ||
-                !(isPart || (entiere && absences.back().entiere)))
-                absences.push_back(
-                    {.jours = jours, .arret = estUnArret(contexte, evenement), .entiere = entiere});
+                !(isPart || (retenue.entiere && absences.back().entiere))) {
+                absences.push_back(retenue);
+                continue;
+            }
             absences.back().jours.fin = std::max(absences.back().jours.fin, jours.fin);
             absences.back().heures += heures;
+            absences.back().fetes.merge(retenue.fetes);
         } else if (!absences.empty()) {
             absences.back().rendues -= heures;
         }
@@ -96,17 +120,18 @@ std::vector<Absence> absencesDe(ContexteEvaluation& contexte,
 }
 
 // The days that it takes with those hours of it.
-double joursPour(ContexteEvaluation& contexte, const Absence& absence, double heures)
+double joursPour(ContexteEvaluation& contexte, const AbsenceRetenue& absence, double heures)
 {
     if (heures < negligible)
         return 0;
-    const int tous = daysBetween(absence.jours.debut, absence.jours.fin) + 1;
+    const std::vector<DayNumber> retenus = absence.joursRetenus();
+    const int tous = int(retenus.size());
     double prevues = 0;
     int jours = 0; // that hold those hours
     for (int rang = 0; rang < tous; ++rang) {
         if (prevues < heures - negligible)
             jours = rang + 1;
-        prevues += heuresDAbsence(contexte, addDays(absence.jours.debut, rang));
+        prevues += heuresDAbsence(contexte, retenus[rang]);
     }
     if (tous == 1)
         return heures < prevues - negligible ? 0 : 1;
@@ -117,12 +142,12 @@ double joursPour(ContexteEvaluation& contexte, const Absence& absence, double he
 
 // Another program knew the absence: it had the dates and the hours that are given back, or as many
 // days from there on as hold them.
-Absence absenceInconnue(ContexteEvaluation& contexte, const F_GHRSAL& rendu, double heures)
+AbsenceRetenue absenceInconnue(ContexteEvaluation& contexte, const F_GHRSAL& rendu, double heures)
 {
     constexpr int longest = 366;
-    Absence absence{.jours = {rendu.EV_PeriodeDebut, rendu.EV_PeriodeFin},
-                    .arret = estUnArret(contexte, rendu),
-                    .heures = heures};
+    AbsenceRetenue absence{.jours = {rendu.EV_PeriodeDebut, rendu.EV_PeriodeFin},
+                           .arret = estUnArret(contexte, rendu),
+                           .heures = heures};
     double prevues = 0;
     for (int rang = 0; rang < longest && prevues < heures - negligible; ++rang) {
         const DayNumber jour = addDays(absence.jours.debut, rang);
@@ -148,8 +173,8 @@ double joursRendus(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
     const double heures = -valeurEvenement(rendu);
     if (heures <= 0)
         return 0;
-    const std::vector<Absence> absences = absencesDe(contexte, evenementsCorriges(rendu));
-    for (const Absence& absence : absences | std::views::reverse) {
+    const std::vector<AbsenceRetenue> absences = absencesDe(contexte, evenementsCorriges(rendu));
+    for (const AbsenceRetenue& absence : absences | std::views::reverse) {
         const double restantes = absence.heures - absence.rendues;
         if (restantes > heures - negligible)
             return joursPour(contexte, absence, restantes - heures) -
@@ -163,8 +188,9 @@ double joursSansPaie(ContexteEvaluation& contexte, const F_GHRSAL& absence)
     const double heures = absence.EV_Valeur;
     if (heures < 0)
         return joursRendus(contexte, absence);
-    const int jours = joursDeLAbsence(contexte, absence);
-    const double prevues = heuresDeSesJours(contexte);
+    const int jours =
+        joursDeLAbsence(contexte, absence) - int(fetesPayees(contexte, absence).size());
+    const double prevues = heuresDeSesJours(contexte, true);
     if (heures > prevues - negligible)
         return jours;
     if (jours <= 1)

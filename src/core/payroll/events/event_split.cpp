@@ -6,6 +6,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
@@ -52,7 +53,7 @@ double plannedHours(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
     return CALCCST_HeuresEvenement(contexte, unweighted);
 }
 
-Periode daysOf(const F_GHRSAL& evenement)
+Periode periodeDe(const F_GHRSAL& evenement)
 {
     return {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
 }
@@ -82,9 +83,11 @@ double shareOf(ContexteEvaluation& contexte, const F_GHRSAL& premier, const F_GH
                                                   byCalendar(FonctionDate::JoursOuvres),
                                                   without({Dimanche}), without({Samedi, Dimanche})};
     for (const auto& count : counts) {
-        if (count(daysOf(entier)) - halvesWorked(entier) == number)
-            return count(daysOf(premier)) - halvesWorked(premier);
+        if (count(periodeDe(entier)) - halvesWorked(entier) == number)
+            return count(periodeDe(premier)) - halvesWorked(premier);
     }
+    if (const Absence absence(contexte, entier); absence.laisseLesFetes())
+        return ArrondiDecimales(contexte.decimales.nombre, absence.nombreEntre(periodeDe(premier)));
     const double hours = plannedHours(contexte, entier);
     const double share =
         hours != 0 ? plannedHours(contexte, premier) / hours
@@ -305,7 +308,7 @@ F_GHRSAL absenceEntiere(DonneesDePaie& donnees, const PartiesDAbsence& parties)
 
 Periode joursComptes(ContexteEvaluation& contexte, const F_GHRSAL& conge)
 {
-    Periode jours = daysOf(conge);
+    Periode jours = periodeDe(conge);
     if (!conge.CT_Nombre.isCode())
         return jours;
     if (conge.EV_FlagsControl.test(EtatEvenement::Suite))

@@ -9,6 +9,7 @@
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/runtime/calendar.h"
 
 namespace ravo {
 
@@ -170,6 +171,17 @@ std::vector<F_GHRSAL> resteDeLAbsence(ContexteEvaluation& contexte, const F_GHRS
                                    absence.EV_FlagsControl.test(EtatEvenement::Suite) &&
                                        partie.EV_PeriodeDebut == absence.EV_PeriodeDebut);
     return parties;
+}
+
+bool repeteSurtout(Periode connue, DayNumber debut)
+{
+    return 2 * daysBetween(connue.debut, debut) <= daysBetween(connue.debut, connue.fin) + 1;
+}
+
+bool ditLaSuite(const F_GHR& nature, Periode connue, DayNumber paye, DayNumber debut)
+{
+    return debut == DonneDebutDeMois(debut) || debut == addDays(paye, 1) ||
+           (nature.NE_ArretsDeTravail != 0 && debut > paye && !repeteSurtout(connue, debut));
 }
 
 } // namespace ravo

@@ -1,6 +1,7 @@
 // What is left of an absence once others have taken some of its days, or of its halves of days.
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 
 #include <vector>
@@ -8,6 +9,7 @@
 namespace ravo {
 
 struct ContexteEvaluation;
+struct F_GHR;
 
 // Each day has two halves.
 struct Demies {
@@ -27,5 +29,12 @@ std::vector<F_GHRSAL> partiesRestantes(ContexteEvaluation& contexte, const F_GHR
 // The parts of an absence that have no day of these others.
 std::vector<F_GHRSAL> resteDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence,
                                       const std::vector<F_GHRSAL>& autres);
+
+// Whether one that starts then has most days of the known one: its dates were mistaken.
+bool repeteSurtout(Periode connue, DayNumber debut);
+// Whether what is told from that day on is the rest of a known one, which closed payslips have
+// counted until `paye`: a list of one month has its part alone, and an illness has a certificate
+// for each prolongation.
+bool ditLaSuite(const F_GHR& nature, Periode connue, DayNumber paye, DayNumber debut);
 
 } // namespace ravo

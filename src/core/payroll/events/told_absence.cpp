@@ -199,12 +199,6 @@ struct AbsencePayee {
     bool deplacee = false;
 };
 
-// One that starts then has most of its days: its dates were mistaken.
-bool repeteSurtout(Periode connue, DayNumber debut)
-{
-    return 2 * daysBetween(connue.debut, debut) <= daysBetween(connue.debut, connue.fin) + 1;
-}
-
 // One that goes on beyond it is a prolongation, and corrects nothing: it begins on its last day, or
 // is another certificate, which may begin some days before.
 bool corrigeSesDates(DonneesDePaie& donnees, const F_GHRSAL& dite, const AbsencePayee& connue)
@@ -552,12 +546,6 @@ std::vector<F_GHRSAL> joursARendre(ContexteEvaluation& contexte, const F_GHRSAL&
         rendu.EV_DateValidite = validiteDuJour(nature, *contexte.fiche, each.fin);
     }
     return rendus;
-}
-
-bool ditLaSuite(const F_GHR& nature, Periode connue, DayNumber paye, DayNumber debut)
-{
-    return debut == DonneDebutDeMois(debut) || debut == addDays(paye, 1) ||
-           (nature.NE_ArretsDeTravail != 0 && debut > paye && !repeteSurtout(connue, debut));
 }
 
 bool estUneCorrection(const F_GHRSAL& evenement)

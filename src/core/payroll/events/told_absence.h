@@ -12,7 +12,6 @@
 namespace ravo {
 
 struct ContexteEvaluation;
-struct F_GHR;
 
 struct AbsenceDite {
     enum Issue {
@@ -45,11 +44,6 @@ AbsenceDite confronteLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& dite
 // What gives back the days of a paid absence that are among these, unless it was given back since.
 std::vector<F_GHRSAL> joursARendre(ContexteEvaluation& contexte, const F_GHRSAL& payee,
                                    Periode jours);
-
-// Whether what is told from that day on is the rest of a known one, which closed payslips have
-// counted until `paye`: a list of one month has its part alone, and an illness has a certificate
-// for each prolongation.
-bool ditLaSuite(const F_GHR& nature, Periode connue, DayNumber paye, DayNumber debut);
 
 // Whether a file that came corrected made it, of what closed payslips had counted.
 bool estUneCorrection(const F_GHRSAL& evenement);

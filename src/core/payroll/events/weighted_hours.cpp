@@ -10,6 +10,7 @@
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/late_hours.h"
@@ -385,7 +386,8 @@ double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, Post
 namespace {
 
 // `sansLesFaites`: an absence leaves the hours that he worked on its days.
-double heuresDeLEvenement(ContexteEvaluation& contexte, int ponderation, bool sansLesFaites)
+double heuresDeLEvenement(ContexteEvaluation& contexte, int ponderation, bool sansLesFaites,
+                          bool sansFetes = false)
 {
     const F_GHRSAL* evenement = contexte.evenements.evenement;
     F_PARFOR_GHR_TCOEF table;
@@ -398,7 +400,7 @@ double heuresDeLEvenement(ContexteEvaluation& contexte, int ponderation, bool sa
     const Ponderation poids(contexte, table, jours, Ponderation::Etalees);
     const HeuresPrevues prevues(contexte, jours);
     const bool heuresDeTravail = ponderation != unweighted && !isAbsence(contexte, *evenement);
-    const bool sansFetes = estChomee(*contexte.donnees, *evenement);
+    sansFetes |= estChomee(*contexte.donnees, *evenement);
     double hours = 0, ofMonth = 0, worked = 0;
     DayNumber first = jours.debut;
     for (const DayNumber jour : joursDe(jours)) {
@@ -424,7 +426,7 @@ double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
     return heuresDeLEvenement(contexte, ponderation, true);
 }
 
-double heuresDeSesJours(ContexteEvaluation& contexte)
+double heuresDeSesJours(ContexteEvaluation& contexte, bool selonLeNombre)
 {
     if (!contexte.evenements.evenement)
         return 0;
@@ -434,8 +436,10 @@ double heuresDeSesJours(ContexteEvaluation& contexte)
     const F_GHR* nature = contexte.donnees->nature(entier.NE_CodeNature);
     if (nature && estPayeParLaCaisse(*contexte.donnees, *nature))
         return heuresDuConge(contexte, entier);
+    const bool sansFetes =
+        selonLeNombre && !entier.CT_Nombre.isCode() && Absence(contexte, entier).laisseLesFetes();
     const QScopedValueRollback seen(contexte.evenements.evenement, &std::as_const(entier));
-    return heuresDeLEvenement(contexte, unweighted, false);
+    return heuresDeLEvenement(contexte, unweighted, false, sansFetes);
 }
 
 double heuresPesees(ContexteEvaluation& contexte, int ponderation)

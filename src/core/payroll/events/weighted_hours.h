@@ -12,7 +12,8 @@ struct ContexteEvaluation;
 // Those of the current event.
 double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation);
 // Those that it would have if it took all of its first and last days, without a table.
-double heuresDeSesJours(ContexteEvaluation& contexte);
+// `selonLeNombre`: without public holidays if its typed number leaves them out.
+double heuresDeSesJours(ContexteEvaluation& contexte, bool selonLeNombre = false);
 
 // Those that he worked on the days that the payslip pays.
 double heuresPesees(ContexteEvaluation& contexte, int ponderation);

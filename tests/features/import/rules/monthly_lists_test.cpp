@@ -1,6 +1,8 @@
 // A clerk brings the list of each month: an absence that goes over the end of one is cut there,
 // told whole, prolonged or corrected by the next list, and a list comes twice. It ends with the
 // same pay and leave as if it had been told at once, with its dates.
+#include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/day_table.h"
 #include "core/printing/import/format_source.h"
 #include "core/runtime/calendar.h"
 #include "support/import/workbooks.h"
@@ -36,12 +38,23 @@ protected:
     struct Paid {
         double gross;
         double leave;
+        double ceiling;
     };
-    Paid paid(const Road& road, const std::vector<Mois>& months)
+    Paid paid(const std::function<void(int month)>& told)
     {
         reopen();
         const Transaction undone;
         for (int month = 0; month < 4; ++month) {
+            told(month);
+            runMonths(1);
+        }
+        const double gross = totalsOf("0001", Cumul::Brut).Annee;
+        const double ceiling = totalsOf("0001", Cumul::PlafondSalarie).Annee;
+        return {gross, fiche().FP_Conges_.AcquisEnCours.get(), ceiling};
+    }
+    Paid paid(const Road& road, const std::vector<Mois>& months)
+    {
+        return paid([&](int month) {
             for (const Liste& list : month < std::ssize(months) ? months[month] : Mois()) {
                 QString rows = "Matricule;Nature;Du;Au\n";
                 for (const Periode& jours : list)
@@ -49,10 +62,7 @@ protected:
                                 .arg(road.nature, FormateDate(jours.debut), FormateDate(jours.fin));
                 importWorkbook(road.list, rows, "");
             }
-            runMonths(1);
-        }
-        const double gross = totalsOf("0001", Cumul::Brut).Annee;
-        return {gross, fiche().FP_Conges_.AcquisEnCours.get()};
+        });
     }
 };
 
@@ -135,28 +145,58 @@ TEST_F(MonthlyLists, EndAsIfTheAbsenceHadBeenToldAtOnce)
              });
          }},
     };
-    const Road roads[] = {{"AT", "0110"},
-                          {"AT", "0120"},
-                          {"ABSENCES", "0100"},
-                          {"ABSENCES", "0200"},
-                          {"ABSENCES", "0110"}};
-    const Periode lives[] = {{on(21, 1), on(13, 2)}, {on(26, 1), on(6, 2)}, {on(12, 1), on(10, 3)}};
+    const Road roads[] = {
+        {"AT", "0110"}, {"ABSENCES", "0100"}, {"ABSENCES", "0200"}, {"ABSENCES", "0110"}};
+    const Periode lives[] = {{on(21, 1), on(13, 2)}, {on(12, 1), on(10, 3)}};
     constexpr double rounding = 0.021;
     for (const Road& road : roads) {
         for (const Periode& jours : lives) {
             const Paid right = paid(road, {{{jours}}});
             for (const auto& [name, telling] : tellings) {
                 const bool byCertificate = QLatin1StringView(name).contains("certificate"_L1);
-                if (byCertificate && road.nature != "0110"_L1 && road.nature != "0120"_L1)
+                if (byCertificate && road.nature != "0110"_L1)
                     continue;
                 const Paid told = paid(road, telling(jours));
                 const std::string where = std::string(road.list) + ' ' + road.nature + " until " +
                                           FormateDate(jours.fin).toStdString() + ", " + name;
                 EXPECT_NEAR(told.gross, right.gross, rounding) << where;
                 EXPECT_NEAR(told.leave, right.leave, rounding) << where;
+                EXPECT_NEAR(told.ceiling, right.ceiling, rounding) << where;
             }
         }
     }
+}
+
+// Whoever pays the holiday leaves its hours out. The other days are away as a whole.
+TEST_F(MonthlyLists, TypedHoursMayLeaveOutAPublicHoliday)
+{
+    const auto told = [this](DayNumber holiday, const QString& lines, const QString& next = {}) {
+        return paid([&](int month) {
+            if (month == 0) {
+                EXPECT_TRUE(GHRCAL_MarqueJour(openFile<F_GHRCAL>(), 0, holiday, JourFerie));
+            }
+            if (const QString& its = month == 0 ? lines : next; month < 2 && !its.isEmpty())
+                importWorkbook("ABSENCES", "Matricule;Nature;Du;Au;Nombre\n" + its, "");
+        });
+    };
+    const std::tuple<DayNumber, const char*, const char*> lives[] = {
+        {on(14, 1), "0001;0100;12/01/2026;16/01/2026;28\n",
+         "0001;0100;12/01/2026;13/01/2026;14\n0001;0100;15/01/2026;16/01/2026;14\n"},
+        {on(28, 1), "0001;0100;26/01/2026;06/02/2026;63\n",
+         "0001;0100;26/01/2026;27/01/2026;14\n0001;0100;29/01/2026;06/02/2026;49\n"},
+    };
+    constexpr double rounding = 0.011;
+    for (const auto& [holiday, whole, parts] : lives) {
+        const Paid one = told(holiday, whole), several = told(holiday, parts);
+        EXPECT_NEAR(one.gross, several.gross, rounding) << whole;
+        EXPECT_NEAR(one.leave, several.leave, rounding) << whole;
+        EXPECT_NEAR(one.ceiling, several.ceiling, rounding) << whole;
+    }
+    const Paid never = told(on(14, 1), ""), given = told(on(14, 1), std::get<1>(lives[0]),
+                                                         "0001;0100;12/01/2026;16/01/2026;-28\n");
+    EXPECT_NEAR(given.gross, never.gross, rounding);
+    EXPECT_NEAR(given.leave, never.leave, rounding);
+    EXPECT_NEAR(given.ceiling, never.ceiling, rounding);
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/known_stoppages.h"
+#include "core/payroll/events/remaining_absence.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/runtime/calendar.h"
