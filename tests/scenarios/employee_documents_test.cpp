@@ -217,6 +217,7 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.click("Suivant");
     user.click("Suivant");
     user.click("Calculer");
+    EXPECT_THAT(user.boxText(), Says("licenciement ? La loi donne au moins 2 7"));
     user.fill("Réponse#3", "1500");
     user.click("Précédent");
     user.click("Précédent");

@@ -396,7 +396,10 @@ TEST_F(EmployeeRecord, AModelChosenLastFillsOnlyWhatWasNotTyped)
     save();
     EXPECT_THAT(user.boxText(), Says("une adresse (page Coordonnées)")); // still to type
     user.press(Qt::Key_Return);
+    user.fill("Prénom", "Jeanne"); // he is saved, and stays open for it
+    save();
     OnFile roux(next);
+    EXPECT_EQ(roux.fiche->FP_Identite_.Prenom.text(), "Jeanne");
     EXPECT_EQ(roux.cumul(Cumul::SalaireHoraire).VB_.ElementCum.value(), 15);
     EXPECT_EQ(roux.cumul(Cumul::HoraireContrat).VB_.ElementCum.value(), 100);
     EXPECT_NEAR(roux.brutCalcule(), 1500, 0.005);

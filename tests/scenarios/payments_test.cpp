@@ -154,6 +154,28 @@ TEST_F(Payments, AreThoseOfTheClosedMonthUntilTheNextOneIsOpened)
     close();
 }
 
+TEST_F(Payments, AMonthForgottenBeforeAPaidOneIsProposedAndAskedAbout)
+{
+    user.command("Virements");
+    user.files = {productPath("ANGERS.xml"), productPath("NANTES.xml")};
+    user.click("Créer le fichier de virements");
+    user.click("Créer le fichier");
+    user.press(Qt::Key_Return);
+    leaveUnpaidJanuary();
+    close();
+    user.run([] { ASSERT_TRUE(closeMois().moisCloture); });
+
+    user.command("Virements");
+    EXPECT_EQ(user.text("Du") + " - " + user.text("au"), "01/01/2026 - 31/01/2026");
+    user.click("Créer le fichier de virements");
+    EXPECT_THAT(user.boxText(), AllOf(Says("janvier 2026"), Says("payés deux fois")));
+    user.press(Qt::Key_Return); // in haste, it pays nobody
+    EXPECT_EQ(user.screen().title(), "Virements des salaires");
+    user.click("Créer le fichier de virements");
+    user.click("Oui");
+    EXPECT_EQ(user.text("Libellé des virements"), "Salaires janvier 2026");
+}
+
 TEST_F(Payments, AreListedByModeAndAccount)
 {
     user.command("État des paiements");

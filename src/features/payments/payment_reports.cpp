@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/late_payslips.h"
 #include "core/payroll/employees/pay_day.h"
+#include "core/payroll/periods/unsettled_nets.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
@@ -37,6 +38,14 @@ bool unBulletinEstEdite()
     return parametresPaie().PP_Mois_Ouvert && anyRecord<F_SAL>([](const F_SAL& salarie) {
                return salarie.SA_Etat_Paie == EtatPaie::ACloturer;
            });
+}
+
+// Nothing is noted as paid for that month, and something for a later one: it may have been paid
+// elsewhere.
+bool estOublie(DayNumber mois)
+{
+    const DayNumber fin = DonneFinDeMois(mois);
+    return dernierNetSorti(Voie::Paiement, DateSansFin) > fin && !moisPayes(fin).contains(mois);
 }
 
 } // namespace
@@ -164,8 +173,10 @@ void TObjetPaiements::proposeLeMoisClos()
         mois.debut = DonneDebutDeMois(mois.fin);
         bulletinEnCours = false;
     }
-    // With those that were left out since the last month that was paid.
-    if (const DayNumber paye = dernierNetSorti(voie().value_or(Voie::Paiement), mois.fin))
+    const DayNumber paye = dernierNetSorti(voie().value_or(Voie::Paiement), mois.fin);
+    if (voie() == Voie::Paiement && paye >= mois.debut)
+        mois = moisAPayer(mois, modes());
+    else if (paye != 0) // with those that were left out since the last month that was paid
         mois.debut = std::min(mois.debut, addDays(DonneFinDeMois(paye), 1));
     modePeriode = ModePeriode::Dates;
     setPeriode(mois);
@@ -404,12 +415,19 @@ bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
         MAIN_AfficheBoite(Boite::Question, programText(u"NOU14").arg(FormateDate(datePaiement))) !=
             Reponse::Oui)
         return false;
-    QStringList months;
+    QStringList months, oublies;
     for (const auto& [debut, total] : clotures) {
-        if (sansBruit(total) != 0)
-            months << programText(u"NOU03").arg(nomDuMois({debut, debut}), formatAmount(total));
+        if (sansBruit(total) == 0)
+            continue;
+        months << programText(u"NOU03").arg(nomDuMois({debut, debut}), formatAmount(total));
+        if (voie() == Voie::Paiement && !isAcompte() && estOublie(debut))
+            oublies << months.last();
     }
-    return months.size() < 2 ||
+    if (!oublies.isEmpty() &&
+        MAIN_AfficheBoite(Boite::Avertissement, programText(u"NOU20"), oublies.join('\n'),
+                          programText(u"NOU21")) != ouiMalgreTout)
+        return false;
+    return months.size() < 2 || months.size() == oublies.size() ||
            MAIN_AfficheBoite(Boite::Question, programText(u"NOU02"), months.join('\n'),
                              programText(u"NOU04")) == Reponse::Oui;
 }

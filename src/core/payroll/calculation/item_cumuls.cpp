@@ -80,7 +80,12 @@ bool setSensDuCumul(F_RUB& rubrique, int cumul, int sens)
 
 bool estDansUneAutre(const F_RUB& rubrique)
 {
-    return rubrique.RU_type == RubriqueBrut && sensDuCumul(rubrique, Cumul::Brut) == 0 &&
+    return rubrique.RU_type == RubriqueBrut && estHorsDesTotaux(rubrique);
+}
+
+bool estHorsDesTotaux(const F_RUB& rubrique)
+{
+    return rubrique.RU_type != RubriqueCotisation && sensDuCumul(rubrique, Cumul::Brut) == 0 &&
            sensDuCumul(rubrique, Cumul::NetAPayer) == 0;
 }
 

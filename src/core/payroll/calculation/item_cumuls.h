@@ -15,6 +15,10 @@ bool setSensDuCumul(F_RUB& rubrique, int cumul, int sens);
 // no total adds it.
 bool estDansUneAutre(const F_RUB& rubrique);
 
+// The same among all that is paid or withheld: an amount that serves another rule stands there
+// alone.
+bool estHorsDesTotaux(const F_RUB& rubrique);
+
 // The type of the lines among which a payslip prints it, and adds it up. An indemnity may come with
 // the gross pay, for contributions to read it, and be no part of it.
 int sectionOf(const F_RUB& rubrique);

@@ -117,7 +117,7 @@ public:
         addContributions();
         addOtherPayments();
         addTax();
-        amount(LigneImprimee::SousTotal, u"BULTVE", cumul(Cumul::CoutTotal));
+        addEmployerTotal();
         addNotes(lignes_, salarie_, dates_.conges + dates_.autres + notes_);
         return std::move(lignes_);
     }
@@ -343,6 +343,15 @@ private:
         if (lignes_.size() == title + 1)
             lignes_.pop_back();
         amount(LigneImprimee::MontantCle, u"BULNAI", net);
+    }
+
+    // Article R3243-1 makes it of the gross pay and the contributions. A payslip that pays more
+    // than that, as for a dismissal, says so, or the total would seem wrong.
+    void addEmployerTotal()
+    {
+        const double total = cumul(Cumul::CoutTotal);
+        amount(LigneImprimee::SousTotal, cumul(Cumul::NetAPayer) > total ? u"BULTVB" : u"BULTVE",
+               total);
     }
 
     static double sumOf(const std::vector<LigneImprimee>& lines)

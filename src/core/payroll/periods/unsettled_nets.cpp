@@ -147,21 +147,52 @@ QStringList netsARegler(const Periode& mois, int fonction)
     return lignes;
 }
 
-QStringList moisOublies(DayNumber avant, int fonction)
+namespace {
+
+// By the first day of their months.
+std::map<DayNumber, std::vector<Ecart>> ecartsOublies(DonneesDePaie& donnees, DayNumber avant,
+                                                      int fonction)
 {
     const DayNumber paye = dernierNetSorti(Voie::Paiement, addDays(avant, -1));
     const DayNumber premier = paye != 0 ? AjouteMois(DonneDebutDeMois(paye), 1) : premierMoisPaye();
     if (premier == PremierJour) // older versions noted no payment
         return {};
+    std::map<DayNumber, std::vector<Ecart>> oublies;
+    for (DayNumber debut = premier; isBefore(debut, avant); debut = AjouteMois(debut, 1)) {
+        std::vector<Ecart> dus = ecartsDuMois(donnees, {debut, DonneFinDeMois(debut)}, fonction);
+        if (!dus.empty())
+            oublies[debut] = std::move(dus);
+    }
+    return oublies;
+}
+
+} // namespace
+
+QStringList moisOublies(DayNumber avant, int fonction)
+{
     DonneesDePaie donnees;
     QStringList lignes;
-    for (DayNumber debut = premier; isBefore(debut, avant); debut = AjouteMois(debut, 1)) {
-        const std::vector<Ecart> dus =
-            ecartsDuMois(donnees, {debut, DonneFinDeMois(debut)}, fonction);
-        if (!dus.empty())
-            lignes << programText(u"NETMOI").arg(nomDuMois(debut)).arg(dus.size());
-    }
+    for (const auto& [debut, dus] : ecartsOublies(donnees, avant, fonction))
+        lignes << programText(u"NETMOI").arg(nomDuMois(debut)).arg(dus.size());
     return lignes;
+}
+
+Periode moisAPayer(const Periode& clos, const std::set<int>& modes)
+{
+    const auto attendus = [&](const std::vector<Ecart>& ecarts) {
+        return std::ranges::any_of(ecarts, [&](const Ecart& ecart) {
+            return ecart.reglement.reste() > 0 && modes.contains(ecart.reglement.mode);
+        });
+    };
+    DonneesDePaie donnees;
+    if (attendus(ecartsDuMois(donnees, clos, 0, Retards::Compris)))
+        return clos;
+    std::optional<Periode> oublies;
+    for (const auto& [debut, dus] : ecartsOublies(donnees, clos.debut, 0)) {
+        if (attendus(dus))
+            oublies = {oublies ? oublies->debut : debut, DonneFinDeMois(debut)};
+    }
+    return oublies.value_or(clos);
 }
 
 QStringList netsAvantPurge(DayNumber limite, int fonction)

@@ -6,6 +6,8 @@
 
 #include <QStringList>
 
+#include <set>
+
 namespace ravo {
 
 class DonneesDePaie;
@@ -26,6 +28,10 @@ QStringList netsARegler(const Periode& mois, int fonction);
 // To be asked once a later month is paid: a line for each month before that day of which no payment
 // is noted, since the last one that was paid.
 QStringList moisOublies(DayNumber avant, int fonction);
+
+// The closed months whose payslips are to be paid next in one of these ways: that one, unless it
+// was paid and others were forgotten before it.
+Periode moisAPayer(const Periode& clos, const std::set<int>& modes);
 
 // What is still to be paid out of the payslips that a purge up to that day would delete, the latest
 // first: the same lines, without those who have had too much. A month of which no payment is noted

@@ -164,6 +164,11 @@ QString LigneReponse::texteAffiche() const
     }
 }
 
+int LigneReponse::rubriqueLiee() const
+{
+    return linkedItem(question);
+}
+
 bool ofDeparture(const LigneReponse& ligne)
 {
     return ligne.question.QUEST_Groupe == departureGroup;

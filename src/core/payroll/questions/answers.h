@@ -41,9 +41,12 @@ struct LigneReponse {
     std::vector<Choix> choix;
     ValeurReponse valeur;
     ValeurReponse initiale;
+    QString precision; // what helps to answer, said after the question
 
     int genre() const { return question.QUEST_TypeDeLaQuestion; } // a TypeReponse
     bool modifiee() const { return valeur != initiale; }
+    // Whose element the answer is; 0 without one.
+    int rubriqueLiee() const;
     QString texteAffiche() const;
 };
 

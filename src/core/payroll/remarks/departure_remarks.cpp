@@ -23,6 +23,7 @@
 #include "core/payroll/events/worked_part.h"
 #include "core/payroll/questions/answers.h"
 #include "core/payroll/remarks/company_remarks.h"
+#include "core/payroll/remarks/payslip_remarks.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -151,6 +152,19 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
                      formatAmount(minimum.montant, decimals));
     else if (due == Rubrique::RuptureConventionnelle)
         remarkIndemnityAboveTheLegalOne(bulletin, *rubrique, minimum);
+}
+
+MinimumDuDepart minimumDuDepart(FileOwner& fichiers, Periode periode)
+{
+    ContexteEvaluation contexte(fichiers);
+    situeLeBulletin(contexte, periode);
+    QStringList remarques;
+    const BulletinCalcule bulletin{contexte, periode, remarques};
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const int due = indemniteLegale(fiche);
+    if (due == 0 || !estSonDernierBulletin(fiche, periode.fin) || estMandataire(bulletin))
+        return {};
+    return {due, indemniteDeLaLoi(contexte).montant};
 }
 
 namespace {

@@ -17,6 +17,14 @@ class FileOwner;
 QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs = true,
                                 bool indemnitesAVenir = false);
 
+// The item of the indemnity that his reason to leave gives him on his last payslip, with the least
+// that the law makes of it. Item 0 when there is none.
+struct MinimumDuDepart {
+    int rubrique = 0;
+    double montant = 0;
+};
+MinimumDuDepart minimumDuDepart(FileOwner& fichiers, Periode periode);
+
 // Whether closed payslips owe a salary, or have it in excess, and nobody has typed what the remark
 // on it asks for.
 bool attendUnRappel(FileOwner& fichiers, Periode periode);

@@ -159,12 +159,12 @@ PrintedValue printedValue(const DescripteurChamp& field, DestinationType destina
 {
     const ValueRef& value = field.donnee;
     const int width = field.LG;
+    // Rounded as a payslip prints it.
     const auto amount = [&](int decimals) {
-        const PrintedValue printed =
-            printedAmount(width, decimals, field.Signe, NumberAlignment(field.Cadrage),
-                          field.Millier, value.number());
-        const bool blank =
-            field.has(mask_flag::BlankWhenZero) && ArrondiDecimales(decimals, value.number()) == 0;
+        const double rounded = ArrondiDecimales(decimals, value.number());
+        const PrintedValue printed = printedAmount(
+            width, decimals, field.Signe, NumberAlignment(field.Cadrage), field.Millier, rounded);
+        const bool blank = field.has(mask_flag::BlankWhenZero) && rounded == 0;
         return blank ? PrintedValue{QByteArray(width, ' '), Piece::Amount} : printed;
     };
 

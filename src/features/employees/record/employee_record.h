@@ -77,11 +77,14 @@ private:
     bool otherChanges() override;
     void beforeWrite() override;
     ScreenAnswer close(ScreenCall& call);
+    ScreenAnswer valide(ScreenCall& call);
     ScreenAnswer changeDeSituation(ScreenCall& call);
     Check SAL_G_TestEnregistrement(CommandCall& call);
     void refuse(const RefusSalarie& refus);
     void moveTo(const ValueRef& valeur);
     bool SAL_G_ApresEcriture();
+    // What is to be said of a hire whose record lacks something.
+    QStringList manquesDeLEmbauche() const;
     void SAL_G_FinCommande(CommandCall& call);
     bool cancelAnnexes();
 

@@ -66,6 +66,7 @@ int pageOf(RefusSalarie::Motif motif)
 void FicheSalarie::declareEnregistrement()
 {
     FIN_STD_DeclareCommande(Commande::Fermer, [this](ScreenCall& call) { return close(call); });
+    FIN_STD_DeclareCommande(Commande::Valider, [this](ScreenCall& call) { return valide(call); });
     FIN_STD_DeclareCommande(CommandeFiche::ChangementDeSituation,
                             [this](ScreenCall& call) { return changeDeSituation(call); });
     beforeSaving([this](CommandCall& call) { return SAL_G_TestEnregistrement(call); });
@@ -93,6 +94,16 @@ ScreenAnswer FicheSalarie::close(ScreenCall& call)
     const QScopedValueRollback abandon(abandon_, answer != Reponse::Enregistrer);
     presetCloseAnswer(answer);
     return FSS_G_FermeFiche(call);
+}
+
+// A hire whose record lacks something is saved, and stays open to be completed.
+ScreenAnswer FicheSalarie::valide(ScreenCall& call)
+{
+    const bool hire = creating();
+    const ScreenAnswer answer = FSS_G_ValideFiche(call);
+    if (hire && !creating())
+        reloadRecord();
+    return answer;
 }
 
 // A save that always shows the whole screen of the histories.
@@ -207,6 +218,18 @@ bool FicheSalarie::SAL_G_ApresEcriture()
 
 // --- After it
 
+QStringList FicheSalarie::manquesDeLEmbauche() const
+{
+    if (!saisie_.creation() || personnel_.FP_Societe_.DateDEmbauche == 0)
+        return {};
+    QStringList remarks;
+    if (personnel_.FP_Affectation_.EmploiOccupe.isBlank())
+        remarks << programText(u"SAIEMP");
+    if (const QStringList missing = manqueALaFiche(personnel_); !missing.isEmpty())
+        remarks << programText(u"SAIMQE").arg(missing.join(" ; "));
+    return remarks;
+}
+
 void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
 {
     if (call.outcome != Outcome::Done) {
@@ -217,13 +240,8 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     }
 
     const bool leaves = personnel_.FP_Societe_.DateDepart != lue_.FP_Societe_.DateDepart;
-    QStringList remarks = contradictionsDuNIR(lue_, personnel_);
-    if (saisie_.creation() && personnel_.FP_Societe_.DateDEmbauche != 0 &&
-        personnel_.FP_Affectation_.EmploiOccupe.isBlank())
-        remarks << programText(u"SAIEMP");
-    if (const QStringList missing = manqueALaFiche(personnel_);
-        saisie_.creation() && personnel_.FP_Societe_.DateDEmbauche != 0 && !missing.isEmpty())
-        remarks << programText(u"SAIMQE").arg(missing.join(" ; "));
+    const QStringList missing = manquesDeLEmbauche();
+    QStringList remarks = contradictionsDuNIR(lue_, personnel_) + missing;
     if (saisie_.creation())
         remarks << passeADonner(personnel_, valeurs_.brutConges)
                 << PersonnesConnues().remarque(personnel_);
@@ -245,6 +263,8 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
                                           creating() ? ChangementSalarie::Creation
                                                      : ChangementSalarie::Modification))
         bip_erreur();
+    if (!missing.isEmpty() && call.command == Commande::Valider)
+        call.result = ScreenAnswer::RedisplayFirstField;
     if (creating() && call.result != ScreenAnswer::Close && montrePage)
         montrePage(PageSalarie::EtatCivil);
 }

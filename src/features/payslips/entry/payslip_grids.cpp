@@ -3,6 +3,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/forms/marks/marked_set.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/parameters/constants/constant_codes.h"
@@ -93,13 +94,6 @@ std::optional<Element> GrilleLignes::elementDe(int colonne) const
 void GrilleLignes::load(const F_RUB& rubrique)
 {
     code_ = rubrique.RU_Rubrique;
-    intitule_ = rubrique.RU_Intitule;
-    const CommentaireRubrique commentaire = bulletin_.commentaire(code_);
-    if (!commentaire.isEmpty()) {
-        const QString texte = commentaire.lignes[0].text() + ' ' + commentaire.lignes[1].text();
-        intitule_ += " — " + texte.trimmed();
-    }
-
     valeurs_ = {};
     for (int colonne = Nombre; colonne < Fin; ++colonne) {
         if (const std::optional<Element> element = elementDe(colonne))
@@ -111,6 +105,20 @@ void GrilleLignes::load(const F_RUB& rubrique)
         valeurs_[MontantPatronal - Nombre] = chiffres_.valeur(rubrique, Element::MontantPatronal);
     }
     idle_ = isIdle();
+    intitule_ = titreDe(rubrique);
+}
+
+QString GrilleLignes::titreDe(const F_RUB& rubrique) const
+{
+    QString titre = rubrique.RU_Intitule;
+    if (estHorsDesTotaux(rubrique) &&
+        (valeurs_[Gain - Nombre] != 0 || valeurs_[Retenue - Nombre] != 0))
+        titre += " *"; // as in the payroll ledger
+    const CommentaireRubrique commentaire = bulletin_.commentaire(code_);
+    if (commentaire.isEmpty())
+        return titre;
+    const QString texte = commentaire.lignes[0].text() + ' ' + commentaire.lignes[1].text();
+    return titre + " — " + texte.trimmed();
 }
 
 bool GrilleLignes::isIdle() const

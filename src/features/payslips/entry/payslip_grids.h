@@ -36,6 +36,8 @@ private:
     enum Colonne { Nombre = 10, Base, Taux, Gain, Retenue, TauxPatronal, MontantPatronal, Fin };
 
     void load(const F_RUB& rubrique);
+    // With its comment, and marked when its amount is in no total.
+    QString titreDe(const F_RUB& rubrique) const;
     // Pays or withholds nothing, and nothing was typed there.
     bool isIdle() const;
     std::optional<Element> elementDe(int colonne) const;

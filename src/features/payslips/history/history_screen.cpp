@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/lists/list_descriptor.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/formulas.h"
 #include "core/payroll/constants/paid_history.h"
@@ -145,6 +146,8 @@ private:
             });
         lines_.declare(*this, Lines, [this](const LigneCloturee& row) {
             line_ = row;
+            if (const F_RUB* item = donnees_.rubrique(row.code); item && estHorsDesTotaux(*item))
+                line_.libelle += " *";
             gain_ = deduction_ = 0;
             (row.retenue ? deduction_ : gain_) = row.valeurs[int(Element::MontantSalarial)];
         });

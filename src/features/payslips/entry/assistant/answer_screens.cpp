@@ -132,7 +132,7 @@ void CasesReponses::display(const std::vector<int>& lignes)
         const double valeur = ligne.valeur.nombre;
         Case& own = cases_[slot];
         own.ligne = lignes[slot];
-        own.question = ligne.question.QUEST_Intitule;
+        own.question = (ligne.question.QUEST_Intitule.text() + ' ' + ligne.precision).trimmed();
         switch (ligne.genre()) {
         case TypeReponse::Choix:
             own.controle = Choix;

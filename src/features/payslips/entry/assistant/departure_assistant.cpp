@@ -9,7 +9,9 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/late_departure.h"
 #include "core/payroll/events/known_stoppages.h"
+#include "core/payroll/remarks/payslip_remarks.h"
 #include "core/payroll/staff/employee_edit.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -76,6 +78,7 @@ private:
     int page() const { return pages_[rank_]; }
     std::size_t firstQuestion() const;
     int show();
+    void nameLegalMinimum();
     ScreenAnswer move(int direction);
     // What the page that is left has to write.
     bool leave();
@@ -104,6 +107,7 @@ private:
     QString motif_;
     double brut_ = 0;
     double net_ = 0;
+    QString suite_; // what is left to do
 };
 
 AssistantDepart::AssistantDepart(RecordNumber salarie) : position_(salarie)
@@ -112,6 +116,7 @@ AssistantDepart::AssistantDepart(RecordNumber salarie) : position_(salarie)
     bind("motif", motif_);
     bind("brut", brut_);
     bind("net", net_);
+    bind("suite", suite_);
     declarePeriode(*this, questionnaire_.bulletin.entete);
     declareDeparture();
     declareCommands();
@@ -206,6 +211,7 @@ bool AssistantDepart::load()
     };
     brut_ = total(Cumul::Brut);
     net_ = total(Cumul::NetAPayer);
+    suite_ = programText(salarie_->SA_Etat_Paie == EtatPaie::ACloturer ? u"SAIEDI" : u"SAIAED");
     return true;
 }
 
@@ -218,8 +224,22 @@ std::size_t AssistantDepart::firstQuestion() const
            std::count(pages_.begin(), here, AutresIndemnites) * TGestionReponses::questionsParPage;
 }
 
+// Beside the question, for his payslip has just been calculated.
+void AssistantDepart::nameLegalMinimum()
+{
+    BulletinEnSaisie& bulletin = questionnaire_.bulletin;
+    const auto [rubrique, montant] =
+        minimumDuDepart(bulletin, {bulletin.entete.debut, bulletin.entete.fin});
+    for (LigneReponse& ligne : questionnaire_.reponses.lignes) {
+        if (rubrique != 0 && montant > 0 && ligne.rubriqueLiee() == rubrique)
+            ligne.precision = programText(u"SAILOI").arg(formatAmount(montant));
+    }
+}
+
 int AssistantDepart::show()
 {
+    if (page() == Indemnites || page() == AutresIndemnites)
+        nameLegalMinimum();
     std::vector<int> questions;
     const std::size_t first = firstQuestion();
     const std::size_t last =
