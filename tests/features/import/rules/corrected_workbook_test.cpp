@@ -644,7 +644,6 @@ TEST_F(CorrectedWorkbook, ARaiseThatWasPaidIsCorrectedByTheNextList)
     runMonths(1);
     raised("2700", "01/03/2026");
     expectOwed("-200,00");
-    typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, -200)("0001");
     runMonths(1);
     expectOwed("-200,00"); // until it is answered
     typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, -200)("0001");
