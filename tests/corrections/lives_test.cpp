@@ -257,7 +257,7 @@ Recit clockedSeason(const ClockedSeason& season)
 
 // Some overtime in May and June, and on a last day that the user learns in that month; in August
 // some of the leave that he has earned by May.
-Recit clockedSaturdays(DayNumber last, int told)
+Recit clockedSaturdays(DayNumber last, int told, DayNumber back = day(12, 8))
 {
     constexpr int start = 8 * 60, end = 18 * 60;
     const auto works = [](DayNumber date) { return clocked({{date, start, end}}); };
@@ -265,7 +265,19 @@ Recit clockedSaturdays(DayNumber last, int told)
             {5, works(day(23, 5))},
             {6, works(day(13, 6))},
             {told, works(last)},
-            {8, awayAsPlanned("0200", {day(3, 8), day(12, 8)})}};
+            {8, awayAsPlanned("0200", {day(3, 8), back})}};
+}
+
+// Leave of which some is taken in advance, where each month's tenth differs.
+Recit clockedBeforeLeave(DayNumber hire, double left, Periode leave, int told)
+{
+    constexpr int start = 8 * 60, end = 18 * 60;
+    return {{DateDepuisJour(hire).mois, hired(hire)},
+            {DateDepuisJour(hire).mois,
+             edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.ResteAPrendre = left; })},
+            {6, clocked({{day(13, 6), start, end}, {day(20, 6), start, end}})},
+            {7, clocked({{day(4, 7), start, end}})},
+            {told, awayAsPlanned("0200", leave)}};
 }
 
 // By its own record, which alone can give back what a payslip has taken.
@@ -1025,6 +1037,11 @@ const std::vector<Vie>& lives()
          true},
         {"the same in the month before", raisedBeforeHisEnd(day(15, 6)),
          raisedBeforeHisEnd(day(15, 6), 187), "tapez 187,01", 1, true},
+        {"the same when some of the leave is taken in advance",
+         clockedSaturdays(day(25, 7), 7, day(22, 8)), clockedSaturdays(day(25, 7), 8, day(22, 8))},
+        {"leave over two months, on time or learnt in the second one",
+         clockedBeforeLeave(day(1, 6), 0, {day(27, 8), day(5, 9)}, 8),
+         clockedBeforeLeave(day(1, 6), 0, {day(27, 8), day(5, 9)}, 9)},
         {"a clocked season that ends before a public holiday, on time or late",
          clockedSeason({.left = day(2, 4)}), clockedSeason({.told = 5, .left = day(2, 4)})},
     };

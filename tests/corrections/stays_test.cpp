@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/payslips/payslip_content.h"
 #include "core/payroll/training/declaration_2483.h"
 #include "core/runtime/calendar.h"
 #include "features/dadsu/rules/annual_company.h"
@@ -390,8 +391,22 @@ TEST(ContractsOfADay, AnEarlierOneIsToldWithItsEnd)
     company.play(employes, 7);
 }
 
-// A forgotten one that is learnt while he works again leaves his record alone, and is paid as it
-// was.
+// Of his payslip as it would be printed.
+QStringList situationOf(const QString& matricule)
+{
+    FileOwner owner;
+    EXPECT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), matricule)));
+    DonneesDePaie donnees;
+    SalarieEnPaie salarie(owner, donnees);
+    EXPECT_TRUE(salarie.read());
+    QStringList values;
+    for (const auto& mention : composeBulletin(salarie).situation)
+        values << mention.valeur;
+    return values;
+}
+
+// A forgotten one that is learnt while he works again leaves his record alone, and is paid and
+// printed as it was, with the salary of its time.
 TEST(ContractsOfADay, AForgottenOneIsPaidTheSameOnceHeIsBack)
 {
     const auto february = [](int day) { return JourDepuisDate(day, 2, 2026); };
@@ -401,18 +416,30 @@ TEST(ContractsOfADay, AForgottenOneIsPaidTheSameOnceHeIsBack)
         saisie.changeEmbauche(february(24));
         saisie.changeDepart(february(25));
         saisie.fiche.FP_Societe_.MotifDepart = "FIN";
+        saisie.fiche.FP_Affectation_.EmploiOccupe = "Plongeur";
     });
+    const Geste returns = edited([=](SaisieSalarie& saisie) {
+        saisie.changeEmbauche(back);
+        saisie.fiche.FP_Affectation_.EmploiOccupe = "Cuisinier";
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2900, Operand::Entered);
+    });
+    const auto isPrinted = [](const QString& him) {
+        EXPECT_THAT(situationOf(him),
+                    testing::IsSupersetOf(
+                        {QString("Plongeur"), QString("24/02/2026"), QString("25/02/2026")}));
+    };
     const auto staysHired = [=](const QString& him) {
         EXPECT_EQ(recordOf(him).FP_Societe_.DateDEmbauche, back);
         EXPECT_EQ(presencesDe(recordOf(him)).size(), 3U);
     };
     const Recit begins{{2, hired(february(10))}, {2, leavesOn(february(11), "FIN")}, {2, paid}};
     Recit inTime = begins, late = begins;
-    inTime.insert(inTime.end(), {{2, forgotten}, {2, paid}, {3, hireDateIs(back)}});
-    late.insert(late.end(), {{3, hireDateIs(back)},
+    inTime.insert(inTime.end(), {{2, forgotten}, {2, paid}, {3, returns}});
+    late.insert(late.end(), {{3, returns},
                              {4, forgotten},
                              {4, staysHired},
                              {4, periodIs({february(24), february(25)})},
+                             {4, isPrinted},
                              {4, paid}});
     for (Recit* story : {&inTime, &late}) {
         story->push_back({4, staysHired});

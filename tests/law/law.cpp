@@ -595,20 +595,38 @@ public:
                                                      : salary + premium + change / all.leaveDays;
         if (all.leaveDays > 0)
             replaced_[month] = replaced;
-        const Month taken = monthOfLeave(life, contract, month, learnt);
-        const bool isOver = endOf(contract) && monthOf(*endOf(contract)) <= month;
-        const Month onLeave = isOver ? month : taken;
-        // Days that are taken ahead have the tenth of the year so far, also when they are learnt
-        // late, or with his departure.
+        // Days that are learnt late have the price of their own month, and those that are taken
+        // ahead the tenth of the year so far.
         known_[month] = years_[leaveYearOf(of)];
-        const bool isOfThatYear = leaveYearOf(taken) == leaveYearOf(of);
-        const LeaveYear soFar = known_[isOfThatYear && known_.contains(taken) ? taken : month];
+        const LeaveYear::Kept kept{contract.byTheHour, carIn(life, of) != 0};
+        double leave = takeLeave(leaveYearOf(of), known_[month], 0, 0, kept);
+        double gained = 0; // beyond the salary that it replaces, which the next months' tenth has
+        const auto take = [&](Month its, double days, double atWork) {
+            const bool isOfThatYear = leaveYearOf(its) == leaveYearOf(of);
+            LeaveYear soFar = known_[isOfThatYear ? its : month];
+            soFar.pay += gained;
+            const double due =
+                takeLeave(leaveYearOf(of), soFar, days,
+                          (contract.byTheHour ? salary : atWork) + salary * usualHours(its) +
+                              salesOfADay(its - 12, its - 1),
+                          kept);
+            leave += due;
+            if (isOfThatYear)
+                gained += due - (contract.byTheHour ? 0 : days * atWork);
+        };
+        if (std::ranges::any_of(learnt, [](const Brought& each) { return each.leaveDays < 0; })) {
+            take(month, all.leaveDays, replaced);
+        } else {
+            for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
+                const Month its = std::min(each++, of);
+                if (brought.leaveDays > 0)
+                    take(its, brought.leaveDays,
+                         salary + premium + (termsOf(contract, its).pay - terms.pay) / 26 +
+                             brought.moreForLeave / brought.leaveDays);
+            }
+        }
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
-                .leave = cents(takeLeave(leaveYearOf(of), soFar, all.leaveDays,
-                                         (contract.byTheHour ? salary : replaced) +
-                                             salary * usualHours(onLeave) +
-                                             salesOfADay(onLeave - 12, onLeave - 1),
-                                         {contract.byTheHour, carIn(life, of) != 0})),
+                .leave = cents(leave),
                 .hours = all.hours,
                 .taken = all.leaveDays,
                 .employed = all.employed,
@@ -743,23 +761,6 @@ private:
             usual += each->second.usual;
         }
         return usual == 0 || std::abs(hours / usual - 1) < 0.05 ? 1 : hours / usual;
-    }
-
-    // What he sold before his leave counts, also when the leave is learnt late, but not together
-    // with other leave.
-    static Month monthOfLeave(const Life& life, const Contract& contract, Month month,
-                              const std::vector<Brought>& learnt)
-    {
-        const auto goesOn = [=](const Absence& absence) {
-            return absence.kind == Away::PaidLeave && monthOf(absence.days.first) <= month &&
-                   monthOf(absence.days.last) >= month;
-        };
-        Month last = 0;
-        for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
-            last = brought.leaveDays > 0 ? each : last;
-            ++each;
-        }
-        return last == 0 || std::ranges::any_of(life.absences, goesOn) ? month : last;
     }
 
     // Hours beyond his contract that he works each month are some that he would have worked, and

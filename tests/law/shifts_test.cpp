@@ -27,6 +27,17 @@ bool isAmendedLate(WayToTell way)
            way == WayToTell::AmendedOnceClocked || way == WayToTell::AmendedAndCorrected;
 }
 
+// No payslip takes back extra hours that none had paid: nobody could explain it.
+bool hasHoursOfNoPayslip(const PaidShifts& paid)
+{
+    constexpr int extraHours[] = {200, 210, 220, 230};
+    constexpr double ofRounding = 1;
+    return std::ranges::any_of(extraHours, [&](int item) {
+        const auto found = paid.items.find(item);
+        return found != paid.items.end() && found->second < -ofRounding;
+    });
+}
+
 // A day of leave has the price that is known when it is paid: its premiums are those of the months
 // before, or of a first payslip, and its salary that of the payslip.
 QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldShifts& its)
@@ -44,7 +55,8 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
         isRaisedLate || way == WayToTell::Late || way == WayToTell::InOnePayslip ||
         way == WayToTell::DatedByMorning || way == WayToTell::TooShort || way == WayToTell::TooLong;
     const double leave = hasOtherPayslips ? 0 : told.leave - inTime.leave;
-    if (std::abs(work) <= ofRounding + (isRaisedLate ? inTime.leavePaid / 50 : 0) &&
+    if (!hasHoursOfNoPayslip(told) &&
+        std::abs(work) <= ofRounding + (isRaisedLate ? inTime.leavePaid / 50 : 0) &&
         std::abs(leave) <= ofRounding + inTime.leavePaid / 50 &&
         (!hasItsMeals || std::abs(told.meals - inTime.meals) <= ofRounding))
         return {};
@@ -201,8 +213,12 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
                    return fact.nature != clocked && fact.hours;
                });
     case WayToTell::WithoutPlanning:
+        // Nothing but his clock has the rest of a day of which a part is told.
         return shifts.forTheSeason && !shifts.planned && shifts.agreed.size() == 1 &&
                !posts[shifts.agreed.front().post].onHolidays && isUsualAtFirst(shifts, opening) &&
+               std::ranges::none_of(
+                   shifts.facts,
+                   [](const Fact& fact) { return fact.nature != clocked && fact.hours; }) &&
                daysBetween(shifts.hired, DonneFinDeMois(shifts.hired)) >= DaysInAWeek;
     case WayToTell::WithHours:
         return std::ranges::count(shifts.facts, unpaid, &Fact::nature) != 0;

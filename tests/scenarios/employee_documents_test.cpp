@@ -75,10 +75,10 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     user.fill("Dernier jour travaillé et payé", "31/12/2025");
     user.click("Recalculer les montants");
     // January pays his leave, and is the first month that is known.
-    EXPECT_TRUE(
-        showsLabel("Avant le 01/01/2026, sa paie n'est pas connue mois par mois : complétez "
-                   "les mois qui manquent, à la page « Salaires ».\nLe bulletin du 31/01/2026 le "
-                   "paie encore"));
+    EXPECT_TRUE(showsLabel(
+        "Avant le 01/01/2026, sa paie n'est pas connue mois par mois : complétez "
+        "les mois où il a travaillé, à la page « Salaires ».\nLe bulletin du 31/01/2026 le "
+        "paie encore"));
     user.press(Qt::Key_Escape);
     if (user.screenNumber() == Boite::Enregistrer)
         user.click("Non");
@@ -396,7 +396,7 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     user.click("Recalculer les montants");
     EXPECT_TRUE(
         showsLabel("Avant le 01/01/2026, sa paie n'est pas connue mois par mois : complétez "
-                   "les mois qui manquent, à la page « Salaires ».\nSon arrêt de travail va "
+                   "les mois où il a travaillé, à la page « Salaires ».\nSon arrêt de travail va "
                    "maintenant du 09/02/2026 au "
                    "14/02/2026"));
     user.click("Fermer");

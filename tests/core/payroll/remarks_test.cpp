@@ -2026,7 +2026,14 @@ TEST_F(PayslipRemarks, ABonusAfterADepartureTakesNoLeaveBack)
     typed(bonus, amount, 300)(him);
     EXPECT_THAT(said(), Not(HasSubstr("congés qu'il n'a pas acquis")));
     runMonths(1);
-    EXPECT_THAT(said(), HasSubstr("Son bulletin complémentaire ne paie rien"));
+    constexpr auto paysNothing = "Son bulletin complémentaire ne paie rien";
+    EXPECT_THAT(said(), HasSubstr(paysNothing));
+    // He has paid back a net below 0.
+    typed(8550, amount, 167.71)(him);
+    typed(8500, amount, -167.71)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(paysNothing)));
+    typed(8550, amount, 0)(him);
+    typed(8500, amount, 0)(him);
     furtherPayslip(false)(him);
     EXPECT_EQ(said(), "");
 }

@@ -17,6 +17,7 @@
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_stoppages.h"
@@ -113,12 +114,14 @@ public:
             const bool isWhole = paye > 0 && joursPerdus(contexte_, jours).empty();
             return isWhole ? paye : std::max(paye, contrat.heures * contrat.tauxHoraire);
         }
-        double entier = contrat.salaire;
         const auto bulletins = paie_.bulletins();
         const auto sien = std::ranges::find_if(bulletins, [&](const BulletinPaye& bulletin) {
             return contient(jours, bulletin.affectation.HA_Date) &&
                    isOfThatMonth(bulletin.affectation);
         });
+        if (sien != bulletins.end() && estRepriseEntiere(*sien, jours, contrat.heures))
+            return paye;
+        double entier = contrat.salaire;
         if (sien != bulletins.end() && !joursPerdus(contexte_, jours).empty())
             entier = std::max(entier + gainsDuMois(contexte_, *sien, jours.fin).total(),
                               sansSesAbsences(contexte_, *sien));
@@ -135,6 +138,21 @@ public:
     }
 
 private:
+    // Another program paid all the hours of that month: he may have had a raise since, and no
+    // salary of then is on file.
+    bool estRepriseEntiere(const BulletinPaye& bulletin, const Periode& jours, double contrat) const
+    {
+        constexpr double rounded = 0.05; // 151.67 hours are a twelfth of a year's
+        const auto cumul = [&](int numero) { return paie_.cumul(numero, jours); };
+        const double periode = cumul(Cumul::HeuresPeriode);
+        const double payees =
+            std::max(cumul(Cumul::HeuresTravaillees), cumul(Cumul::HeuresRemunerees));
+        return isRepris(bulletin.affectation) &&
+               contexte_.fiche->FP_Societe_.DateDEmbauche <= jours.debut &&
+               payees + rounded >= (periode > 0 ? periode : contrat) &&
+               joursPerdus(contexte_, jours).empty();
+    }
+
     ContexteEvaluation& contexte_;
     DayNumber mois_;
     DayNumber connu_; // the first day whose contract is known

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"

@@ -47,6 +47,7 @@
 #include "core/payroll/events/hours_beyond_planning.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
+#include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
@@ -188,9 +189,11 @@ double plannedTime(const DemandePredefinie& demande)
 // By a planning, or by his time clock.
 bool aSesPropresJours(ContexteEvaluation& contexte)
 {
+    if (!contexte.fiche->FP_GHR_CodePAM.isBlank())
+        return true;
     const DayNumber fin = joursDuBulletin(contexte).fin;
-    return !contexte.fiche->FP_GHR_CodePAM.isBlank() ||
-           (fin != 0 && HeuresPrevues(contexte, {fin, fin}).selonLePointage(fin));
+    return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire && fin != 0 &&
+           HeuresPrevues(contexte, {fin, fin}).selonLePointage(fin);
 }
 
 double workedTime(const DemandePredefinie& demande)
@@ -451,6 +454,7 @@ double workingTimeValue(const DemandePredefinie& demande)
         return demande.date(moisApresSonTravail(demande.contexte));
     case HeuresHabituelles:
         return partDesHeuresHabituelles(demande.contexte, demande.second != 0);
+    case HeuresDAvantLesConges: return heuresTardivesDAvantLesConges(demande.contexte);
     case MajorationsPrevues:    return majorationsDUnJourDeConge(demande.contexte);
     case FeriesDesConges:       return feriesDUnJourDeConge(demande.contexte);
     case BrutSansConges:

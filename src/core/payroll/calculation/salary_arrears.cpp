@@ -23,10 +23,18 @@ PartsDuRappel& PartsDuRappel::add(const PartsDuRappel& autres, int sign)
     return *this;
 }
 
+namespace {
+
+bool isAsked = false;
+
+} // namespace
+
+SansRappel::SansRappel() : asked_(isAsked, true) {}
+
 std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte)
 {
     const DayNumber depuis = contexte.fiche->FP_SalaireRevuDepuis;
-    if (depuis == 0 || !calculDuRappel())
+    if (depuis == 0 || isAsked || !calculDuRappel())
         return std::nullopt;
     const bool aLHeure = contratDuJour(contexte, depuis).salaire == 0;
     return calculDuRappel()(*contexte.salarie, depuis, aLHeure, {});
@@ -67,9 +75,9 @@ void remetLeRappelDUnParti(ContexteEvaluation& contexte, const Operand& rappel)
 
 bool paieLeRappelDUnParti(ContexteEvaluation& contexte)
 {
-    const F_RUB* rubrique = contexte.fiche->FP_SalaireRevuDepuis == 0 || !suitSonDepart(contexte)
-                                ? nullptr
-                                : contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    if (contexte.fiche->FP_SalaireRevuDepuis == 0 || isAsked || !suitSonDepart(contexte))
+        return false;
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     if (!rubrique)
         return false;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
@@ -79,7 +87,7 @@ bool paieLeRappelDUnParti(ContexteEvaluation& contexte)
 
 double partDuRappel(ContexteEvaluation& contexte, int rang)
 {
-    const F_RUB* rubrique = contexte.fiche->FP_SalaireRevuDepuis == 0
+    const F_RUB* rubrique = contexte.fiche->FP_SalaireRevuDepuis == 0 || isAsked
                                 ? nullptr
                                 : contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     if (!rubrique)

@@ -4,6 +4,8 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <QScopedValueRollback>
+
 #include <array>
 #include <functional>
 #include <vector>
@@ -55,6 +57,15 @@ std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte)
 bool paieLeRappelDUnParti(ContexteEvaluation& contexte);
 std::optional<Operand> ecarteLeRappelDUnParti(ContexteEvaluation& contexte);
 void remetLeRappelDUnParti(ContexteEvaluation& contexte, const Operand& rappel);
+
+// While it lives, no payslip asks for any: one is tried to work them out.
+class SansRappel {
+public:
+    SansRappel();
+
+private:
+    QScopedValueRollback<bool> asked_;
+};
 
 // Of the arrears that the payslip pays, the part of that rank. Without any due, other hours at the
 // same pay count too.

@@ -133,6 +133,7 @@ enum SubTempsDeTravail {
     PartDesRappels,          // partDuRappel(), that CT_Operande2 numbers
     FeriesDesConges,         // feriesDUnJourDeConge()
     BrutSansConges,          // brutReprisSansConges(), of the year that goes on for a CT_Operande2
+    HeuresDAvantLesConges,   // heuresTardivesDAvantLesConges()
 };
 
 } // namespace ravo

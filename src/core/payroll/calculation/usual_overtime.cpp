@@ -14,6 +14,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
@@ -76,30 +77,37 @@ double heuresEnPlusDuBulletin(const ContexteEvaluation& contexte)
     return somme;
 }
 
+// Of the overtime that a month has paid, what he worked in earlier ones, by these.
+using Tardives = std::vector<std::pair<DayNumber, double>>;
+Tardives heuresTardives(ContexteEvaluation& contexte, DayNumber premier, double paye)
+{
+    Tardives tardives;
+    if (std::abs(paye) <= negligible)
+        return tardives;
+    double ensemble = 0;
+    for (const F_GHRSAL& e :
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           premier, DonneFinDeMois(premier))) {
+        if (isCancelled(e) || !e.EV_FlagsControl.test(EtatEvenement::Impose))
+            continue;
+        ensemble += e.EV_Valeur;
+        if (e.EV_PeriodeFin < premier)
+            tardives.emplace_back(DonneDebutDeMois(e.EV_PeriodeFin), e.EV_Valeur);
+    }
+    if (std::abs(ensemble) <= negligible)
+        return {};
+    for (auto& [travaille, heures] : tardives)
+        heures *= paye / ensemble;
+    return tardives;
+}
+
 // Overtime that was learnt late is that of the month in which he worked it, whichever paid it.
 void rendsLesHeuresTardives(ContexteEvaluation& contexte, std::map<DayNumber, Mois>& mois)
 {
-    std::vector<std::pair<DayNumber, double>> deplacees;
+    Tardives deplacees;
     for (const auto& [premier, sien] : mois) {
-        if (std::abs(sien.heuresEnPlus) <= negligible)
-            continue;
-        double ensemble = 0;
-        std::vector<std::pair<DayNumber, double>> tardives;
-        for (const F_GHRSAL& e :
-             evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                               premier, DonneFinDeMois(premier))) {
-            if (isCancelled(e) || !e.EV_FlagsControl.test(EtatEvenement::Impose))
-                continue;
-            ensemble += e.EV_Valeur;
-            if (e.EV_PeriodeFin < premier)
-                tardives.emplace_back(DonneDebutDeMois(e.EV_PeriodeFin), e.EV_Valeur);
-        }
-        if (std::abs(ensemble) <= negligible)
-            continue;
-        for (const auto& [travaille, heures] : tardives) {
-            const double paye = sien.heuresEnPlus * heures / ensemble;
+        for (const auto& [travaille, paye] : heuresTardives(contexte, premier, sien.heuresEnPlus))
             deplacees.insert(deplacees.end(), {{travaille, paye}, {premier, -paye}});
-        }
     }
     for (const auto& [premier, paye] : deplacees) {
         if (const auto sien = mois.find(premier); sien != mois.end())
@@ -171,6 +179,19 @@ double partSansCesSemaines(ContexteEvaluation& contexte)
 }
 
 } // namespace
+
+double heuresTardivesDAvantLesConges(ContexteEvaluation& contexte)
+{
+    const DayNumber ouvert = DonneDebutDeMois(contexte.finPeriode);
+    const DayNumber appris = moisDesCongesPrisAvant(contexte);
+    const Periode siens{debutAnneeConges(contexte, ouvert),
+                        addDays(appris == 0 ? ouvert : appris, -1)};
+    double somme = contexte.moisDesConges ? contexte.moisDesConges->brutDAvant : 0;
+    for (const auto& [travaille, paye] :
+         heuresTardives(contexte, ouvert, heuresEnPlusDuBulletin(contexte)))
+        somme += contient(siens, travaille) ? paye : 0;
+    return somme;
+}
 
 double partDesHeuresHabituelles(ContexteEvaluation& contexte, bool nonPris)
 {

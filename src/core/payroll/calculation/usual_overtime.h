@@ -10,5 +10,8 @@ struct ContexteEvaluation;
 // what he leaves untaken. A single month of them was an exception, and so is what one month has
 // more than the others.
 double partDesHeuresHabituelles(ContexteEvaluation& contexte, bool nonPris);
+// What the payslip pays of overtime that he worked before the month of his leave, and that was
+// learnt late: the tenth of that leave year would have counted it.
+double heuresTardivesDAvantLesConges(ContexteEvaluation& contexte);
 
 } // namespace ravo

@@ -88,7 +88,10 @@ struct ContexteEvaluation {
     void reportEcritureRefusee(const RecordFile& file);
 
     // From the first cumul of a payslip to its last item nothing changes the history or the events.
-    bool garderResultats() const { return calculDeBulletin && CALCCST_CalculEnCours; }
+    bool garderResultats() const
+    {
+        return calculDeBulletin && CALCCST_CalculEnCours && !moisDesConges;
+    }
 
     FileOwner& fichiers;
     ContexteLot* const lot;
@@ -126,6 +129,16 @@ struct ContexteEvaluation {
     // Closed days keep the planning of their payslips, whatever was agreed for them since: arrears
     // have no meals.
     bool planningPaye = false;
+    // So do they keep their contract.
+    bool contratPaye = false;
+
+    // The month whose leave is being priced, and what the payslip adds to the gross pay of the
+    // months before it by their own leave.
+    struct MoisDesConges {
+        DayNumber premier = 0; // day; 0: that of the payslip
+        double brutDAvant = 0;
+    };
+    std::optional<MoisDesConges> moisDesConges;
 
     // Leave that is being priced by itself, when the payslip has more, or gives some back.
     const std::vector<F_GHRSAL>* congesAPart = nullptr;

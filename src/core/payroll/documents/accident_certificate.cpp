@@ -446,6 +446,12 @@ void AttestationAccident::keepReference(const LigneDeReference& typed, const Pai
             if (!paie.donne(each.source))
                 line.*each.zone = typed.*each.zone;
         }
+        // It has the months that no payslip tells of.
+        if (incompletAvant_ == 0 || typed.MtBrut <= line.MtBrut)
+            return;
+        line = typed;
+        incompletAvant_ = 0;
+        garde(programText(u"DOCSRF"), line.MtBrut);
     } else if (!dossier.attendUnBulletin(jusquAu())) {
         line = typed;
         incompletAvant_ = 0;

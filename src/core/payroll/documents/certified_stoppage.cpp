@@ -13,6 +13,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/seniority.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -343,27 +344,63 @@ BulletinPaye bulletinDArrivee(DossierSalarie& dossier, const PaieDesDocuments& p
     return computeEssai(essai) ? bulletinOuvert(essai, dossier.salarie()) : BulletinPaye();
 }
 
+namespace {
+
+// By seasons, or now and then.
+bool vientParMoments(DossierSalarie& dossier, DayNumber jour)
+{
+    const F_RENSSAL sejour = ficheAuJour(dossier.fiche(), jour);
+    ContexteEvaluation contexte(dossier);
+    return estSaisonnier(sejour) || estUnExtra(*contexte.donnees, sejour);
+}
+
+// The first hiring on file, when his seniority tells that he was here before it: the company has
+// paid those seasons elsewhere. Else 0.
+DayNumber retourDAvantRavo(DossierSalarie& dossier, const Periode& reference)
+{
+    const std::vector<TPresenceSociete> stays = presencesDe(dossier.fiche());
+    if (stays.empty())
+        return 0;
+    const DayNumber embauche = stays.front().DateDEmbauche;
+    const DayNumber anciennete = dossier.fiche().FP_Societe_.DateAnciennete;
+    const bool wasHere = anciennete != 0 && anciennete < DonneDebutDeMois(embauche) &&
+                         anciennete <= reference.fin && embauche > DonneFinDeMois(reference.debut);
+    return wasHere && vientParMoments(dossier, addDays(reference.fin, 1)) ? embauche : DayNumber(0);
+}
+
+} // namespace
+
 bool estPayeSurUnAn(DossierSalarie& dossier, const ArretAtteste& atteste)
 {
-    const F_RENSSAL sejour = ficheAuJour(dossier.fiche(), addDays(atteste.dernierJour, 1));
     const DayNumber mois = DonneDebutDeMois(joursDArret(dossier, atteste).debut);
-    ContexteEvaluation contexte(dossier);
-    return (estSaisonnier(sejour) || estUnExtra(*contexte.donnees, sejour)) &&
-           !presencesDe(dossier.fiche(), {AjouteMois(mois, -12), addDays(mois, -1)}).empty();
+    const Periode annee{AjouteMois(mois, -12), addDays(mois, -1)};
+    return vientParMoments(dossier, addDays(atteste.dernierJour, 1)) &&
+           (!presencesDe(dossier.fiche(), annee).empty() || retourDAvantRavo(dossier, annee) != 0);
+}
+
+DayNumber paieAttendueDes(DossierSalarie& dossier, const Periode& reference)
+{
+    if (const DayNumber retour = retourDAvantRavo(dossier, reference))
+        return addDays(DonneDebutDeMois(retour), -1);
+    const std::vector<TPresenceSociete> stays = presencesDe(dossier.fiche(), reference);
+    return stays.empty()
+               ? DayNumber(0)
+               : DonneFinDeMois(std::max(reference.debut, stays.front().DateDEmbauche.get()));
 }
 
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,
                           const ZoneDeDocument& zone, const Periode& reference)
 {
-    const std::vector<TPresenceSociete> stays = presencesDe(dossier.fiche(), reference);
-    if (stays.empty())
+    const DayNumber attendue = paieAttendueDes(dossier, reference);
+    if (attendue == 0)
         return 0;
-    const DayNumber start = std::max(reference.debut, stays.back().DateDEmbauche.get());
+    const std::vector<DayNumber> oublies = moisOublies(dossier.fiche(), reference);
+    if (!oublies.empty())
+        return AjouteMois(oublies.back(), 1);
     for (const BulletinDeDocument& bulletin : paie.entre(reference.debut, reference.fin)) {
         if (brutDeReference(paie, zone, bulletin, reference.debut))
-            return bulletin.HA_DebutPaiement > DonneFinDeMois(start)
-                       ? bulletin.HA_DebutPaiement.get()
-                       : DayNumber(0);
+            return bulletin.HA_DebutPaiement > attendue ? bulletin.HA_DebutPaiement.get()
+                                                        : DayNumber(0);
     }
     return addDays(reference.fin, 1);
 }

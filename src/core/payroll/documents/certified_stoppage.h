@@ -87,6 +87,9 @@ std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste
 // his first days.
 bool estPayeSurUnAn(DossierSalarie& dossier, const ArretAtteste& atteste);
 
+// The day by which the first pay of that period must have begun, or some is missing: he was there
+// then, or his seniority tells of seasons before. 0 when he wasn't there at all.
+DayNumber paieAttendueDes(DossierSalarie& dossier, const Periode& reference);
 // From when it is known, when it is missing before; else 0.
 DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,
                           const ZoneDeDocument& zone, const Periode& reference);

@@ -18,6 +18,7 @@
 #include "core/datamodel/employee/administrative_documents.h"
 #include "core/datamodel/links/contact_copies.h"
 #include "core/payroll/documents/employee_dossier.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/known_stoppages.h"
 
 #include <functional>
@@ -103,6 +104,20 @@ protected:
     DayNumber retourApres(DayNumber jour) const;
 
     virtual std::vector<SommeDite> sommes() const { return {}; }
+    // The end of the last month that was forgotten among those that another program paid, and that
+    // these lines don't have either; else 0.
+    template <typename Lines>
+    DayNumber oublieAvant(const Lines& lines, const Periode& reference) const
+    {
+        for (const DayNumber mois : moisOublies(sejour(), reference) | std::views::reverse) {
+            if (std::ranges::none_of(lines, [=](const auto& line) {
+                    return line.PeriodeDebut != 0 && line.PeriodeDebut <= DonneFinDeMois(mois) &&
+                           line.PeriodeFin >= mois;
+                }))
+                return AjouteMois(mois, 1);
+        }
+        return 0;
+    }
     // Names an amount, or a month, that stays as it was typed.
     void garde(const QString& nom, double montant);
     void gardeMois(DayNumber jour);

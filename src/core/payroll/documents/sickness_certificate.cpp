@@ -239,6 +239,8 @@ void AttestationMaladie::compute(bool nouveau)
         proposeDuree();
     else
         keepLines(avant, paie);
+    incompletAvant_ =
+        std::max(incompletAvant_.get(), oublieAvant(zones.AM_, {zones.AM_Debut, zones.AM_Fin}));
     sansHeuresJusquAu_ = 0;
     for (const BulletinDeDocument& bulletin : paie.entre(zones.AM_Debut, zones.AM_Fin)) {
         const int rank = rankOf({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
@@ -349,12 +351,17 @@ void AttestationMaladie::keepLines(const Zones& avant, const PaieDesDocuments& p
             gardeMois(jour);
         }
     }
-    const DayNumber known = connuSansTrouDepuis(zones.AM_, paid);
+    // Who comes by seasons has months without pay.
+    const auto first =
+        std::ranges::find_if(zones.AM_, [](const auto& line) { return line.PeriodeDebut != 0; });
+    const bool isOfAYear = estPayeSurUnAn(dossier, atteste());
+    const DayNumber known = isOfAYear && first != zones.AM_.end()
+                                ? first->PeriodeDebut.get()
+                                : connuSansTrouDepuis(zones.AM_, paid);
     if (incompletAvant_ == 0 || known == 0)
         return;
-    const DayNumber embauche = sejourDu(dossier.fiche(), zones.AM_Fin).FP_Societe_.DateDEmbauche;
-    const DayNumber start = std::max(zones.AM_Debut.get(), embauche);
-    incompletAvant_ = known > DonneFinDeMois(start) ? known : DayNumber(0);
+    const DayNumber attendue = paieAttendueDes(dossier, {zones.AM_Debut, zones.AM_Fin});
+    incompletAvant_ = known > attendue ? known : DayNumber(0);
 }
 
 // Who works a few hours a week doesn't reach those of article R313-3 in three months. They are also

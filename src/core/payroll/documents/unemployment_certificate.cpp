@@ -231,6 +231,7 @@ void AttestationChomage::computeMonths(const PaieDesDocuments& paie,
         incompletAvant_ = paie.bulletins().front().HA_DebutPaiement; // none of them is known
     else
         incompletAvant_ = 0;
+    incompletAvant_ = std::max(incompletAvant_.get(), oublieAvant(months, {wanted, end}));
 }
 
 void AttestationChomage::compute(bool nouveau)

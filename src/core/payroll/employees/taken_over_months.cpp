@@ -6,6 +6,8 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/employees/stays.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
@@ -49,6 +51,33 @@ int moisRepris(const F_RENSSAL& fiche, const Periode& periode)
             mois += monthOf(bulletin.HA_Date) - monthOf(debut) + 1;
     }
     return mois;
+}
+
+std::vector<DayNumber> moisOublies(const F_RENSSAL& fiche, const Periode& periode)
+{
+    std::vector<Periode> repris;
+    DayNumber ici = addDays(periode.fin, 1);
+    const auto bulletins = openFile<F_HAFF>();
+    PrepareCleHistoAffectation(*bulletins, fiche.SA_No_Salarie, PremierJour, 0);
+    for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
+        if (!isRepris(bulletin)) {
+            ici = std::min(ici, bulletin.HA_DebutPaiement.get());
+            break;
+        }
+        repris.push_back({std::min(bulletin.HA_DebutPaiement, bulletin.HA_Date),
+                          std::max(bulletin.HA_FinPaiement, bulletin.HA_Date)});
+    }
+    std::vector<DayNumber> oublies;
+    for (DayNumber mois = DonneDebutDeMois(periode.debut); !repris.empty() && mois < ici;
+         mois = AjouteMois(mois, 1)) {
+        const Periode jours{mois, DonneFinDeMois(mois)};
+        const bool isBrought = std::ranges::any_of(repris, [&](const Periode& each) {
+            return each.debut <= jours.fin && each.fin >= jours.debut;
+        });
+        if (!isBrought && jours.fin < ici && !presencesDe(fiche, jours).empty())
+            oublies.push_back(mois);
+    }
+    return oublies;
 }
 
 int anneesAvantADeclarer()

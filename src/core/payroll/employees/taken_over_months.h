@@ -3,6 +3,8 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <vector>
+
 namespace ravo {
 
 struct F_HAFF;
@@ -19,6 +21,10 @@ bool hasMoisRepris();
 
 // How many months of the period another program paid him, as far as payslips on file tell.
 int moisRepris(const F_RENSSAL& fiche, const Periode& periode);
+
+// The first days of the months of that period that he was employed in, before his first payslip
+// here, and that nothing was brought of, though it was of others.
+std::vector<DayNumber> moisOublies(const F_RENSSAL& fiche, const Periode& periode);
 
 // How many payroll years ago is the one that annual reports are about: the last that is over, if it
 // was paid here, until the current one reaches its last month.

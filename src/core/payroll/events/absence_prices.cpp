@@ -207,8 +207,8 @@ double heuresPourUnMois(ContexteEvaluation& contexte, DayNumber jour)
     return heures > 0 ? heures : contratConvenu(contexte, jour).heures;
 }
 
-// What comes before is paid already: earlier months, and the days of this one that another payslip
-// has paid by a contract of its own.
+} // namespace
+
 DayNumber premierJourDeCePrix(ContexteEvaluation& contexte, DayNumber periode)
 {
     const DayNumber mois = DonneDebutDeMois(periode);
@@ -218,8 +218,6 @@ DayNumber premierJourDeCePrix(ContexteEvaluation& contexte, DayNumber periode)
     const ContratDuJour ici = contratDuJour(contexte, periode);
     return avant.salaire == ici.salaire && avant.heures == ici.heures ? mois : periode;
 }
-
-} // namespace
 
 double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
 {
@@ -339,194 +337,6 @@ double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement)
     const double all = joursDeLAbsence(contexte, evenement);
     evenement.EV_PeriodeFin = std::min(jours.fin, addDays(mois, -1));
     return all == 0 ? 0 : joursDeLAbsence(contexte, evenement) / all;
-}
-
-namespace {
-
-// How many of its days are over by then: leave takes the days off before the one on which he comes
-// back.
-double joursJusquAu(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber fin)
-{
-    const double nombre = std::abs(valeurEvenement(conge));
-    if (fin >= conge.EV_PeriodeFin)
-        return nombre;
-    const DayNumber veille =
-        addDays(prochainJourTravaille(contexte, addDays(conge.EV_PeriodeFin, 1)), -1);
-    const int apres = daysBetween(fin, veille) -
-                      TFSSDates::NombreJoursDeLaSemaine(Dimanche, addDays(fin, 1), veille);
-    return std::max(0.0, nombre - apres);
-}
-
-// At the salary of their time.
-double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumber limite,
-                    double salaire)
-{
-    const Periode jours{conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
-    double ecart = 0, avant = 0;
-    for (DayNumber debut = jours.debut; debut <= jours.fin && debut < limite;) {
-        const ContratDuJour alors = contratConvenu(contexte, debut);
-        const DayNumber fin =
-            std::min(jours.fin, std::clamp(alors.jours.fin, debut, DonneFinDeMois(debut)));
-        const double jusquAlors = joursJusquAu(contexte, conge, fin);
-        ecart += (jusquAlors - avant) * (salaireDuMois(alors) - salaire);
-        avant = jusquAlors;
-        debut = addDays(fin, 1);
-    }
-    return valeurEvenement(conge) < 0 ? -ecart : ecart;
-}
-
-std::vector<F_GHRSAL> congesDuBulletin(ContexteEvaluation& contexte)
-{
-    return absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge);
-}
-
-double ecartDesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& conges)
-{
-    if (conges.empty())
-        return 0;
-    const bool change = changeDeContrat(contexte, joursDuBulletin(contexte));
-    const DayNumber limite = change ? addDays(contexte.finPeriode, 1)
-                                    : premierJourDeCePrix(contexte, contexte.debutPeriode);
-    const auto cumul = [&](int numero) { return CALCCST_LitValeurCumul(contexte, numero); };
-    const double salaire = salaireDuMois(change ? ContratDuJour{{},
-                                                                cumul(Cumul::HoraireContrat),
-                                                                cumul(Cumul::SalaireMensuel),
-                                                                cumul(Cumul::SalaireHoraire)}
-                                                : contratDuJour(contexte, contexte.finPeriode));
-    double ecart = 0;
-    for (const F_GHRSAL& conge : conges)
-        ecart += ecartDuConge(contexte, conge, limite, salaire);
-    return ecart;
-}
-
-// What a day of these costs, as a payslip would have it that gives back none.
-double prixDesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& conges,
-                     double jours)
-{
-    const double ecart = ecartDesConges(contexte, conges);
-    const F_CST* duSalaire = contexte.donnees->BSEL_D_LitConstante("CP_RET_ECA");
-    const double tous = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
-    const auto selonLesContrats = contexte.selonLesContrats;
-    const QScopedValueRollback known(contexte.evaluees, {});
-    const QScopedValueRollback<decltype(contexte.selonLesContrats)> alone(
-        contexte.selonLesContrats, [&](const F_CST& constante) {
-            return &constante == duSalaire ? std::optional(ecart)
-                   : selonLesContrats      ? selonLesContrats(constante)
-                                           : std::nullopt;
-        });
-    CALCCST_EcritValeurCumul(contexte, Cumul::CongesPris, jours);
-    const double prix =
-        CALCCST_CalculUneConstante(contexte, operandeDeRubrique(*contexte.rubrique, Element::Base));
-    CALCCST_EcritValeurCumul(contexte, Cumul::CongesPris, tous);
-    return prix;
-}
-
-} // namespace
-
-std::optional<double> prixPaye(ContexteEvaluation& contexte, Periode mois)
-{
-    HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, mois);
-    const auto sum = [&](Element element) {
-        return paie.rubrique(contexte.rubrique->RU_Rubrique, int(element), mois);
-    };
-    const double jours = sum(Element::Nombre);
-    return jours > 0 ? std::optional(sum(Element::MontantSalarial) / jours) : std::nullopt;
-}
-
-double ecartDesConges(ContexteEvaluation& contexte)
-{
-    const std::vector<F_GHRSAL> conges = congesDuBulletin(contexte);
-    const DayNumber debut = joursDuBulletin(contexte).debut;
-    std::vector<F_GHRSAL> siens, passes;
-    for (F_GHRSAL conge : conges) {
-        if (conge.EV_PeriodeDebut < debut) {
-            const DayNumber fin = std::min(conge.EV_PeriodeFin.get(), addDays(debut, -1));
-            const double avant = joursJusquAu(contexte, conge, fin);
-            F_GHRSAL& passe = passes.emplace_back(conge);
-            passe.EV_PeriodeFin = fin;
-            passe.EV_Valeur = std::copysign(avant, valeurEvenement(conge));
-            conge.EV_Valeur = valeurEvenement(conge) - passe.EV_Valeur;
-            conge.EV_PeriodeDebut = debut;
-        }
-        if (conge.EV_PeriodeFin >= debut)
-            siens.push_back(conge);
-    }
-    const std::optional<double> ecart = ecartSansTravail(contexte, siens);
-    return ecart ? *ecart + ecartDesConges(contexte, passes) : ecartDesConges(contexte, conges);
-}
-
-double salaireDesCongesDeplaces(ContexteEvaluation& contexte)
-{
-    const bool isMoved = joursApprisTard(contexte).debut != 0 &&
-                         CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) == 0 &&
-                         !heuresTapees(contexte);
-    const double jours = isMoved ? valueOrZero(contexte, "JOURSMOIS") : 0;
-    return jours > 0 ? ecartDesConges(contexte) / jours : 0;
-}
-
-double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double prix)
-{
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    const bool isMoved = jours == 0 && joursApprisTard(contexte).debut != 0;
-    if ((jours == 0 && !isMoved) || (depart != 0 && depart <= contexte.finPeriode))
-        return 0;
-    double pris = 0, rendus = 0, payes = 0;
-    const std::vector<F_GHRSAL> tous = congesDuBulletin(contexte);
-    // Days may be given back and taken again, when a leave is corrected more than once.
-    const auto restent = [&](const F_GHRSAL& conge) {
-        double jours = 0;
-        for (const F_GHRSAL& e : tous) {
-            if (e.EV_PeriodeDebut <= conge.EV_PeriodeFin &&
-                e.EV_PeriodeFin >= conge.EV_PeriodeDebut)
-                jours += valeurEvenement(e);
-        }
-        return jours >= 0;
-    };
-    std::vector<F_GHRSAL> conges = tous;
-    const auto siens = std::ranges::stable_partition(conges, restent);
-    const std::vector<F_GHRSAL> donnes(siens.begin(), siens.end());
-    conges.erase(siens.begin(), siens.end());
-    for (const F_GHRSAL& conge : conges)
-        pris += valeurEvenement(conge);
-    if (pris < negligible || donnes.empty())
-        return 0;
-    for (const F_GHRSAL& conge : donnes) {
-        const double valeur = valeurEvenement(conge);
-        const auto paye = prixPaye(contexte, {DonneDebutDeMois(conge.EV_PeriodeDebut),
-                                              DonneFinDeMois(conge.EV_PeriodeDebut)});
-        if (!paye)
-            return 0;
-        rendus -= valeur;
-        payes -= valeur * *paye;
-    }
-    if (std::abs(pris - rendus - jours) > negligible) // somebody typed them
-        return 0;
-    const QScopedValueRollback<decltype(contexte.congesAPart)> alone(contexte.congesAPart, &conges);
-    return pris * prixDesConges(contexte, conges, pris) - payes - jours * prix;
-}
-
-bool soldeSonDepart(ContexteEvaluation& contexte)
-{
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    return depart != 0 && depart <= contexte.finPeriode && valueOrZero(contexte, "CP_DEP_VU") == 0;
-}
-
-DayNumber moisDesCongesPrisAvant(ContexteEvaluation& contexte)
-{
-    DayNumber dernier = 0;
-    for (const F_GHRSAL& conge : congesDuBulletin(contexte)) {
-        if (valeurEvenement(conge) > 0)
-            dernier = std::max(dernier, conge.EV_PeriodeFin.get());
-    }
-    const DayNumber mois = dernier == 0 ? DayNumber(0) : DonneDebutDeMois(dernier);
-    return mois < DonneDebutDeMois(joursDuBulletin(contexte).debut) ? mois : DayNumber(0);
-}
-
-DayNumber moisDesCongesAppris(ContexteEvaluation& contexte)
-{
-    // What he leaves untaken has its last months.
-    return soldeSonDepart(contexte) ? DayNumber(0) : moisDesCongesPrisAvant(contexte);
 }
 
 } // namespace ravo

@@ -45,27 +45,11 @@ double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul);
 // The salary that such hours cost. Those of whoever is paid by the hour stay hours: the plan says
 // what they would have brought him.
 double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul);
+// What comes before is paid already: earlier months, and the days of this one that another payslip
+// has paid by a contract of its own.
+DayNumber premierJourDeCePrix(ContexteEvaluation& contexte, DayNumber periode);
 // What a month's leave costs: that of who is paid by the hour is worth his contract's hours.
 double salaireDuMois(const ContratDuJour& contrat);
-// Of the days of leave that the payslip takes, or gives back, by how much their monthly salary is
-// more than that of the payslip: the sum over these days. They may be of earlier months, or of
-// another contract.
-double ecartDesConges(ContexteEvaluation& contexte);
-// What the payslips of that month paid for each day of the line that is being worked out; nothing
-// when these aren't known here.
-std::optional<double> prixPaye(ContexteEvaluation& contexte, Periode mois);
-// A payslip may take leave and give back days that an earlier one paid: these go back at what was
-// paid for them, and not at the price of the others. What that adds to its `jours` at `prix` each.
-double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double prix);
-// When it takes as many days as it gives back: what their salary differs, which is withheld.
-double salaireDesCongesDeplaces(ContexteEvaluation& contexte);
-// He has left, and no payslip has paid his untaken leave yet.
-bool soldeSonDepart(ContexteEvaluation& contexte);
-// The first day of the month of the leave that the payslip pays, once all of it was learnt late;
-// otherwise 0.
-DayNumber moisDesCongesPrisAvant(ContexteEvaluation& contexte);
-// The same, unless the payslip also pays what he leaves untaken.
-DayNumber moisDesCongesAppris(ContexteEvaluation& contexte);
 // The part of an event's calendar days that is in those months.
 double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement);
 

@@ -348,7 +348,7 @@ ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
 {
     const ContratDuJour paye = contratPaye(contexte, jour);
     const auto& paie = contexte.fiche->FP_Salaire_;
-    if (jour > paie.DateDeCloture)
+    if (jour > paie.DateDeCloture || contexte.contratPaye)
         return paye;
     const bool isByTheHour = paie.Type == TypeSalaire::Horaire;
     const auto salaireDe = [=](const ContratDuJour& contrat) {
@@ -380,6 +380,12 @@ ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
         convenu.tauxHoraire =
             paye.tauxHoraire * convenu.salaire / paye.salaire * paye.heures / convenu.heures;
     return convenu;
+}
+
+bool attendSonRappel(const F_RENSSAL& fiche, DayNumber jour)
+{
+    const DayNumber depuis = fiche.FP_SalaireRevuDepuis;
+    return depuis != 0 && contient({depuis, fiche.FP_Salaire_.DateDeCloture}, jour);
 }
 
 double augmenteDepuisSaPaie(ContexteEvaluation& contexte, DayNumber jour)

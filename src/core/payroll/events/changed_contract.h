@@ -27,6 +27,9 @@ double sousLeContrat(ContexteEvaluation& contexte, const ContratDuJour& contrat,
 ContratDuJour contratPaye(ContexteEvaluation& contexte, DayNumber jour);
 // What was agreed with him for that day, as it is known now: a raise may have been learnt since.
 ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour);
+// Whether the open payslip has the arrears of another contract for that day. What he worked then is
+// settled beside them, and they have what the contract alone changes.
+bool attendSonRappel(const F_RENSSAL& fiche, DayNumber jour);
 // The second of both for one of the first: a raise that is told late also pays its arrears.
 double augmenteDepuisSaPaie(ContexteEvaluation& contexte, DayNumber jour);
 // What a payslip of these days, which are paid, would have had for its salary.

@@ -14,6 +14,7 @@
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/late_hours.h"
+#include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
@@ -24,6 +25,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <string_view>
 
 namespace ravo {
@@ -288,9 +290,14 @@ double ecartDesPrixDesJours(ContexteEvaluation& contexte, const NombreDeJours& n
 double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
                     double prix)
 {
-    if (nombre.trimmedBytes() == "CP_PRIS")
-        return ecartDesCongesRendus(contexte, heures, prix) +
-               indemniteDesMoisSansTravail(contexte, prix);
+    if (nombre.trimmedBytes() == "CP_PRIS") {
+        const PrixParMois parMois = prixDesCongesParMois(contexte, heures);
+        double ecart = 0;
+        for (const PrixDesConges& siens : std::views::values(parMois))
+            ecart += siens.jours * (siens.prix - prix);
+        return ecart + ecartDesCongesRendus(contexte, heures, prix) +
+               indemniteDesMoisSansTravail(contexte, prix, parMois);
+    }
     if (nombre.trimmedBytes() == "CP_RETIRE")
         return (heures == 0 ? salaireDesCongesDeplaces(contexte) : 0) +
                retenueDesMoisSansTravail(contexte);

@@ -11,6 +11,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_extra_hours.h"
+#include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
@@ -91,10 +92,13 @@ CongesDUnMois congesDuMois(ContexteEvaluation& contexte, Periode mois, double sa
 {
     const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, mois, connus);
     CongesDUnMois conges;
-    for (const F_GHRSAL& e : evenements) {
-        if (!isCancelled(e) && contient(mois, joursComptes(e).debut) &&
-            alimente(*contexte.donnees, e, Cumul::CongesPris))
-            conges.jours += valeurEvenement(e);
+    for (F_GHRSAL e : evenements) {
+        if (isCancelled(e) || !alimente(*contexte.donnees, e, Cumul::CongesPris))
+            continue;
+        const Periode siens = joursComptes(e);
+        e.EV_PeriodeDebut = siens.debut;
+        e.EV_PeriodeFin = siens.fin;
+        conges.jours += joursDuMois(contexte, e, mois);
     }
     const std::optional<SansTravail> heures = joursSansTravail(contexte, mois, evenements);
     conges.sansTravail = heures.has_value();
@@ -155,11 +159,15 @@ double retenueDesMoisSansTravail(ContexteEvaluation& contexte)
     return ecart;
 }
 
-double indemniteDesMoisSansTravail(ContexteEvaluation& contexte, double prix)
+double indemniteDesMoisSansTravail(ContexteEvaluation& contexte, double prixCommun,
+                                   const PrixParMois& parMois)
 {
     double ecart = 0;
     for (const MoisCorrige& mois : moisSansTravail(contexte)) {
-        const double dixieme = dixiemeDe(contexte, mois, prix);
+        const auto sien = parMois.find(mois.jours.debut);
+        const bool isPriced = sien != parMois.end() && mois.avant.jours == 0;
+        const double prix = sien == parMois.end() ? prixCommun : sien->second.prix;
+        const double dixieme = isPriced ? prix : dixiemeDe(contexte, mois, prix);
         const auto due = [=](const CongesDUnMois& conges) {
             return std::max(dixieme * conges.jours, conges.retenue);
         };

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/datamodel/records/F_GHRSAL.h"
+#include "core/payroll/events/leave_prices.h"
 
 #include <optional>
 #include <vector>
@@ -18,8 +19,9 @@ std::optional<double> ecartSansTravail(ContexteEvaluation& contexte,
 
 // What the payslip learns of closed months may leave them without a day of work, or give them one:
 // their leave then takes another part of the salary. What that adds to the price of its days, and
-// to what they are paid; `prix` is that of one of them.
+// to what they are paid; `prixCommun` is that of one of them.
 double retenueDesMoisSansTravail(ContexteEvaluation& contexte);
-double indemniteDesMoisSansTravail(ContexteEvaluation& contexte, double prix);
+double indemniteDesMoisSansTravail(ContexteEvaluation& contexte, double prixCommun,
+                                   const PrixParMois& parMois);
 
 } // namespace ravo

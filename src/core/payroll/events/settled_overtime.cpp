@@ -81,14 +81,21 @@ struct Difference {
     double heures = 0; // due, less those that were paid
 };
 
+double heuresDe(const ShortString<4>& nature, Events evenements)
+{
+    double heures = 0;
+    for (const F_GHRSAL& e : evenements)
+        heures += e.NE_CodeNature == nature ? e.EV_Valeur.get() : 0;
+    return heures;
+}
+
 std::vector<Difference> differences(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                                     Periode worked, Events base, Events paid)
 {
     std::vector<Difference> found;
     const HeuresDues dues = heuresDues(contexte, heuresSup, worked, base);
     for (auto [nature, due] : dues.parSeuil) {
-        for (const F_GHRSAL& e : paid)
-            due -= e.NE_CodeNature == nature ? e.EV_Valeur.get() : 0;
+        due -= heuresDe(nature, paid);
         if (std::abs(due) > dues.arrondi + NegligibleHours)
             found.push_back({nature, due});
     }
@@ -96,6 +103,7 @@ std::vector<Difference> differences(ContexteEvaluation& contexte, const F_PARFOR
 }
 
 // The arrears of a contract that was agreed since have settled the hours that were known then.
+// While they wait, no payslip has paid more than it had.
 std::vector<F_GHRSAL> regleesParLeRappel(ContexteEvaluation& contexte,
                                          const F_PARFOR_GHR_PHS& heuresSup, Periode worked,
                                          Events base, Events paid)
@@ -106,13 +114,15 @@ std::vector<F_GHRSAL> regleesParLeRappel(ContexteEvaluation& contexte,
                  contratConvenu(contexte, worked.fin).heures) <= rounding)
         return reglees;
     std::vector<F_GHRSAL> alors(base.begin(), base.end());
-    std::erase_if(alors, [&](const F_GHRSAL& e) { return !isPaidEvent(contexte, e); });
+    const auto apprises =
+        std::erase_if(alors, [&](const F_GHRSAL& e) { return !isPaidEvent(contexte, e); });
     suitLePlanningConvenu(contexte, alors);
     reglees.clear();
+    const bool aSonRappel = apprises != 0 && attendSonRappel(*contexte.fiche, worked.fin);
     for (const auto& [nature, heures] : heuresDues(contexte, heuresSup, worked, alors).parSeuil) {
         F_GHRSAL& reglee = reglees.emplace_back();
         reglee.NE_CodeNature = nature;
-        reglee.EV_Valeur = heures;
+        reglee.EV_Valeur = aSonRappel ? std::min(heures, heuresDe(nature, paid)) : heures;
     }
     return reglees;
 }

@@ -47,8 +47,8 @@ std::vector<F_GHRSAL> joursARendre(ContexteEvaluation& contexte, const F_GHRSAL&
                                    Periode jours);
 
 // Whether what is told from that day on is the rest of a known one, which closed payslips have
-// counted until `paye`: a list of one month has its part alone, and an illness has a certificate for
-// each prolongation.
+// counted until `paye`: a list of one month has its part alone, and an illness has a certificate
+// for each prolongation.
 bool ditLaSuite(const F_GHR& nature, Periode connue, DayNumber paye, DayNumber debut);
 
 // Whether a file that came corrected made it, of what closed payslips had counted.

@@ -21,12 +21,15 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <ranges>
 #include <set>
 
 namespace ravo {
 namespace {
 
 constexpr double negligible = 0.005;
+// In hours: what a clock has more on one of several days of nearly the same length.
+constexpr double chance = 1;
 
 bool prendDesJours(ContexteEvaluation& contexte, const F_GHRSAL& e)
 {
@@ -102,6 +105,26 @@ public:
     {
         const auto siennes = heures_.find(jour);
         return siennes == heures_.end() ? 0 : siennes->second;
+    }
+    // Two of the few that are like one another may have been longer by chance: one of them then has
+    // the hours of most of his days.
+    double heuresHabituelles(const MemesJours& memes) const
+    {
+        const double siennes = heures(habituel(memes));
+        std::vector<double> toutes;
+        for (const double duJour : std::views::values(heures_)) {
+            if (duJour > negligible)
+                toutes.push_back(duJour);
+        }
+        const auto milieu = toutes.begin() + std::ptrdiff_t(toutes.size() - 1) / 2;
+        std::ranges::nth_element(toutes, milieu);
+        return std::abs(siennes - *milieu) <= chance &&
+                       std::ranges::any_of(memes.travailles,
+                                           [&](DayNumber jour) {
+                                               return std::abs(heures(jour) - *milieu) < negligible;
+                                           })
+                   ? *milieu
+                   : siennes;
     }
     THorairesJour horaires(DayNumber jour) const;
     bool pointees() const { return pointees_; }
@@ -182,7 +205,7 @@ double heuresHabituelles(ContexteEvaluation& contexte, DayNumber jour, PostesCon
                    ? 0
                    : HeuresPrevues(contexte, {jour, jour})
                          .employe(jour, HeuresPrevues::CommeLesAutresJours);
-    return memes.vientDHabitude() ? habitudes.heures(habitudes.habituel(memes)) : 0;
+    return memes.vientDHabitude() ? habitudes.heuresHabituelles(memes) : 0;
 }
 
 // Leave takes no public holiday.
@@ -213,10 +236,9 @@ double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevue
 
 namespace {
 
-// Days of nearly the same length are the same: what a clock has more on one of them is chance.
+// Days of nearly the same length are the same.
 void egaliseLesJours(std::array<double, DaysInAWeek>& heures)
 {
-    constexpr double chance = 1;
     double total = 0, longest = 0, shortest = std::numeric_limits<double>::max();
     int jours = 0;
     for (const double duJour : heures) {

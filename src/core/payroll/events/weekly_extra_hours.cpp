@@ -170,13 +170,33 @@ private:
     };
     DejaPayees payeesAvant(Periode semaines)
     {
+        const DejaPayees convenues = payeesSelonLeContrat(semaines);
+        const auto isLate = [&](const F_GHRSAL& e) { return !isPaidEvent(contexte_, e); };
+        if (!attendSonRappel(*contexte_.fiche, semaines.fin) ||
+            std::ranges::none_of(evenementsFinissant(contexte_.donnees->file<F_GHRSAL>(),
+                                                     contexte_.salarie->SA_No_Salarie, semaines),
+                                 isLate))
+            return convenues;
+        // These arrears wait: no payslip has paid more than it had by its own contract.
+        const QScopedValueRollback planning(contexte_.planningPaye, true);
+        const QScopedValueRollback contrat(contexte_.contratPaye, true);
+        const DejaPayees alors = payeesSelonLeContrat(semaines);
+        return alors.heures < convenues.heures ? alors : convenues;
+    }
+    // As they were before another planning was told for closed days.
+    std::pair<F_RENSSAL, ParametresHeuresSup> reglesAlors()
+    {
+        F_RENSSAL alors = *contexte_.fiche;
+        alors.FP_Salaire_.DateDeCloture = 0;
+        return {alors, parametresHeuresSup(*contexte_.donnees, alors)};
+    }
+    DejaPayees payeesSelonLeContrat(Periode semaines)
+    {
         const double seules = worked(semaines, PostesConnus::QuandPayes).heures;
         if (!aUnPlanningConvenu(contexte_, semaines) ||
             estRegleSelonLeConvenu(contexte_, semaines) || aUnAutreContrat(contexte_, semaines.fin))
             return {seules};
-        F_RENSSAL alors = *contexte_.fiche;
-        alors.FP_Salaire_.DateDeCloture = 0;
-        const ParametresHeuresSup regles = parametresHeuresSup(*contexte_.donnees, alors);
+        const auto [alors, regles] = reglesAlors();
         const Periode ensemble{periodeReglee(alors, regles, semaines.debut).jours.debut,
                                periodeReglee(alors, regles, semaines.fin).jours.fin};
         const HeuresAuDela alorsPayees =
@@ -339,6 +359,10 @@ private:
                        (countsAsWork(contexte_, e) || estUneAbsence(*contexte_.donnees, e));
             }))
             return 0;
+        const bool isReplanned = aUnPlanningConvenu(contexte_, entier);
+        const QScopedValueRollback regles(groupe_, isReplanned ? reglesAlors().second : groupe_);
+        Day& payee = contexte_.fiche->FP_Salaire_.DateDeCloture;
+        const QScopedValueRollback cloture(payee, isReplanned ? Day(entier.fin) : payee);
         std::map<DayNumber, Semaine> connues;
         const Periode derniere = semainesDu(mois.fin);
         const DayNumber fin = derniere.fin == mois.fin ? mois.fin : addDays(derniere.debut, -1);

@@ -6,6 +6,7 @@
 #include "core/datamodel/helpers/amount_in_words.h"
 #include "core/datamodel/tables/code_lookups.h"
 #include "core/datamodel/tables/postal_address.h"
+#include "core/payroll/calculation/former_stay.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/payslips/payslip_lines.h"
@@ -237,6 +238,9 @@ ContenuBulletin composeBulletin(SalarieEnPaie& salarie, FormeBulletin forme)
 {
     ContenuBulletin contenu;
     const F_RENSSAL& fiche = salarie.fiche;
+    const auto& paie = fiche.FP_Salaire_;
+    const SejourDuBulletin sejour(salarie.fiche, salarie.cumuls,
+                                  {paie.DebutPeriodePaie, paie.FinPeriodePaie});
     const F_ETA* site = salarie.donnees.etablissement(salarie.salarie->ET_Etablissement);
     describeEmployer(contenu, site);
     describeEmployee(contenu, fiche);

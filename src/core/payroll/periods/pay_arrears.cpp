@@ -28,6 +28,7 @@
 #include "core/payroll/periods/extra_hours_paid.h"
 #include "core/payroll/periods/reopened_leave.h"
 #include "core/payroll/periods/told_in_time.h"
+#include "core/payroll/periods/typed_elements.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -105,6 +106,8 @@ public:
     const PartsDuRappel& parts() const { return parts_; }
     const PartsDuRappel& partsRappelees() const { return partsRappelees_; }
 
+    // It was open when another contract was told for days before it.
+    void attendaitSonRappel() { attendait_ = true; }
     double rappelPaye() const { return payeSur(Rubrique::RappelDeSalaire); }
     bool aLeContratDe(const BulletinRefait& autre) const
     {
@@ -158,6 +161,7 @@ private:
 
     bool calcule(Contrat selon, const Augmente& augmente = {})
     {
+        const SansRappel asked;
         TBaseF& set = essai_.files();
         *set.add<F_SAL>() = salarie_;
         return LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) && computeEssai(essai_, [&] {
@@ -237,8 +241,8 @@ private:
     {
         const auto donnees = donneesDePaie(essai_);
         SalarieEnPaie salarie(essai_, *donnees);
-        // Its own arrears are what is asked for.
-        salarie.fiche.FP_SalaireRevuDepuis = salarie.fiche.FP_SituationRevueDepuis = 0;
+        salarie.fiche.FP_SalaireRevuDepuis = attendait_ ? premierJour_ : DayNumber(0);
+        salarie.fiche.FP_SituationRevueDepuis = 0;
         if (selon != Contrat::Connu && !retrouveLeContrat())
             return false;
         CongesRouverts conges(salarie);
@@ -447,24 +451,6 @@ private:
         });
     }
 
-    // The allowances of an illness follow the pay of the months before it.
-    static bool vientDeLaCaisse(const F_RUB& rubrique)
-    {
-        return rubrique.RU_Rubrique == Rubrique::IndemnitesBrutes ||
-               rubrique.RU_Rubrique == Rubrique::IndemnitesBrutesEnPartie;
-    }
-
-    // A price or an amount that the plan works out may follow the salary, and isn't taken for one.
-    static bool estUneSaisie(const F_RUB& rubrique, Element element)
-    {
-        const Operand& parDefaut = operandeDeRubrique(rubrique, element);
-        const bool isFree =
-            (!parDefaut.isCode() && parDefaut.value() == 0) || vientDeLaCaisse(rubrique);
-        if (element == Element::MontantSalarial)
-            return isFree && rubrique.RU_Formule == FormuleMontant;
-        return formulaUses(rubrique.RU_Formule, element) && (isFree || element != Element::Base);
-    }
-
     double payeSur(const F_RUB& rubrique, Element element) const
     {
         return payeSur(rubrique.RU_Rubrique, element);
@@ -549,6 +535,7 @@ private:
     ContratDuJour contrat_;
     std::map<PlaceDeValeur, double> saisies_;
     PartsDuRappel parts_, partsRappelees_;
+    bool attendait_ = false;
     bool corrige_ = false;
     bool apprisTard_ = false;
     bool chercheLeDixieme_ = false;
@@ -568,6 +555,7 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
     PayeAugmentee augmentee;
     std::vector<Periode> refaits;
     std::unique_ptr<BulletinRefait> precedent;
+    bool attend = false;
     for (std::size_t rang = 0; rang < bulletins.size(); ++rang) {
         const F_HAFF& bulletin = bulletins[rang];
         if (bulletin.HA_FinPaiement < depuis)
@@ -576,6 +564,10 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
         auto refait =
             std::make_unique<BulletinRefait>(salarie, tous.first(rang), tous.subspan(rang), enPlus,
                                              augmentee, refaits, depuis, aLHeure);
+        const bool isOther = precedent && !refait->aLeContratDe(*precedent);
+        attend = isOther || (attend && precedent->rappelPaye() == 0);
+        if (attend)
+            refait->attendaitSonRappel();
         if (const auto ecart = refait->ecart(augmente)) {
             rappel.brut += *ecart;
             rappel.indemnites += refait->indemnites();
@@ -584,7 +576,7 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
         } else
             rappel.inconnus.push_back({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});
         // The first one with another contract has paid what those before it lacked of that.
-        if (!augmente && precedent && !refait->aLeContratDe(*precedent)) {
+        if (!augmente && isOther) {
             rappel.brut -= refait->rappelPaye();
             rappel.parts.add(refait->partsRappelees(), -1);
         }

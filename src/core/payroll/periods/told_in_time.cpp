@@ -2,6 +2,7 @@
 
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/lines/cumuls.h"
+#include "core/payroll/calculation/salary_arrears.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/calculation/typed_overtime.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -117,11 +118,10 @@ private:
         TBaseF& set = essai_.files();
         *set.add<F_SAL>() = salarie_;
         const auto prepare = [&] {
-            ContexteEvaluation contexte(essai_);
-            // What he is owed for another contract is what is asked for.
-            contexte.fiche->FP_SalaireRevuDepuis = contexte.fiche->FP_SituationRevueDepuis = 0;
+            ContexteEvaluation(essai_).fiche->FP_SituationRevueDepuis = 0;
             return avant();
         };
+        const SansRappel asked; // is what he is owed for another contract
         if (!LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) || !computeEssai(essai_, prepare))
             return std::nullopt;
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(set), Cumul::Brut);

@@ -8,6 +8,7 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/days_to_settle.h"
+#include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"

@@ -16,6 +16,7 @@
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
@@ -31,6 +32,22 @@ double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel)
     return ligne ? ligne.valeur(Element::MontantSalarial) +
                        ligne.totaux(Element::MontantSalarial)->mois
                  : 0;
+}
+
+bool remarkOvertimeOfTheClock(const BulletinCalcule& bulletin, double tapees)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const Periode jours = joursDuBulletin(contexte);
+    if (CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) <= 0 ||
+        !sontPointes(contexte, jours, PostesConnus::Aujourdhui) ||
+        std::abs(tapees - heuresDuBulletin(contexte)) > negligible)
+        return false;
+    const double auTaux = heuresAuTaux(contexte, jours);
+    if (tapees - auTaux <= negligible)
+        return false;
+    bulletin.say(u"CALHCG", formatAmount(tapees - auTaux), formatAmount(auTaux));
+    return true;
 }
 
 // Beyond the hours of an amendment for some weeks, all have the second rate (article L3123-22).

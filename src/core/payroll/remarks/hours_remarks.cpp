@@ -309,7 +309,7 @@ bool remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
         return true;
     }
     const double reste = dues.heures - payees.Intermediaire;
-    if (reste > negligible)
+    if (reste > negligible && dues.jours.debut != 0)
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(dues.jours.debut),
                      FormateDate(dues.jours.fin));
     else
@@ -332,7 +332,8 @@ void remarkHoursOfHourlyWage(const BulletinCalcule& bulletin, bool areNamed)
         return remarkHoursBesideTheClock(bulletin, tapees);
     if (estIntermittent(bulletin.fiche()))
         return;
-    if (remarkHoursOfOtherDays(bulletin, tapees, contrat))
+    if ((!areNamed && remarkOvertimeOfTheClock(bulletin, tapees)) ||
+        remarkHoursOfOtherDays(bulletin, tapees, contrat))
         return;
     if (tapees <= contrat)
         return remarkOvertimeOfAStay(bulletin, tapees, contrat);

@@ -254,6 +254,27 @@ bool oublieSesHeuresSup(ContexteEvaluation& contexte)
     return supplementaires > duContrat + rounded && std::abs(payees - normales) < rounded;
 }
 
+// One line for several months has the gross pay of all of them where leave has earned that of the
+// last ones alone: it would be paid that much more. The day that it counts from; 0 if it is right.
+DayNumber compteTropDeBrutConges(ContexteEvaluation& contexte, DayNumber mois)
+{
+    const DayNumber conges = debutAnneeConges(contexte, addDays(mois, -1));
+    const DayNumber annee = SocieteCourante->DonnePAI().DonneDatesPeriode(0).debut;
+    const auto total = firstBulletin(contexte, annee, [=](const F_HAFF& bulletin) {
+        return estUnTotal(bulletin) && isBefore(bulletin.HA_DebutPaiement, conges) &&
+               !isBefore(bulletin.HA_Date, conges);
+    });
+    if (!total)
+        return 0;
+    const double part = double(daysBetween(conges, total->HA_Date)) /
+                        daysBetween(total->HA_DebutPaiement, total->HA_Date);
+    const double nearerToAll = (part + 1) / 2; // than to his part: a bonus may be in neither
+    const double brut = cumulDejaPaye(contexte, Cumul::Brut);
+    return brut > 0 && cumulDejaPaye(contexte, Cumul::BrutConges) > nearerToAll * brut
+               ? conges
+               : DayNumber(0);
+}
+
 bool isSansConges(const F_RENSSAL& fiche)
 {
     const auto& conges = fiche.FP_Conges_;
@@ -360,6 +381,17 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte, Reprise reprise)
     }
 
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    const Periode annee{SocieteCourante->DonnePAI().DonneDatesPeriode(0).debut,
+                        addDays(mois.debut, -1)};
+    QStringList oublies;
+    if (reprise == Reprise::Faite) {
+        for (const DayNumber each : moisOublies(*contexte.fiche, annee))
+            oublies << QLocale(QLocale::French).toString(toQDate(each), u"MMMM yyyy");
+    }
+    if (!oublies.isEmpty())
+        faults << programText(u"CALMOR").arg(oublies.join(", "));
+    if (const DayNumber conges = compteTropDeBrutConges(contexte, mois.debut))
+        faults << programText(u"CALBCT").arg(FormateDate(conges));
     const Byte etat = contexte.fiche->FP_Salaire_.EtaPaie;
     const auto ouvert = firstBulletin(contexte, mois.debut, isRepris);
     if (ouvert && ouvert->HA_Date <= mois.fin && etat != EtatPaie::Parti &&

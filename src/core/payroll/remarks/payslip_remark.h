@@ -92,6 +92,9 @@ void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 void remarkKindOfExtraHours(const BulletinCalcule& bulletin);
 void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin);
 void remarkEndedAmendment(const BulletinCalcule& bulletin);
+// Answers whether the typed hours of the period are all those of his clock, which also pays some of
+// them with their premium.
+bool remarkOvertimeOfTheClock(const BulletinCalcule& bulletin, double tapees);
 // What this payslip, and others of its month, pay on that line of arrears.
 double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel);
 

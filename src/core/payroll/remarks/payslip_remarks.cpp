@@ -117,6 +117,14 @@ bool owesANet(const BulletinCalcule& bulletin)
     return du.Mois + du.Annee + du.Intermediaire > 0;
 }
 
+// As a net below 0 that he has paid back: they make nought together, and are still to be booked.
+bool settlesAmounts(const Class_BulletinSalarie& lignes)
+{
+    return std::ranges::any_of(lignes.lignes<F_BNSSAL>(), [](const F_BNSSAL* ligne) {
+        return ligne->RB_Rub_.Valeur_MontantSal != 0;
+    });
+}
+
 // He would be paid nothing, and nothing else would tell. Whoever left stays in the payroll until
 // that is taken back, and would have such a payslip each month.
 void remarkEmptyPayslip(const BulletinCalcule& bulletin)
@@ -128,7 +136,7 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
     else if (suitSonDepart(bulletin.contexte) &&
              CALCCST_LitValeurCumul(contexte, Cumul::Brut) == 0 &&
              CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer) == 0 &&
-             !hasDaysToSettle(bulletin) && !owesANet(bulletin))
+             !hasDaysToSettle(bulletin) && !owesANet(bulletin) && !settlesAmounts(lignes))
         bulletin.remarques << programText(u"CALCPV");
 }
 

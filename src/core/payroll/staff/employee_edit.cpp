@@ -302,8 +302,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
         aSavoir_ << programText(u"SAIREP").arg(FormateDate(embauche),
                                                FormateDate(fiche.FP_Societe_.DateDepart));
     if (sejourPasse_)
-        aSavoir_ << programText(u"SAISEJ").arg(FormateDate(embauche),
-                                               FormateDate(fiche.FP_Societe_.DateDepart));
+        annonceLeSejourPasse();
     if (!creation_)
         retireSonSalairePasse();
     if (!creation_ && fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM)

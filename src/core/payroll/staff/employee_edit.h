@@ -186,6 +186,7 @@ private:
 
     std::optional<RefusSalarie::Motif> situeSonSejour();
     void finitSonAncienContrat();
+    void annonceLeSejourPasse();
     bool writeSejourPasse();
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
     void proposeCaisseDeConges();

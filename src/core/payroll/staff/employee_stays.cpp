@@ -1,6 +1,7 @@
 // His hire and his departure, and which of his stays they are about.
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/histories/histories.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
@@ -10,9 +11,12 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/late_departure.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/told_stay.h"
 #include "core/payroll/staff/employee_edit.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 
@@ -89,6 +93,28 @@ void SaisieSalarie::finitSonAncienContrat()
         TABLE_ChercheCode(codes, TypeTable::NatureContrat,
                           codeDeTableComplet(TypeTable::NatureContrat, "CDD")))
         nature = codes->TA_Code;
+}
+
+// Whoever doesn't tell its salary has not told that it was today's.
+void SaisieSalarie::annonceLeSejourPasse()
+{
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    aSavoir_ << programText(u"SAISEJ").arg(FormateDate(embauche),
+                                           FormateDate(fiche.FP_Societe_.DateDepart));
+    const auto salaireDe = [this](ValeursDuContrat& contrat) -> Operand& {
+        return *contrat.operande(cumulDuSalaire(fiche.FP_Salaire_.Type));
+    };
+    if (fiche.FP_Salaire_.Type != lue.FP_Salaire_.Type ||
+        salaireDe(valeurs) != salaireDe(valeursLues))
+        return;
+    F_RENSSAL alors = lue;
+    ValeursDuContrat siennes = valeursLues;
+    HST_RestaureALaDate(owner_, alors, addDays(embauche, -1),
+                        EnsembleHistoriques().set(TypeHistorique::Salaire), &siennes.salaire);
+    if (alors.FP_Salaire_.Type == fiche.FP_Salaire_.Type)
+        salaireDe(valeurs) = salaireDe(siennes);
+    if (!salaireDe(valeurs).isCode())
+        aSavoir_ << programText(u"SAISES").arg(formatAmount(salaireDe(valeurs).value()));
 }
 
 // As if he had been in it once more, and were back.

@@ -1324,6 +1324,49 @@ TEST_F(PapersOfAStay, HaveTheYearOfASeasonalWorker)
     EXPECT_EQ(reference.AAT_TabPerRefNAcc_[0].PerDu, 0) << "between his seasons";
 }
 
+// Another program paid his seasons before: his seniority alone tells of them. Who completes them is
+// told no more, and keeps what he typed.
+TEST_F(PapersOfAStay, SayThatASeasonBeforeTheFirstPayslipIsMissing)
+{
+    const DayNumber embauche = JourDepuisDate(9, 1, 2026), avant = JourDepuisDate(2, 6, 2017);
+    hirePaid("0001", 2000);
+    hireDateIs(embauche)("0001");
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Contrat_.Nature = "SAISON"; })("0001");
+    runMonths(1);
+    isAbsent("0001", "0110", {JourDepuisDate(10, 2, 2026), JourDepuisDate(13, 2, 2026)},
+             std::nullopt);
+    isAbsent("0001", "0120", {JourDepuisDate(17, 2, 2026), JourDepuisDate(20, 2, 2026)},
+             std::nullopt);
+    for (const DayNumber anciennete : {embauche, avant}) {
+        edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Societe_.DateAnciennete = anciennete;
+        })("0001");
+        select("0001");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationAccident accident(dossier);
+        AttestationMaladie maladie(dossier);
+        for (DocumentSalarie* paper :
+             {static_cast<DocumentSalarie*>(&accident), static_cast<DocumentSalarie*>(&maladie)}) {
+            paper->propose();
+            paper->compute(true);
+            EXPECT_EQ(paper->incompletAvant() != 0, anciennete == avant);
+            paper->compute(false);
+            EXPECT_EQ(paper->incompletAvant() != 0, anciennete == avant);
+        }
+        if (anciennete != avant)
+            continue;
+        accident.image.AAT_.AAT_TabSalRef_[0].MtBrut = 16700;
+        maladie.image.FM_.AM_[5] = {.PeriodeDebut = JourDepuisDate(1, 7, 2025),
+                                    .PeriodeFin = JourDepuisDate(31, 7, 2025),
+                                    .MontantSoumis = 1850};
+        accident.compute(false);
+        maladie.compute(false);
+        EXPECT_EQ(accident.paie(), 16700);
+        EXPECT_EQ(maladie.image.FM_.AM_[5].MontantSoumis, 1850);
+        EXPECT_EQ(accident.incompletAvant() + maladie.incompletAvant(), 0);
+    }
+}
+
 TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)
 {
     hirePaid("0001", 3000);

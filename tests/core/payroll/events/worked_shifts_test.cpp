@@ -707,7 +707,9 @@ TEST_F(Shifts, WhoIsClockedOnThatWeekdayIsPaidAPublicHoliday)
         Semaine week;
         std::vector<int> missing = {}; // on which he didn't come
         int paid = 0;                  // hours of that day
+        std::vector<int> stays = {};   // for an hour more
     } lives[] = {{"SAISON", {day, day, day, day, day}, {}, 8},
+                 {"SAISON", {day, day, day, day, day}, {}, 8, {4, 18}},
                  {"SAISON", {off, off, longer, longer, longer}, {18}, 10},
                  {"SAISON", {longer, longer, off, longer}},
                  {"USAGE", {off, off, day, off, off, longer}, {}, 8},
@@ -724,9 +726,10 @@ TEST_F(Shifts, WhoIsClockedOnThatWeekdayIsPaidAPublicHoliday)
         })(him);
         int clocked = 0;
         for (int jour = 2; jour <= 30; ++jour) {
-            const Horaire& his = life.week[(jour - 2) % life.week.size()];
+            Horaire his = life.week[(jour - 2) % life.week.size()];
             if (his.heures() == 0 || jour == 11 || std::ranges::count(life.missing, jour))
                 continue;
+            his.fin += int(std::ranges::count(life.stays, jour));
             clocks(jour, his)(him);
             clocked += his.heures();
         }
@@ -2005,6 +2008,30 @@ TEST_F(Shifts, ASeasonalWorkerIsPaidTheHoursOfHisClock)
     clocksUntil(31, 61);
     clocks(12, {9, 18})(him);
     EXPECT_EQ(paid(), std::pair(22 * 8 + 7 + 1 - 15.0, 15.0));
+}
+
+// Who isn't paid by it types his hours: those that have a premium are on a line of their own. He
+// may have been away, so that their total is no more than the contract's.
+TEST_F(Shifts, ATypedTotalLeavesOutTheOvertimeOfTheClock)
+{
+    const auto him = "97";
+    const Horaire day{9, 16}, longer{9, 17};
+    hireForTheSeason(97, day);
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+    })(him);
+    for (int jour = 2; jour <= 27; ++jour) {
+        if (jour != 11 && JourDeLaSemaine(nov(jour)) >= Lundi)
+            clocks(jour, jour >= 16 && jour <= 20 ? longer : day)(him);
+    }
+    isAbsent(him, "0100", {nov(30), nov(30)}, {});
+    constexpr double all = 20 * 7 + 5;
+    typed(Cumul::HeuresPeriode, all)(him);
+    EXPECT_TRUE(remarksOfAll().contains("dont 5,00 que le bulletin paie à part, avec leur "
+                                        "majoration : tapez 140,00"))
+        << remarksOfAll().toStdString();
+    typed(Cumul::HeuresPeriode, all - 5)(him);
+    EXPECT_FALSE(remarksOfAll().contains("paie à part"));
 }
 
 void isPaidByTheHour(const QString& matricule)

@@ -240,7 +240,7 @@ TEST_P(LateSituation, OwesWhatItWouldHaveOwedInTime)
     // Only what was typed for the days of his leave isn't settled, nor the income of a past year.
     const bool isNewYear = DateDepuisJour(next).annee != DateDepuisJour(first).annee;
     QStringList remarks = remarksOfAll().split('\n', Qt::SkipEmptyParts);
-    EXPECT_EQ(remarks.removeIf([](const QString& each) { return each.contains("064,76"); }),
+    EXPECT_EQ(remarks.removeIf([](const QString& each) { return each.contains("81 bis"); }),
               isNewYear);
     for (const QString& remark : remarks)
         EXPECT_TRUE(remark.contains("sans congés")) << remark.toStdString();

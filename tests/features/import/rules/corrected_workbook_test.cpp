@@ -280,6 +280,25 @@ TEST_F(CorrectedWorkbook, NamesHoursClockedOnADayOfAbsence)
                 HasSubstr("8,00 h pointées ou tapées le 15/01/2026, 16/01/2026"));
 }
 
+// He had left before the hours that the corrected sheet no longer has: they count for nothing.
+TEST_F(CorrectedWorkbook, NamesNoHoursAfterADeparture)
+{
+    const auto clock = [](int last) {
+        QString rows = "Matricule;Nature;Du;Au;De;À\n";
+        for (const auto& [matricule, until] : {std::pair("0001", 23), std::pair("0002", last)}) {
+            for (int jour = 19; jour <= until; ++jour)
+                rows +=
+                    QString("%1;1000;%2/01/2026;%2/01/2026;09:00;16:00\n").arg(matricule).arg(jour);
+        }
+        return importWorkbook("PT", rows).toStdString();
+    };
+    const auto isGone = HasSubstr("ne sont plus dans ce fichier");
+    clock(23);
+    EXPECT_THAT(clock(21), isGone);
+    leavesOn(JourDepuisDate(21, 1, 2026))("0002");
+    EXPECT_THAT(clock(21), Not(isGone));
+}
+
 // That sheet has call-outs on days of work and of rest.
 TEST_F(CorrectedWorkbook, ATimeClockThatComesAgainLeavesTheCallOutsOfAnotherSheet)
 {
@@ -627,11 +646,14 @@ TEST_F(CorrectedWorkbook, ARaiseThatWasPaidIsCorrectedByTheNextList)
     expectOwed("-200,00");
     typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, -200)("0001");
     runMonths(1);
+    expectOwed("-200,00"); // until it is answered
+    typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, -200)("0001");
+    runMonths(1);
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Rappel de salaire")));
     const auto paidBy = [](const char* type, const char* salary) {
         importWorkbook("SALARIES",
                        QString("Matricule;Type de salaire;Salaire;Entrée dans le poste\n"
-                               "0001;%1;%2;01/05/2026\n")
+                               "0001;%1;%2;01/06/2026\n")
                            .arg(type, salary));
     };
     paidBy("Horaire", "18");

@@ -1,6 +1,6 @@
-// A clerk brings the list of each month: an absence that goes over the end of one is cut there, told
-// whole, prolonged or corrected by the next list, and a list comes twice. It ends with the same pay
-// and leave as if it had been told at once, with its dates.
+// A clerk brings the list of each month: an absence that goes over the end of one is cut there,
+// told whole, prolonged or corrected by the next list, and a list comes twice. It ends with the
+// same pay and leave as if it had been told at once, with its dates.
 #include "core/printing/import/format_source.h"
 #include "core/runtime/calendar.h"
 #include "support/import/workbooks.h"
@@ -78,9 +78,7 @@ TEST_F(MonthlyLists, EndAsIfTheAbsenceHadBeenToldAtOnce)
     using Telling = std::function<std::vector<Mois>(Periode)>;
     const std::pair<const char*, Telling> tellings[] = {
         {"cut at each month's ends",
-         [](Periode jours) {
-             return each(jours, [](int, Periode part) { return Mois{{part}}; });
-         }},
+         [](Periode jours) { return each(jours, [](int, Periode part) { return Mois{{part}}; }); }},
         {"each list comes twice, and again the month after",
          [](Periode jours) {
              return each(jours, [=](int month, Periode part) {
@@ -92,9 +90,7 @@ TEST_F(MonthlyLists, EndAsIfTheAbsenceHadBeenToldAtOnce)
              });
          }},
         {"whole each month",
-         [](Periode jours) {
-             return each(jours, [=](int, Periode) { return Mois{{jours}}; });
-         }},
+         [](Periode jours) { return each(jours, [=](int, Periode) { return Mois{{jours}}; }); }},
         {"whole, then what is left of it",
          [](Periode jours) {
              return each(jours, [=](int, Periode part) {
@@ -139,8 +135,11 @@ TEST_F(MonthlyLists, EndAsIfTheAbsenceHadBeenToldAtOnce)
              });
          }},
     };
-    const Road roads[] = {{"AT", "0110"},       {"AT", "0120"},       {"ABSENCES", "0100"},
-                          {"ABSENCES", "0200"}, {"ABSENCES", "0110"}};
+    const Road roads[] = {{"AT", "0110"},
+                          {"AT", "0120"},
+                          {"ABSENCES", "0100"},
+                          {"ABSENCES", "0200"},
+                          {"ABSENCES", "0110"}};
     const Periode lives[] = {{on(21, 1), on(13, 2)}, {on(26, 1), on(6, 2)}, {on(12, 1), on(10, 3)}};
     constexpr double rounding = 0.021;
     for (const Road& road : roads) {

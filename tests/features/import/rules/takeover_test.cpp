@@ -18,6 +18,7 @@
 #include "core/runtime/amounts.h"
 #include "features/import/rules/import_run.h"
 #include "support/import/workbooks.h"
+#include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
 #include <QDir>
@@ -716,6 +717,17 @@ TEST_F(Takeover, NamesTheStepThatWasLeftOut)
              }
              b.items = rows.join('\n');
          }},
+        {"n'est reprise pour avril 2026",
+         [&](Workbooks& b) {
+             for (QString* book : {&b.items, &b.cumuls})
+                 keepRows(*book, [](const QString& row) { return !row.contains("30/04/2026"); });
+         }},
+        {"gagné depuis le 01/06/2026 seulement",
+         [](Workbooks& b) {
+             b.items = inOneLine(b.items);
+             b.cumuls = inOneLine(b.cumuls).replace(QRegularExpression("BRUT_CONGE;[\\d,]+"),
+                                                    "BRUT_CONGE;13200");
+         }},
         {"dans le mois ouvert", [](Workbooks& b) { b.cumuls.replace("30/06/2026", "31/07/2026"); }},
     };
     for (const auto& [remark, leaveOut] : oublis) {
@@ -724,6 +736,19 @@ TEST_F(Takeover, NamesTheStepThatWasLeftOut)
         leaveOut(books);
         startInJuly(books);
         EXPECT_THAT(firstRemarks().toStdString(), HasSubstr(remark));
+        if (!QString(remark).contains("avril"))
+            continue;
+        company->select("0001");
+        DossierSalarie dossier(*company->files().file<F_SAL>());
+        AttestationChomage unemployment(dossier);
+        unemployment.image.FA_.DernierJour = JourDepuisDate(15, 7, 2026);
+        unemployment.compute(true);
+        EXPECT_EQ(unemployment.incompletAvant(), JourDepuisDate(1, 5, 2026)) << "April is empty";
+        unemployment.image.FA_.Sal_12mois_[9] = {.PeriodeDebut = JourDepuisDate(1, 4, 2026),
+                                                 .PeriodeFin = JourDepuisDate(30, 4, 2026),
+                                                 .SalaireBrut = 2200};
+        unemployment.compute(false);
+        EXPECT_EQ(unemployment.incompletAvant(), JourDepuisDate(1, 1, 2026));
     }
 }
 
@@ -784,6 +809,38 @@ TEST_F(Takeover, APastBeforeTheHiringIsNamedAsItComes)
         importWorkbook("HC", QString(cumulTitles) + "0004;31/01/2026;BRUT;2200\n");
     EXPECT_THAT(report.toStdString(), HasSubstr("du 31/01/2026 précède son embauche (01/02/2026)"));
     EXPECT_THAT(importWorkbook("HC", books.cumuls).toStdString(), Not(HasSubstr("embauche")));
+    // He had been here before.
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(2, 6, 2017);
+    })("0004");
+    EXPECT_THAT(
+        importWorkbook("HC", QString(cumulTitles) + "0004;31/01/2026;BRUT;2200\n").toStdString(),
+        Not(HasSubstr("embauche")));
+}
+
+// The former program paid the months that they follow, in full.
+TEST_F(Takeover, ARaiseSinceThenChangesNoDailyAllowances)
+{
+    constexpr int kept = 420, allowances = 430, net = 8200;
+    startInJuly(firstHalf());
+    double before = 0;
+    for (const double salary : {2200., 2420.}) {
+        salaryIs(salary)("0001");
+        if (salary == 2200) {
+            isAbsent("0001", "0110", {JourDepuisDate(9, 7, 2026), JourDepuisDate(31, 7, 2026)},
+                     std::nullopt);
+            enterPayslip("0001", [=](BulletinEnSaisie& payslip) {
+                for (const int item : {kept, allowances, net})
+                    EXPECT_TRUE(payslip.addRubrique(itemOf(item)));
+            });
+        }
+        company->calculateAll();
+        company->select("0001");
+        if (salary == 2200)
+            before = company->value(allowances);
+        EXPECT_GE(before, 20 * 36.16) << "3 x 2200 / 91.25 / 2 a day, and her overtime";
+        EXPECT_EQ(company->value(allowances), before);
+    }
 }
 
 // Leave and the end of a fixed-term contract are worth a tenth of a gross that last year paid.

@@ -63,6 +63,7 @@ private:
     void nommeLesAbsents(const std::set<QString>& reguliers,
                          const std::map<QString, Jours>& presents, Periode duFichier);
     void nommeLesDisparus(const JoursParSalarie& parSalarie, const std::set<QString>& reguliers);
+    void gardeSesSejours(const F_SAL& salarie, std::set<DayNumber>& jours);
     bool sontHorsDeSonPlanning(const F_SAL& salarie, const std::set<DayNumber>& jours);
     std::set<DayNumber> joursDisparus(int salarie, const std::set<QString>& natures,
                                       const Periode& periode,

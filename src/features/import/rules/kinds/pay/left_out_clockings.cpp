@@ -5,6 +5,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -139,6 +140,16 @@ std::set<DayNumber> PointagesLus::joursDisparus(int salarie, const std::set<QStr
     return importes;
 }
 
+// Those of days before he came, or after he left, count no more.
+void PointagesLus::gardeSesSejours(const F_SAL& salarie, std::set<DayNumber>& jours)
+{
+    if (jours.empty() || !found(ChercheSalarie(lu_.salarie, salarie.SA_Matricule)) ||
+        !LIRE_SAL(lu_.owner.files(), salarie.SA_No_Salarie, LireSal::Tout))
+        return;
+    const F_RENSSAL fiche = *ContexteEvaluation(lu_.owner).fiche;
+    std::erase_if(jours, [&](DayNumber jour) { return presencesDe(fiche, {jour, jour}).empty(); });
+}
+
 // Call-outs, and work on days off.
 bool PointagesLus::sontHorsDeSonPlanning(const F_SAL& salarie, const std::set<DayNumber>& jours)
 {
@@ -192,6 +203,7 @@ void PointagesLus::nommeLesDisparus(const JoursParSalarie& parSalarie,
         const QString matricule = salarie.SA_Matricule;
         auto jours =
             joursDisparus(salarie.SA_No_Salarie, natures, tous.periode, presents[matricule].donnes);
+        gardeSesSejours(salarie, jours);
         if (jours.empty() || (!reguliers.empty() && presents[matricule].donnes.empty() &&
                               sontHorsDeSonPlanning(salarie, jours)))
             continue;

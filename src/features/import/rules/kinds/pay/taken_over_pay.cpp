@@ -5,6 +5,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/seniority.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -49,10 +50,11 @@ bool PaieReprise::write(ContexteEvaluation& contexte, const std::vector<TravailD
     passe.ligne = lu_.journal.ligne;
     passe.salarie = contexte.salarie->SA_No_Salarie;
     passe.defauts = defautsDuPasse(contexte, Reprise::EnCours) + totauxDates;
-    // Who came back has a past that precedes his hiring.
+    // Who came back has a past that precedes his hiring, and his seniority may tell it.
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    const DayNumber debut = std::min(embauche, debutDeLAnciennete(*contexte.fiche));
     const auto before = std::ranges::find_if(
-        mois, [&](const MoisRepris::Ligne& each) { return isBefore(each.jours.fin, embauche); });
+        mois, [&](const MoisRepris::Ligne& each) { return isBefore(each.jours.fin, debut); });
     if (embauche != 0 && before != mois.end() &&
         avantSonRetour(*contexte.fiche).FP_Societe_.DateDepart == 0)
         passe.defauts << programText(u"IMDEMB").arg(FormateDate(before->jours.fin),

@@ -1,0 +1,25 @@
+#include "core/payroll/periods/typed_elements.h"
+
+#include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/payslip_line.h"
+
+namespace ravo {
+
+bool vientDeLaCaisse(const F_RUB& rubrique)
+{
+    return rubrique.RU_Rubrique == Rubrique::IndemnitesBrutes ||
+           rubrique.RU_Rubrique == Rubrique::IndemnitesBrutesEnPartie;
+}
+
+bool estUneSaisie(const F_RUB& rubrique, Element element)
+{
+    const Operand& parDefaut = operandeDeRubrique(rubrique, element);
+    const bool isFree =
+        (!parDefaut.isCode() && parDefaut.value() == 0) || vientDeLaCaisse(rubrique);
+    if (element == Element::MontantSalarial)
+        return isFree && rubrique.RU_Formule == FormuleMontant;
+    return formulaUses(rubrique.RU_Formule, element) && (isFree || element != Element::Base);
+}
+
+} // namespace ravo
