@@ -14,6 +14,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/salary_arrears.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
@@ -26,9 +27,12 @@
 #include "core/payroll/loans/decisions.h"
 #include "core/payroll/loans/entered_amounts.h"
 #include "core/payroll/loans/loan_entry.h"
+#include "core/payroll/periods/pay_arrears.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 #include "support/payroll/told_lives.h"
+
+#include <QScopedValueRollback>
 
 namespace ravo::test {
 namespace {
@@ -197,14 +201,15 @@ struct ClockedSeason {
 
 // As a planning, which the company has under this code.
 const std::set<int> startOfTheWeek{Lundi, Mardi}, endOfTheWeek{Jeudi, Vendredi};
-constexpr const char *fromWednesday = "0010", *untilWednesday = "0011";
-void createPlanning(int number, const std::set<int>& daysOff)
+constexpr const char *fromWednesday = "0010", *untilWednesday = "0011", *onHolidaysToo = "0012";
+void createPlanning(int number, const std::set<int>& daysOff, JoursChomes holidays = Chomes)
 {
     constexpr Int16 start = 9 * 60, end = 16 * 60;
     F_PARFOR_GHR_PSEM model;
     PARFOR_PrepareCleGHRPSEM(model, number);
     auto& week = model.GS_.P_;
-    week.Jour_Ferie = week.Jour_Ferme = 1;
+    week.Jour_Ferie = holidays;
+    week.Jour_Ferme = Chomes;
     for (int day = 0; day < DaysInAWeek; ++day) {
         if (daysOff.contains(day))
             continue;
@@ -424,6 +429,41 @@ Recit endsLater(DayNumber start, DayNumber first, DayNumber end)
     return recit;
 }
 
+// His team works on public holidays, whose premium is in his leave.
+Recit worksOnHolidays(Recit recit)
+{
+    recit.insert(recit.begin(),
+                 {{1, hired(day(1, 1))}, {1, followsAnotherPlanning(onHolidaysToo)}});
+    return recit;
+}
+
+Geste leaveGivenBack(Periode jours, double nombre)
+{
+    return [=](const QString& matricule) { isAbsent(matricule, "0200", jours, -nombre); };
+}
+
+// He leaves at the end of July, and has a raise from that day on which the user learns in time or
+// once he has left: then he types what the calculation names.
+Recit raisedBeforeHisEnd(DayNumber depuis, std::optional<double> rappel = {})
+{
+    const Geste raised = edited([=](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Affectation_.DateEntree = depuis;
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2600, Operand::Entered);
+    });
+    Recit recit = endsOn(day(1, 6), day(31, 7));
+    if (!rappel) {
+        recit.insert(recit.end() - (depuis < day(1, 7) ? 1 : 0),
+                     {int(DateDepuisJour(depuis).mois), raised});
+        return recit;
+    }
+    std::ranges::copy(Recit{{8, furtherPayslip(true)},
+                            {8, raised},
+                            {8, typed(110, Element::MontantSalarial, *rappel), apresLeCalcul},
+                            {9, furtherPayslip(false)}},
+                      std::back_inserter(recit));
+    return recit;
+}
+
 // --- The lives
 
 const std::vector<Vie>& lives()
@@ -476,7 +516,24 @@ const std::vector<Vie>& lives()
         {"hired later than it was said",
          {{1, hired(day(12, 1))}},
          {{1, hired(day(5, 1))}, {2, hireDateIs(day(12, 1))}},
-         "du 05/01/2026 au 11/01/2026"},
+         "il a été payé depuis le 05/01/2026",
+         1,
+         true},
+        {"the same with a monthly bonus, and a week of his own",
+         withMonthlyBonus({{3, hired(day(9, 3))}, {3, followsAnotherPlanning(untilWednesday)}}),
+         withMonthlyBonus({{3, hired(day(2, 3))},
+                           {3, followsAnotherPlanning(untilWednesday)},
+                           {4, hireDateIs(day(9, 3))}}),
+         "il a été payé depuis le 02/03/2026", 1, true},
+        {"the same of a season that ends with the next payslip",
+         endsOn(day(9, 3), day(24, 4)),
+         {{3, hired(day(2, 3))},
+          {3, fixedTermUntil(day(24, 4))},
+          {4, hireDateIs(day(9, 3))},
+          {4, leavesOn(day(24, 4), "FIN")}},
+         "il a été payé depuis le 02/03/2026",
+         1,
+         true},
         {"a departure on time, or learnt late",
          {{1, hired(day(1, 1))}, {4, leavesOn(day(15, 4))}},
          {{1, hired(day(1, 1))},
@@ -960,6 +1017,26 @@ const std::vector<Vie>& lives()
          clockedSaturdays(day(20, 6), 6), clockedSaturdays(day(20, 6), 7)},
         {"last month's overtime that the payslip of the leave pays",
          clockedSaturdays(day(25, 7), 7), clockedSaturdays(day(25, 7), 8)},
+        {"an illness within a leave that has a public holiday, on time or late",
+         worksOnHolidays({{4, awayAsPlanned("0200", {day(27, 4), day(9, 5)})},
+                          {4, stopped({day(28, 4), day(2, 5)})}}),
+         worksOnHolidays({{4, awayAsPlanned("0200", {day(27, 4), day(9, 5)})},
+                          {5, stopped({day(28, 4), day(2, 5)})}})},
+        {"a leave moved to a week with a public holiday, on time or late",
+         worksOnHolidays({{5, awayAsPlanned("0200", {day(4, 5), day(9, 5)})}}),
+         worksOnHolidays({{4, awayAsPlanned("0200", {day(13, 4), day(18, 4)})},
+                          {5, leaveGivenBack({day(13, 4), day(18, 4)}, 6)},
+                          {5, awayAsPlanned("0200", {day(4, 5), day(9, 5)})}})},
+        {"a leave moved from such a week to the next, on time or late",
+         worksOnHolidays({{7, awayAsPlanned("0200", {day(20, 7), day(25, 7)})}}),
+         worksOnHolidays({{7, awayAsPlanned("0200", {day(13, 7), day(18, 7)})},
+                          {8, leaveGivenBack({day(13, 7), day(18, 7)}, 6)},
+                          {8, awayAsPlanned("0200", {day(20, 7), day(25, 7)})}})},
+        {"a raise in the last month of a fixed term, on time or after its last payslip",
+         raisedBeforeHisEnd(day(1, 7)), raisedBeforeHisEnd(day(1, 7), 121), "tapez 121,00", 1,
+         true},
+        {"the same in the month before", raisedBeforeHisEnd(day(15, 6)),
+         raisedBeforeHisEnd(day(15, 6), 187), "tapez 187,01", 1, true},
         {"the same when some of the leave is taken in advance",
          clockedSaturdays(day(25, 7), 7, day(22, 8)), clockedSaturdays(day(25, 7), 8, day(22, 8))},
         {"leave over two months, on time or learnt in the second one",
@@ -1051,6 +1128,7 @@ void expectSamePay()
             employes.push_back(
                 {QString::number(employes.size() + 1).rightJustified(4, '0'), *recit});
     }
+    const QScopedValueRollback arrears(calculDuRappel(), CalculDuRappel(rappelDeSalaire));
     ToldLives company;
     forgetDatesOfRates();
     const auto sites = openFile<F_ETA>();
@@ -1060,6 +1138,9 @@ void expectSamePay()
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); // it has the public holidays
     createPlanning(QString(fromWednesday).toInt(), startOfTheWeek);
     createPlanning(QString(untilWednesday).toInt(), endOfTheWeek);
+    createPlanning(QString(onHolidaysToo).toInt(), {Dimanche}, Travailles);
+    constantIs("FER_COMPTE", 1);
+    constantIs("TX_FERIE", 100);
     company.play(employes);
     for (std::size_t rank = 0; rank < lives().size(); ++rank) {
         const Vie& vie = lives()[rank];

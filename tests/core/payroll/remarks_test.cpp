@@ -745,8 +745,10 @@ const Remark remarks[] = {
     {"il acquiert 2,50 jours de congés",
      {typed(bonus, amount, 200), typed(absentHours, 154)},
      {has(shortTime), has(7130), has(7140), typed(shortTime, Element::Nombre, 154)}},
+    {"il a été payé depuis le 01/01/2026", {hireDateIs(day(12))}, {hireDateIs(day(1))}, 1},
+    // Somebody has begun to take those days back by hand.
     {"en dehors de son contrat",
-     {hireDateIs(day(12))},
+     {hireDateIs(day(12)), typed(Cumul::CongesAcquis, 1.61)},
      {takesDaysBack(1680, 102, 1.6), typed(Cumul::PlafondSalarie, 2583.87)},
      1},
     {"relèvent encore son plafond",
@@ -785,7 +787,7 @@ const Remark remarks[] = {
      {periodIs({day(1), day(31)})}},
     // 7 of January's 22 working days, and 11 of its 31 days off the ceiling
     {"Soit 795,45 de salaire pour 48,26 h, et 0,89 jours de congés",
-     {hireDateIs(day(12))},
+     {hireDateIs(day(12)), typed(Cumul::CongesAcquis, 1.61)},
      {typed(100, amount, 1704.55), typed(Cumul::HeuresPeriode, 103.41),
       typed(Cumul::PlafondSalarie, 2583.87)},
      1},

@@ -12,8 +12,11 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
+#include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/counted_absence.h"
@@ -190,7 +193,7 @@ void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
         const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
         // Hours that were typed left his leave out.
         const double siennes =
-            (prevues(jour, HeuresPrevues::CommeLesAutresJours) - absence.heures) *
+            (heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours)) - absence.heures) *
             (areTyped ? 1 - absence.conge : 1);
         const double part = duMois == 0 ? 0 : std::max(0.0, siennes) / duMois;
         const double payees = areTyped ? std::max(0.0, siennes) : part * contrat.heures;
@@ -428,23 +431,84 @@ std::vector<Periode> joursEnTrop(ContexteEvaluation& contexte)
 
 } // namespace
 
+namespace {
+
+// Whether that payslip has paid all of its days, and not what somebody typed for them.
+bool payeSesJours(ContexteEvaluation& contexte, const BulletinPaye& paye, const F_RUB& salaire)
+{
+    constexpr double rounding = 0.01, anHour = 1;
+    const Periode jours = joursDe(paye);
+    const double duMois = heuresDuSalaire(contexte, jours.debut);
+    const double prevues =
+        HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
+    const double part = duMois == 0 ? 1 : std::min(1.0, prevues / duMois);
+    const LignePayee* ligne = paye.ligne(salaire.RU_Rubrique);
+    return !isRepris(paye.affectation) && ligne &&
+           ligne->colonne(int(Element::MontantSalarial)) >=
+               heuresDe(paye, Cumul::SalairePeriode) - rounding &&
+           heuresDe(paye, Cumul::HeuresPeriode) >=
+               heuresDe(paye, Cumul::HoraireContrat) * part - anHour;
+}
+
+} // namespace
+
+bool aCommencePlusTard(ContexteEvaluation& contexte)
+{
+    constexpr int longestDelay = 12; // in months: no payslip is read for who is here since long
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    if (suitSonDepart(contexte) || contexte.fiche->FP_Salaire_.DateDeCloture == 0 ||
+        embauche < AjouteMois(contexte.debutPeriode, -longestDelay))
+        return false;
+    const std::vector<Periode> enTrop = joursEnTrop(contexte);
+    const F_RUB* salaire = rubriqueDuSalaire(contexte);
+    if (enTrop.empty() || !salaire || addDays(enTrop.back().fin, 1) != embauche ||
+        !presencesDe(*contexte.fiche, {PremierJour, enTrop.back().fin}).empty())
+        return false;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {enTrop.front().debut, DonneFinDeMois(embauche)});
+    return std::ranges::all_of(paie.bulletins(), [&](const BulletinPaye& paye) {
+        return joursDe(paye).debut >= embauche || payeSesJours(contexte, paye, *salaire);
+    });
+}
+
 bool aDesJoursAReprendre(ContexteEvaluation& contexte)
 {
     oublieLesJoursRepris(contexte);
-    return suitSonDepart(contexte) && !joursEnTrop(contexte).empty();
+    return suitSonDepart(contexte) ? !joursEnTrop(contexte).empty() : aCommencePlusTard(contexte);
 }
+
+namespace {
+
+// On a payslip of its own month, that is what somebody has typed there.
+bool estDejaRepris(ContexteEvaluation& contexte, const F_RUB* salaire)
+{
+    if (suitSonDepart(contexte))
+        return reprendDuSalaire(contexte, ValeurCumul::Mois) ||
+               reprendDuSalaire(contexte, ValeurCumul::Intermediaire);
+    const auto isTyped = [&](int numero) {
+        const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
+        return cumul && cumul->VB_.ElementCum != sansSaisie(contexte, numero);
+    };
+    return !salaire ||
+           LigneBulletin(*contexte.bulletin, *salaire)
+               .operande(Element::MontantSalarial)
+               .isEntered() ||
+           isTyped(Cumul::HeuresPeriode) || isTyped(Cumul::CongesAcquis) ||
+           reprendDuSalaire(contexte, ValeurCumul::Mois);
+}
+
+} // namespace
 
 void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
 {
     const std::vector<Periode> enTrop = joursEnTrop(contexte);
-    if (enTrop.empty() || reprendDuSalaire(contexte, ValeurCumul::Mois) ||
-        reprendDuSalaire(contexte, ValeurCumul::Intermediaire))
+    const F_RUB* salaire = rubriqueDuSalaire(contexte);
+    if (enTrop.empty() || estDejaRepris(contexte, salaire))
         return;
     const std::vector<Periode> payes = sansSesAbsences(contexte, enTrop);
     const PayeEnTrop paye = payeEnTrop(contexte, payes);
-    const F_RUB* salaire = rubriqueDuSalaire(contexte);
     if (salaire && contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
-        reprendSurLaLigne(contexte, *salaire, Element::MontantSalarial, -paye.salaire);
+        retireDeLaLigne(contexte, *salaire, Element::MontantSalarial, paye.salaire);
     for (const auto& [rubrique, nombre] : paye.nombres) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         double sien = ligne.estActive() ? ligne.valeur(Element::Nombre).get() : 0;

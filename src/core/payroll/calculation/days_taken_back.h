@@ -1,5 +1,6 @@
 // What closed payslips paid for days that are beside his contract. A departure is often learnt once
-// its month is closed: his further payslip then takes all that back by itself.
+// its month is closed: his further payslip then takes all that back by itself. So does the next one
+// of somebody who came later than his contract said.
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
@@ -39,6 +40,10 @@ struct PayeEnTrop {
     std::vector<std::pair<const F_RUB*, double>> nombres = {};
 };
 PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& jours);
+
+// Closed payslips have paid days before his hiring, which was corrected since. Not so when they had
+// less for them already.
+bool aCommencePlusTard(ContexteEvaluation& contexte);
 
 // Whether his payslip has such days to take back, which nobody typed there. It forgets what an
 // earlier calculation took back: his departure may have been corrected since.

@@ -1,6 +1,7 @@
 #include "core/payroll/calculation/monthly_items_back.h"
 
 #include "core/payroll/calculation/closed_stoppages.h"
+#include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -24,15 +25,40 @@ Operand operandeRepris(double valeur)
                                         IndicateurElement::Repris);
 }
 
+namespace {
+
+double valeurPropre(const ContexteEvaluation& contexte, const LigneBulletin& ligne, Element element)
+{
+    return suitSonDepart(contexte) ? 0 : ligne.valeur(element).get();
+}
+
+bool isFree(const LigneBulletin& ligne, Element element)
+{
+    return ligne.estActive() && ligne.has(element) && !ligne.operande(element).isEntered();
+}
+
+void replace(const LigneBulletin& ligne, Element element, double valeur)
+{
+    ligne.operande(element) = operandeRepris(valeur);
+    ligne.store();
+}
+
+} // namespace
+
 void reprendSurLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
                        double valeur)
 {
     const LigneBulletin ligne(*contexte.bulletin, rubrique);
-    if (valeur == 0 || !ligne.estActive() || !ligne.has(element) ||
-        ligne.operande(element).isEntered())
-        return;
-    ligne.operande(element) = operandeRepris(valeur);
-    ligne.store();
+    if (valeur != 0 && isFree(ligne, element))
+        replace(ligne, element, valeur);
+}
+
+void retireDeLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
+                     double montant)
+{
+    const LigneBulletin ligne(*contexte.bulletin, rubrique);
+    if (montant != 0 && isFree(ligne, element))
+        replace(ligne, element, valeurPropre(contexte, ligne, element) - montant);
 }
 
 SaisiesGardees saisiesDeChaqueMois(ContexteEvaluation& contexte)
@@ -120,8 +146,7 @@ void reprendLesMoisEntiers(ContexteEvaluation& contexte, std::span<const Bulleti
         }
         if (montant == 0)
             continue;
-        ligne.operande(element) = operandeRepris(-montant);
-        ligne.store();
+        replace(ligne, element, valeurPropre(contexte, ligne, element) - montant);
     }
 }
 
@@ -137,7 +162,8 @@ void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector
     const double paye = paie.cumul(Cumul::SalairePeriode, mois);
     // It follows what is taken back of the salary by itself, but by an older plan, or when its base
     // was typed for a month alone.
-    const bool suitLeSalaire = valueOf(contexte, "PRIME_SREF").has_value();
+    const bool suitLeSalaire =
+        suitSonDepart(contexte) && valueOf(contexte, "PRIME_SREF").has_value();
     const auto gardeSaBase = [&](const F_RUB& rubrique) {
         const LigneBulletin ligne(*contexte.bulletin, rubrique);
         return ligne.estActive() && ligne.has(Element::Base) &&
@@ -146,10 +172,10 @@ void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const auto taux = operandeDeRubrique(*rubrique, Element::TauxSalarial);
         const auto takesBack = [&](Element element) {
-            reprendSurLaLigne(contexte, *rubrique, element,
-                              -ArrondiDecimales(decimals, montantDeCesJours(paie.bulletins(),
-                                                                            rubrique->RU_Rubrique,
-                                                                            element, jours)));
+            retireDeLaLigne(contexte, *rubrique, element,
+                            ArrondiDecimales(decimals, montantDeCesJours(paie.bulletins(),
+                                                                         rubrique->RU_Rubrique,
+                                                                         element, jours)));
         };
         if (rubrique->RU_CodeMemo.text() == memoSante && rubrique->RU_type == RubriqueCotisation) {
             takesBack(Element::MontantSalarial);
@@ -157,17 +183,17 @@ void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector
         } else if (taux.isCode() && taux.code().trimmedBytes() == "AVN_VOITUR") {
             takesBack(Element::MontantSalarial);
         } else if (taux.isCode() && taux.code().trimmedBytes() == "AVN_LOGEM") {
-            reprendSurLaLigne(
+            retireDeLaLigne(
                 contexte, *rubrique, Element::MontantSalarial,
-                -ArrondiDecimales(
+                ArrondiDecimales(
                     decimals, logementDeCesJours(paie.bulletins(), rubrique->RU_Rubrique, jours)));
         } else if (taux.isCode() && taux.code().trimmedBytes() == "PRIME_TAUX" &&
                    !(suitLeSalaire && gardeSaBase(*rubrique)) && paye > 0 &&
                    paie.rubrique(rubrique->RU_Rubrique, int(Element::Base), mois) != 0) {
             const double prime =
                 paie.rubrique(rubrique->RU_Rubrique, int(Element::MontantSalarial), mois);
-            reprendSurLaLigne(contexte, *rubrique, Element::MontantSalarial,
-                              -ArrondiDecimales(decimals, prime * salaire / paye));
+            retireDeLaLigne(contexte, *rubrique, Element::MontantSalarial,
+                            ArrondiDecimales(decimals, prime * salaire / paye));
         }
     }
     reprendLesMoisEntiers(contexte, paie.bulletins(), jours);

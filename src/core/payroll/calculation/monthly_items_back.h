@@ -16,6 +16,9 @@ struct ContexteEvaluation;
 Operand operandeRepris(double valeur);
 void reprendSurLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
                        double valeur);
+// Takes that off what the payslip has there of its own: one that follows his departure has nothing.
+void retireDeLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
+                     double montant);
 
 // What somebody typed once for every month.
 SaisiesGardees saisiesDeChaqueMois(ContexteEvaluation& contexte);

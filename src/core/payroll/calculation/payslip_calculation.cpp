@@ -13,6 +13,7 @@
 #include "core/payroll/calculation/late_month.h"
 #include "core/payroll/calculation/late_situation.h"
 #include "core/payroll/calculation/reverse_calculation.h"
+#include "core/payroll/calculation/salary_arrears.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/kept_values.h"
@@ -233,6 +234,14 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     std::vector<std::function<void(ContexteEvaluation&)>> settles;
     if (aDesJoursAReprendre(contexte))
         settles = {reprendLesJoursEnTrop, rendSonImpot};
+    std::optional<Operand> rappel;
+    if (paieLeRappelDUnParti(contexte)) {
+        settles.emplace_back([&](auto& before) { rappel = ecarteLeRappelDUnParti(before); });
+        settles.emplace_back([&](auto& before) {
+            if (rappel)
+                remetLeRappelDUnParti(before, *rappel);
+        });
+    }
     const CotisationsEnRetard retard = cotisationsARegler(contexte);
     if (!retard.dues.empty())
         settles.insert(settles.begin(),

@@ -73,6 +73,13 @@ double auPrixDesJours(ContexteEvaluation& contexte, double heures, Periode jours
                          : valueOf(contexte, "TAUX_HOR").value_or(0));
 }
 
+std::vector<F_GHRSAL> congesAPayer(ContexteEvaluation& contexte)
+{
+    return contexte.congesAPart
+               ? *contexte.congesAPart
+               : absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge);
+}
+
 } // namespace
 
 double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
@@ -92,8 +99,7 @@ double majorationsDUnJourDeConge(ContexteEvaluation& contexte)
 {
     constexpr double unknown = -1;
     double majorations = 0, jours = 0;
-    for (const F_GHRSAL& conge :
-         absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge)) {
+    for (const F_GHRSAL& conge : congesAPayer(contexte)) {
         const Periode siens{conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
         if (valeurEvenement(conge) <= 0)
             continue;
@@ -110,8 +116,7 @@ double feriesDUnJourDeConge(ContexteEvaluation& contexte)
     if (valueOrZero(contexte, feries.compte) == 0 && valueOrZero(contexte, "FER_PRIX") == 0)
         return 0;
     double majorations = 0, jours = 0;
-    for (const F_GHRSAL& conge :
-         absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge)) {
+    for (const F_GHRSAL& conge : congesAPayer(contexte)) {
         const Periode siens{conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
         const double nombre = valeurEvenement(conge);
         const double sien = auPrixDesJours(contexte, heuresDe(contexte, feries, siens), siens) +

@@ -1,5 +1,7 @@
 #include "core/payroll/calculation/salary_arrears.h"
 
+#include "core/payroll/calculation/days_taken_back.h"
+#include "core/payroll/calculation/monthly_items_back.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
@@ -36,6 +38,51 @@ std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte)
         return std::nullopt;
     const bool aLHeure = contratDuJour(contexte, depuis).salaire == 0;
     return calculDuRappel()(*contexte.salarie, depuis, aLHeure, {});
+}
+
+std::optional<Operand> ecarteLeRappelDUnParti(ContexteEvaluation& contexte)
+{
+    constexpr double nearly = 0.05; // without theirs they would be a tenth less
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    const Operand saisi = ligne.operande(Element::MontantSalarial);
+    const std::optional<RappelDeSalaire> rappel = rappelDuContratRevu(contexte);
+    if (!rappel || std::abs(rappel->brut - saisi.value()) > nearly * std::abs(rappel->brut))
+        return std::nullopt;
+    ligne.operande(Element::MontantSalarial) = Operand::ofValue(0, saisi.flags);
+    ligne.store();
+    return saisi;
+}
+
+void remetLeRappelDUnParti(ContexteEvaluation& contexte, const Operand& rappel)
+{
+    for (const int code : {Rubrique::ComplementDesConges, Rubrique::FinDeContrat}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(code);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne.estActive() || ligne.operande(Element::MontantSalarial).isEntered())
+            continue;
+        ligne.operande(Element::MontantSalarial) =
+            operandeRepris(ligne.valeur(Element::MontantSalarial));
+        ligne.store();
+    }
+    const LigneBulletin ligne(*contexte.bulletin,
+                              *contexte.donnees->rubrique(Rubrique::RappelDeSalaire));
+    ligne.operande(Element::MontantSalarial) = rappel;
+    ligne.store();
+}
+
+bool paieLeRappelDUnParti(ContexteEvaluation& contexte)
+{
+    if (contexte.fiche->FP_SalaireRevuDepuis == 0 || isAsked || !suitSonDepart(contexte))
+        return false;
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    if (!rubrique)
+        return false;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    return ligne.estActive() && ligne.operande(Element::MontantSalarial).isTyped() &&
+           ligne.operande(Element::MontantSalarial).value() != 0;
 }
 
 double partDuRappel(ContexteEvaluation& contexte, int rang)

@@ -51,6 +51,13 @@ CalculDuRappel& calculDuRappel();
 // closing; nothing for most, who have none.
 std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte);
 
+// Arrears of somebody who has left hold what his untaken leave and the end of his contract have of
+// them. Once they are typed as they were named, the payslip that pays them adds none of its own to
+// these: it is calculated without them first, and then takes these lines as they were.
+bool paieLeRappelDUnParti(ContexteEvaluation& contexte);
+std::optional<Operand> ecarteLeRappelDUnParti(ContexteEvaluation& contexte);
+void remetLeRappelDUnParti(ContexteEvaluation& contexte, const Operand& rappel);
+
 // While it lives, no payslip asks for any: one is tried to work them out.
 class SansRappel {
 public:

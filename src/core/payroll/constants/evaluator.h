@@ -140,6 +140,9 @@ struct ContexteEvaluation {
     };
     std::optional<MoisDesConges> moisDesConges;
 
+    // Leave that is being priced by itself, when the payslip has more, or gives some back.
+    const std::vector<F_GHRSAL>* congesAPart = nullptr;
+
     // The text form of the last predefined value that has one, such as a date.
     QString CALCCST_TexteValeur;
     // On a payslip of two contracts: what a constant that follows the contract comes to for both.

@@ -80,13 +80,14 @@ public:
     {
     }
 
-    // What is emptied on a further payslip was in excess there, and comes back on the next one.
-    void keep(Operand& typed, int rubrique, Element element)
+    // What is emptied on a further payslip was in excess there, and comes back on the next one. So
+    // does what the calculation had replaced.
+    void keep(Operand& typed, int rubrique, Element element, bool isReplaced)
     {
         const std::pair key(rubrique, int(element));
         typed.flags &= Byte(~IndicateurElement::ApresContrat);
         const bool emptied = !typed.isEntered() || (!typed.isCode() && typed.value() == 0);
-        if (further_ && emptied) {
+        if ((further_ || isReplaced) && emptied) {
             const auto before = before_.find(key);
             typed = before == before_.end() ? Operand() : before->second;
         }
@@ -139,6 +140,11 @@ void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates
     if (F_COTSAL* cotisation = ligne.cotisation())
         cotisation->CB_Rub_.ValeurBase = 0;
 
+    std::vector<Element> replaced;
+    for (const Element amount : {Element::MontantSalarial, Element::MontantPatronal}) {
+        if (ligne.has(amount) && estRepris(ligne.operande(amount)))
+            replaced.push_back(amount);
+    }
     ligne.forgetRepris();
     for (int index = 0; ligne.has(Element(index)); ++index) {
         const auto element = Element(index);
@@ -146,7 +152,8 @@ void clearLine(const LigneBulletin& ligne, const F_RUB& rubrique, bool keepRates
             continue;
         if (ligne.estActive() &&
             operandeDeRubrique(rubrique, element).flags & IndicateurElement::Conserve)
-            entries.keep(ligne.operande(element), rubrique.RU_Rubrique, element);
+            entries.keep(ligne.operande(element), rubrique.RU_Rubrique, element,
+                         std::ranges::count(replaced, element) != 0);
         else
             ligne.operande(element) = {};
     }

@@ -236,16 +236,19 @@ double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double p
     if ((jours == 0 && !isMoved) || (depart != 0 && depart <= contexte.finPeriode))
         return 0;
     double pris = 0, rendus = 0, payes = 0;
-    std::vector<F_GHRSAL> conges = congesDuBulletin(contexte);
+    const std::vector<F_GHRSAL> tous = congesDuBulletin(contexte);
     // Days may be given back and taken again, when a leave is corrected more than once.
-    std::map<DayNumber, double> parMois;
-    const auto duMois = [&](const F_GHRSAL& conge) -> double& {
-        return parMois[DonneDebutDeMois(conge.EV_PeriodeDebut)];
+    const auto restent = [&](const F_GHRSAL& conge) {
+        double jours = 0;
+        for (const F_GHRSAL& e : tous) {
+            if (e.EV_PeriodeDebut <= conge.EV_PeriodeFin &&
+                e.EV_PeriodeFin >= conge.EV_PeriodeDebut)
+                jours += valeurEvenement(e);
+        }
+        return jours >= 0;
     };
-    for (const F_GHRSAL& conge : conges)
-        duMois(conge) += valeurEvenement(conge);
-    const auto siens = std::ranges::stable_partition(
-        conges, [&](const F_GHRSAL& conge) { return duMois(conge) >= 0; });
+    std::vector<F_GHRSAL> conges = tous;
+    const auto siens = std::ranges::stable_partition(conges, restent);
     const std::vector<F_GHRSAL> donnes(siens.begin(), siens.end());
     conges.erase(siens.begin(), siens.end());
     for (const F_GHRSAL& conge : conges)
@@ -263,6 +266,7 @@ double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double p
     }
     if (std::abs(pris - rendus - jours) > negligible) // somebody typed them
         return 0;
+    const QScopedValueRollback<decltype(contexte.congesAPart)> alone(contexte.congesAPart, &conges);
     return pris * prixDesConges(contexte, ecartDesConges(contexte, conges), pris) - payes -
            jours * prix;
 }

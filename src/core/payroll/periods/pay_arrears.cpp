@@ -48,7 +48,7 @@ bool differ(double a, double b)
 // What payslips before would have had with the raise: a later one may take some of it back.
 struct PayeAugmentee {
     std::vector<F_HBNS> lignes;
-    std::vector<F_HCUM> contrats; // cumuls of the salary
+    std::vector<F_HCUM> cumuls; // the gross pay, and those of the salary
 };
 
 // A closed payslip that is opened again in a trial, with those closed after it out of the way.
@@ -196,6 +196,12 @@ private:
     void noteLesLignes()
     {
         const F_HAFF& bulletin = depuis_.front();
+        const auto notes = [&](int numero) {
+            F_HCUM& augmente = augmentee_.cumuls.emplace_back();
+            PrepareCleHistoConstante(augmente, salarie_.SA_No_Salarie, numero, bulletin.HA_Date,
+                                     bulletin.HA_TypeDuBulletin);
+            augmente.HU_ValeurCumul = cumul(numero);
+        };
         pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
             if (!ligne || !differ(payeSur(rubrique, Element::MontantSalarial),
                                   ligne.valeur(Element::MontantSalarial)))
@@ -205,15 +211,12 @@ private:
                                     bulletin.HA_Date, bulletin.HA_TypeDuBulletin);
             augmentee.HB_Montant = ligne.valeur(Element::MontantSalarial);
         });
+        notes(Cumul::Brut); // the end of a contract has a tenth of it
         // Other hours than it was paid for have their prices by its own contract.
         if (differ(cumul(Cumul::HoraireContrat), paye(Cumul::HoraireContrat)))
             return;
-        for (const int numero : {Cumul::SalaireMensuel, Cumul::SalaireHoraire}) {
-            F_HCUM& salaire = augmentee_.contrats.emplace_back();
-            PrepareCleHistoConstante(salaire, salarie_.SA_No_Salarie, numero, bulletin.HA_Date,
-                                     bulletin.HA_TypeDuBulletin);
-            salaire.HU_ValeurCumul = cumul(numero);
-        }
+        notes(Cumul::SalaireMensuel);
+        notes(Cumul::SalaireHoraire);
     }
     template <typename R>
     bool augmente(const std::vector<R>& paye, Real R::*montant)
@@ -230,7 +233,7 @@ private:
     bool augmenteLaPaie()
     {
         return augmente(augmentee_.lignes, &F_HBNS::HB_Montant) &&
-               augmente(augmentee_.contrats, &F_HCUM::HU_ValeurCumul);
+               augmente(augmentee_.cumuls, &F_HCUM::HU_ValeurCumul);
     }
 
     // As he was before its closing.

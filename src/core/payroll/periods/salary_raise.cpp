@@ -154,14 +154,16 @@ bool AugmentationDesSalaires::saisitRappel(double rappel)
     if (saisitValeur(contexte, place, Operand::ofValue(montant, Operand::Entered), true) !=
         IssueDeValeur::Enregistree)
         return false;
-    // His arrears have those of the leave that his departure paid.
+    // His arrears have those of the leave and of the end of contract that his departure paid.
     const DayNumber depart = salarie_.fiche.FP_Societe_.DateDepart;
-    const PlaceDeValeur conges{int(Element::MontantSalarial), Rubrique::ComplementDesConges};
-    if (depart != 0 && depart < SocieteCourante->DonnePAI().DonneMoisDePaie().debut &&
-        donnees_->rubrique(conges.numero) &&
-        saisitValeur(contexte, conges, Operand::ofValue(0, Operand::Entered), true) !=
-            IssueDeValeur::Enregistree)
-        return false;
+    const bool isGone = depart != 0 && depart < SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    for (const int suite : {Rubrique::ComplementDesConges, Rubrique::FinDeContrat}) {
+        const F_RUB* rubrique = isGone ? donnees_->rubrique(suite) : nullptr;
+        if (rubrique && LigneBulletin(salarie_.bulletin, *rubrique).estActive() &&
+            saisitValeur(contexte, {int(Element::MontantSalarial), suite},
+                         Operand::ofValue(0, Operand::Entered), true) != IssueDeValeur::Enregistree)
+            return false;
+    }
     setBackToCalculate(salarie_.fiche);
     return true;
 }

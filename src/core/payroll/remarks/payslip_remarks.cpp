@@ -236,6 +236,19 @@ std::optional<Periode> joursDUnAutreBulletin(const BulletinCalcule& bulletin)
     return Periode{jours.debut, addDays(payes, -1)};
 }
 
+// He came later than closed payslips knew, and this one takes those days back: it says so, since a
+// wrong date would cost him them.
+void remarkLateStart(const BulletinCalcule& bulletin, const std::vector<Periode>& payes)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    if (payes.empty() || suitSonDepart(contexte) || !heures || !estRepris(heures->VB_.ElementCum))
+        return;
+    bulletin.say(u"CALPTA", FormateDate(bulletin.fiche().FP_Societe_.DateDEmbauche),
+                 FormateDate(payes.front().debut),
+                 formatAmount(payeEnTrop(contexte, payes).salaire, contexte.decimales.montant));
+}
+
 // Whoever has a gross pay of the year without a payslip brings it from another program.
 void remarkDaysToSettle(const BulletinCalcule& bulletin)
 {
@@ -271,6 +284,7 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     }
     if (leaveIsTyped && !estRepris(acquis->VB_.ElementCum))
         remarkLeaveTakenBack(bulletin, payes, acquis->VB_.ElementCum.value());
+    remarkLateStart(bulletin, payes);
     remarkDaysTakenBack(bulletin, payes);
 }
 
