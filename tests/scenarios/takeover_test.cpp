@@ -196,7 +196,7 @@ TEST_F(Takeover, IsPaidByTheLawFromTheFirstPayslipToTheLastPapers)
                 AllOf(Holds("Salaire 5 200,00"), Holds("Congés payés 3 680,00")));
     EXPECT_THAT(paper("Certificat de travail"), Holds("du 15/09/2015 au 31/08/2026"));
     EXPECT_THAT(paper("Attestation pour l'assurance chômage"),
-                AllOf(Holds("01/01/2026 31/01/2026 31/01/2026 151,67 21,00 5 200,00"),
+                AllOf(Holds("01/01/2026 31/01/2026 30/01/2026 151,67 21,00 5 200,00"),
                       Holds("01/06/2026 30/06/2026 30/06/2026 151,67 21,00 5 200,00"),
                       Holds("01/08/2026 31/08/2026 31/08/2026 151,67 21,00 5 200,00"),
                       Holds("Indemnité de congés payés 3 680,00")));

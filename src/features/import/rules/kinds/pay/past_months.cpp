@@ -16,6 +16,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/pay_day.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/runtime/calendar.h"
@@ -98,7 +99,8 @@ bool writeAffectation(ContexteEvaluation& contexte, DayNumber date, const LigneD
     bulletins->HA_ModePaiement = contexte.fiche->FP_Salaire_.ModeDePayement;
     bulletins->HA_DateEnregistrementHeures = contexte.fiche->FP_GHR_DateDerEnreg;
     bulletins->HA_DebutPaiement = DonneDebutDeMois(date);
-    bulletins->HA_FinPaiement = bulletins->HA_DatePaiement = date;
+    bulletins->HA_FinPaiement = date;
+    bulletins->HA_DatePaiement = date == DonneFinDeMois(date) ? bankDay(date) : date;
     bulletins->HA_Devise = parametresPaie().PP_MonnaieTenuePaie.Code;
     bulletins->HA_FlagsBulletin = bulletinTransfere; // the other program has booked it
     bulletins->HA_ModiFiche_ = modificationActuelle();
