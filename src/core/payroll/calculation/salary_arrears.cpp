@@ -101,14 +101,14 @@ double partDuRappel(ContexteEvaluation& contexte, int rang)
         });
     };
     const double owed = kept("RAPPEL", [](const RappelDeSalaire& r) { return r.brut; });
-    constexpr std::array keys{"RAPPEL_0", "RAPPEL_1", "RAPPEL_2"};
+    constexpr std::array keys{"RAPPEL_0", "RAPPEL_1", "RAPPEL_2", "RAPPEL_3"};
     std::array<double, keys.size()> parts;
     for (std::size_t part = 0; part < parts.size(); ++part)
         parts[part] =
             kept(keys[part], [=](const RappelDeSalaire& r) { return r.parts.valeurs[part]; });
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     const bool isPaid = ligne && ligne.valeur(Element::MontantSalarial) != 0;
-    return isPaid || owed == 0 ? parts[std::clamp(rang, 0, 2)] : 0;
+    return isPaid || owed == 0 ? parts[std::clamp(rang, 0, int(parts.size()) - 1)] : 0;
 }
 
 } // namespace ravo

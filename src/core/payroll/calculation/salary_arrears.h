@@ -17,8 +17,8 @@ struct F_SAL;
 
 // What the reliefs count of it, in money: they have the figures of the months that it is for.
 struct PartsDuRappel {
-    std::array<double, 3> valeurs{}; // the minimum wage of its hours, its overtime, the employer's
-                                     // deduction for that
+    std::array<double, 4> valeurs{}; // the minimum wage of its hours, its overtime, the employer's
+                                     // deduction for that, what an apprentice owes nothing on
 
     PartsDuRappel& add(const PartsDuRappel& autres, int sign = 1);
 };

@@ -338,7 +338,8 @@ SalaireDejaMaintenu salaireDejaMaintenu(ContexteEvaluation& contexte)
         if (!kept)
             continue;
         isFirst = false;
-        if (travailleEnPartie(contexte, jours.debut))
+        // Of some hours a day the law keeps none, but a salary that was kept whole stays so.
+        if (kept != Maintenu::EnEntier && travailleEnPartie(contexte, jours.debut))
             continue;
         if (ici == Retenu::LaSuite)
             return {*kept};

@@ -21,15 +21,16 @@
 namespace ravo {
 namespace {
 
-// On days of which he works none, by these events: the hours of his leave, and those of the public
+// On days of which he works none, as that is known: the hours of his leave, and those of the public
 // holidays that he is paid. Nothing when he works on one, or has another leave that is paid.
 struct SansTravail {
     double conges = 0, fetes = 0;
 };
 std::optional<SansTravail> joursSansTravail(ContexteEvaluation& contexte, Periode jours,
-                                            const std::vector<F_GHRSAL>& evenements)
+                                            PostesConnus connus)
 {
-    const auto away = joursDAbsence(contexte, evenements, jours);
+    const auto away =
+        joursDAbsence(contexte, evenementsConnus(contexte, jours, connus), jours, connus);
     const HeuresPrevues prevues(contexte, jours);
     SansTravail heures;
     for (const DayNumber jour : joursDe(jours)) {
@@ -64,8 +65,8 @@ std::optional<double> ecartSansTravail(ContexteEvaluation& contexte,
     });
     if (conges.empty() || !isTaken || !contexte.donnees->BSEL_D_LitConstante("PRIME_SSMA"))
         return std::nullopt;
-    const std::optional<SansTravail> heures = joursSansTravail(
-        contexte, jours, evenementsConnus(contexte, jours, PostesConnus::Aujourdhui));
+    const std::optional<SansTravail> heures =
+        joursSansTravail(contexte, jours, PostesConnus::Aujourdhui);
     if (!heures)
         return std::nullopt;
     const double part = heures->conges / (heures->conges + heures->fetes);
@@ -90,9 +91,8 @@ struct CongesDUnMois {
 CongesDUnMois congesDuMois(ContexteEvaluation& contexte, Periode mois, double salaire,
                            PostesConnus connus)
 {
-    const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, mois, connus);
     CongesDUnMois conges;
-    for (F_GHRSAL e : evenements) {
+    for (F_GHRSAL e : evenementsConnus(contexte, mois, connus)) {
         if (isCancelled(e) || !alimente(*contexte.donnees, e, Cumul::CongesPris))
             continue;
         const Periode siens = joursComptes(e);
@@ -100,7 +100,7 @@ CongesDUnMois congesDuMois(ContexteEvaluation& contexte, Periode mois, double sa
         e.EV_PeriodeFin = siens.fin;
         conges.jours += joursDuMois(contexte, e, mois);
     }
-    const std::optional<SansTravail> heures = joursSansTravail(contexte, mois, evenements);
+    const std::optional<SansTravail> heures = joursSansTravail(contexte, mois, connus);
     conges.sansTravail = heures.has_value();
     conges.retenue = heures ? salaire * heures->conges / heuresDuMois(contexte, mois.fin)
                             : conges.jours * salaire / valueOrZero(contexte, "JOURSMOIS");

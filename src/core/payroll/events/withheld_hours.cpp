@@ -213,9 +213,9 @@ std::map<DayNumber, const F_GHR*> joursEntiers(ContexteEvaluation& contexte,
 
 std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
                                                 const std::vector<F_GHRSAL>& evenements,
-                                                Periode periode)
+                                                Periode periode, PostesConnus connus)
 {
-    return joursEntiers(contexte, absencesParmi(contexte, evenements), periode);
+    return joursEntiers(contexte, absencesParmi(contexte, evenements, connus), periode);
 }
 
 std::map<DayNumber, AbsenceDuJour> absencesParJour(ContexteEvaluation& contexte,

@@ -35,7 +35,8 @@ bool estRendu(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& eveneme
 // The days of the period on which one of these events keeps him away all day, and its nature.
 std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
                                                 const std::vector<F_GHRSAL>& evenements,
-                                                Periode periode);
+                                                Periode periode,
+                                                PostesConnus connus = PostesConnus::Aujourdhui);
 
 // What these events take of each day, for whatever reason: hours, and its part on leave.
 struct AbsenceDuJour {

@@ -20,7 +20,8 @@ PartsDuRappel partsDe(DonneesDePaie& donnees,
         heuresSup += valeur(rubrique, Element::MontantSalarial);
     const F_CST* smic = donnees.BSEL_D_LitConstante("RG_SMICS"); // an older plan may lack it
     return {{smic ? cumul(smic->CT_Operande1) : 0, heuresSup,
-             valeur(DeductionHeuresSup, Element::MontantPatronal)}};
+             valeur(DeductionHeuresSup, Element::MontantPatronal),
+             valeur(ExonerationApprenti, Element::Base)}};
 }
 
 } // namespace

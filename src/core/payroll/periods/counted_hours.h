@@ -1,4 +1,4 @@
-// What the reliefs count of the hours that a payslip pays.
+// What the reliefs count of what a payslip pays.
 #pragma once
 
 #include "core/payroll/calculation/salary_arrears.h"

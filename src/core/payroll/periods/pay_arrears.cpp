@@ -583,9 +583,10 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
         precedent = std::move(refait);
     }
     if (!augmente) {
-        if (const auto regle = regleParLeBulletinOuvert(salarie, refaits, depuis))
-            rappel.brut -= *regle;
-        else
+        if (const auto regle = regleParLeBulletinOuvert(salarie, refaits, depuis)) {
+            rappel.brut -= regle->brut;
+            rappel.parts.add(regle->parts, -1);
+        } else
             rappel.inconnus.insert(rappel.inconnus.end(), refaits.begin(), refaits.end());
     }
     rappel.brut = ArrondiDecimales(2, rappel.brut);

@@ -2,7 +2,6 @@
 
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/lines/cumuls.h"
-#include "core/payroll/calculation/salary_arrears.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/calculation/typed_overtime.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -14,6 +13,7 @@
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/stored_weeks.h"
+#include "core/payroll/periods/counted_hours.h"
 
 #include <algorithm>
 
@@ -103,17 +103,21 @@ public:
     {
     }
 
-    std::optional<double> regle()
+    std::optional<DejaRegle> regle()
     {
-        const std::optional<double> suite = brut([&] { return ditATemps(); });
+        const std::optional<DejaRegle> suite = paie([&] { return ditATemps(); });
         if (!aRegler_)
-            return 0;
-        const std::optional<double> tel = brut([&] { return compte(); });
-        return suite && tel ? std::optional(*tel - *suite) : std::nullopt;
+            return DejaRegle();
+        std::optional<DejaRegle> tel = paie([&] { return compte(); });
+        if (!suite || !tel)
+            return std::nullopt;
+        tel->brut -= suite->brut;
+        tel->parts.add(suite->parts, -1);
+        return tel;
     }
 
 private:
-    std::optional<double> brut(const std::function<bool()>& avant)
+    std::optional<DejaRegle> paie(const std::function<bool()>& avant)
     {
         TBaseF& set = essai_.files();
         *set.add<F_SAL>() = salarie_;
@@ -125,7 +129,8 @@ private:
         if (!LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) || !computeEssai(essai_, prepare))
             return std::nullopt;
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(set), Cumul::Brut);
-        return cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0;
+        return DejaRegle{cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0,
+                         partsDuBulletinOuvert(essai_)};
     }
 
     bool compte()
@@ -172,10 +177,10 @@ private:
 
 } // namespace
 
-std::optional<double> regleParLeBulletinOuvert(const F_SAL& salarie, std::span<const Periode> payes,
-                                               DayNumber depuis)
+std::optional<DejaRegle> regleParLeBulletinOuvert(const F_SAL& salarie,
+                                                  std::span<const Periode> payes, DayNumber depuis)
 {
-    return payes.empty() ? 0 : BulletinOuvert(salarie, payes, depuis).regle();
+    return payes.empty() ? DejaRegle() : BulletinOuvert(salarie, payes, depuis).regle();
 }
 
 } // namespace ravo

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/calculation/salary_arrears.h"
 
 #include <optional>
 #include <span>
@@ -20,10 +21,15 @@ std::optional<int> ditLeTravailATemps(ContexteEvaluation& contexte, std::span<co
 // In a trial, as if no earlier run had counted any week since `debut`.
 [[nodiscard]] bool recompteLesHeuresSup(FileOwner& essai, Periode jours);
 
+struct DejaRegle {
+    double brut = 0;
+    PartsDuRappel parts{};
+};
+
 // What the open payslip pays, or takes back, for the days of these payslips, and won't have to once
 // they are paid as the contract and the planning known since `depuis` have it. Nothing when that
 // can't be tried.
-std::optional<double> regleParLeBulletinOuvert(const F_SAL& salarie, std::span<const Periode> payes,
-                                               DayNumber depuis);
+std::optional<DejaRegle> regleParLeBulletinOuvert(const F_SAL& salarie,
+                                                  std::span<const Periode> payes, DayNumber depuis);
 
 } // namespace ravo
