@@ -221,6 +221,30 @@ bool aPresqueTout(const HeuresPrevues& prevues, const std::map<DayNumber, Journe
                    : entieres > 0 && double(entieres) >= nearlyAll * double(deTravail);
 }
 
+// But of a week of which it has less than half of the days on which he was here, it only has what
+// wasn't as planned.
+std::set<DayNumber> semainesEntieres(const HeuresPrevues& prevues,
+                                     const std::map<DayNumber, JourneeLue>& journees, Periode jours,
+                                     const std::map<DayNumber, AbsenceDuJour>& absences)
+{
+    std::map<DayNumber, int> lues, deTravail;
+    for (const DayNumber jour : joursDe(jours)) {
+        const DayNumber lundi = DonneLundiDeLaSemaine(jour);
+        const auto lue = journees.find(jour);
+        if (lue != journees.end() && lue->second.estEntiere() && !lue->second.chomee)
+            ++lues[lundi];
+        else if (prevues.employe(jour) <= 0 || absences.contains(jour))
+            continue;
+        ++deTravail[lundi];
+    }
+    std::set<DayNumber> entieres;
+    for (const auto& [lundi, nombre] : lues) {
+        if (2 * nombre >= deTravail[lundi])
+            entieres.insert(lundi);
+    }
+    return entieres;
+}
+
 // The clock gave the day another post, which this one corrects.
 bool corrigeUnAutrePoste(ContexteEvaluation& contexte, const JourneeLue& lue)
 {
@@ -271,14 +295,19 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
     const bool isUsual = std::ranges::any_of(std::views::values(journees), [](const auto& lue) {
         return !lue.chomee && lue.estLaSienne();
     });
-    // But no file has the hours of a holiday that he has off.
-    if (aPresqueTout(prevues, journees, jours, isUsual))
-        std::erase_if(journees, [=](const auto& each) { return !isUsual || !each.second.chomee; });
-    if (journees.empty())
-        return {};
     const auto absences =
         absencesParJour(contexte, evenementsConnus(contexte, jours, PostesConnus::Aujourdhui),
                         jours, PostesConnus::Aujourdhui);
+    // But no file has the hours of a holiday that he has off.
+    if (aPresqueTout(prevues, journees, jours, isUsual)) {
+        const std::set<DayNumber> semaines = semainesEntieres(prevues, journees, jours, absences);
+        std::erase_if(journees, [&](const auto& each) {
+            return semaines.contains(DonneLundiDeLaSemaine(each.first)) &&
+                   (!isUsual || !each.second.chomee);
+        });
+    }
+    if (journees.empty())
+        return {};
     const bool isOnCall = std::ranges::any_of(std::views::values(journees), [](const auto& lue) {
         return !lue.estEntiere() && !lue.estDansSesHoraires();
     });

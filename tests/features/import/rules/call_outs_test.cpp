@@ -1,6 +1,6 @@
-// Whoever is on call has a sheet for his call-outs, and his clock may have a file of its own. In
-// whatever order these come, together or apart, once or twice, he is paid what lies outside his
-// day. By hand:
+// Whoever is on call, or has a meeting in the evening, has a sheet for these hours, and his clock
+// may have a file of its own, with them or without. In whatever order these come, together or
+// apart, once or twice, he is paid what lies outside his day. By hand:
 //     RAVO_SEED=7 test_features_import_rules    draws others
 //     RAVO_LIVES=100 …                          draws so many
 #include "core/printing/import/format_source.h"
@@ -50,6 +50,27 @@ QString rowsOf(const std::vector<CallOut>& calls)
     QString rows;
     for (const CallOut& call : calls)
         rows += row(call.day, call.start, call.end);
+    return rows;
+}
+
+// The clock has them in the lines of the day, as he came and went.
+QString clockedWith(const std::vector<CallOut>& calls, int day)
+{
+    std::vector<std::pair<int, int>> times;
+    if (day < saturday)
+        times = {{9 * hour, 12 * hour}, {13 * hour, 17 * hour}};
+    for (const CallOut& call : calls) {
+        if (call.day == day)
+            times.emplace_back(call.start, call.end);
+    }
+    std::ranges::sort(times);
+    QString rows;
+    for (auto stay = times.begin(); stay != times.end();) {
+        auto [start, end] = *stay;
+        while (++stay != times.end() && stay->first <= end)
+            end = std::max(end, stay->second);
+        rows += row(day, start, end);
+    }
     return rows;
 }
 
@@ -111,9 +132,11 @@ TEST_F(CallOuts, ArePaidAlikeHoweverTheirSheetsCome)
     constexpr int usual = 4;
     const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
     const int seed = qEnvironmentVariableIntValue("RAVO_SEED") * 10000;
-    QString clock;
-    for (int day = 5; day <= 9; ++day)
+    QString clock, movedWeek;
+    for (int day = 5; day <= 9; ++day) {
         clock += row(day, 9 * hour, 12 * hour) + row(day, 13 * hour, 17 * hour);
+        movedWeek += row(day + 7, 7 * hour, 12 * hour) + row(day + 7, 13 * hour, 15 * hour);
+    }
     for (int rank = 0; rank < (count != 0 ? count : usual); ++rank) {
         const std::vector<CallOut> calls = drawn(seed + rank);
         const QString sheet = rowsOf(calls);
@@ -124,6 +147,13 @@ TEST_F(CallOuts, ArePaidAlikeHoweverTheirSheetsCome)
             more += double(call.more()) / hour;
         }
         const std::vector<QString> backwards(apart.rbegin(), apart.rend());
+        QString whole, itsDays;
+        for (int day = 5; day <= 11; ++day) {
+            const QString clocked = clockedWith(calls, day);
+            whole += clocked;
+            if (std::ranges::find(calls, day, &CallOut::day) != calls.end())
+                itsDays += clocked;
+        }
         const bool late = rank % 3 == 2;
         const auto overtime = [&](double hours) {
             return after(
@@ -142,7 +172,15 @@ TEST_F(CallOuts, ArePaidAlikeHoweverTheirSheetsCome)
             {"before the clock", {sheet, clock, clock}},
             {"after it", {clock, sheet, sheet}},
             {"before and after", {sheet, clock, sheet, clock}},
-            {"in one file", {clock + sheet}}};
+            {"in one file", {clock + sheet}},
+            {"clocked with the day", {whole, whole}},
+            {"before a clock that has them", {sheet, whole}},
+            {"after a clock that has them", {whole, sheet}},
+            {"before and after it", {sheet, whole, sheet, whole}},
+            {"before a clock that lacked them", {clock, whole, sheet}},
+            {"before the clock of these days", {sheet, itsDays}},
+            {"after the clock of these days", {itsDays, sheet}},
+            {"with a week at other times", {sheet + movedWeek}}};
         for (const auto& [name, files] : ways)
             EXPECT_EQ(after([&] { std::ranges::for_each(files, bring); }, late), paid)
                 << name << ", seed " << seed + rank << (late ? ", late" : "") << '\n'

@@ -261,6 +261,38 @@ int PointagesLus::debutDeLaPause(std::vector<Partie> parties)
     return debut;
 }
 
+// A shift knows the longest of its breaks. What he did outside his times, as a meeting in the
+// evening, is a shift of its own when he was away for longer before it: its times stay known.
+std::vector<F_GHRSAL> PointagesLus::postes(ContexteEvaluation& contexte, const Pointage& duJour)
+{
+    constexpr std::size_t withOneBreak = 2;
+    if (duJour.parties.size() <= withOneBreak)
+        return {duJour.heures};
+    std::vector<Partie> parties = duJour.parties;
+    std::ranges::sort(parties, {}, [](const Partie& each) { return debutEnMinutes(each.heures); });
+    std::vector<std::vector<Partie>> suites;
+    int fin = -1;
+    for (const Partie& partie : parties) {
+        if (suites.empty() || debutEnMinutes(partie.heures) > fin)
+            suites.emplace_back();
+        suites.back().push_back(partie);
+        fin = finDuPoste(partie.heures);
+    }
+    std::vector<Partie> siennes;
+    std::vector<F_GHRSAL> autres;
+    for (const std::vector<Partie>& suite : suites) {
+        const F_GHRSAL heures = ensemble(suite);
+        if (suites.size() > withOneBreak && estHorsDeSesHoraires(contexte, heures))
+            autres.push_back(heures);
+        else
+            std::ranges::copy(suite, std::back_inserter(siennes));
+    }
+    if (siennes.empty() || autres.empty() || debutDeLaPause(siennes) == duJour.heures.EV_DebutPause)
+        return {duJour.heures};
+    autres.insert(autres.begin(), ensemble(siennes));
+    return autres;
+}
+
 bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)
 {
     if (!fichier_)
@@ -311,7 +343,7 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         std::vector<F_GHRSAL> heures;
         for (const Pointage& each : journees_.at(journee)) {
             lu_.journal.ligne = each.ligne;
-            heures.push_back(each.heures);
+            std::ranges::copy(postes(contexte, each), std::back_inserter(heures));
         }
         const std::vector<F_GHRSAL> connues = heuresDuJour(contexte, heures.front());
         std::vector<F_GHRSAL> gardees = interventionsGardees(contexte, heures);

@@ -73,6 +73,7 @@ private:
     void add(std::vector<Pointage>& duJour, const Pointage& pointage);
     static F_GHRSAL ensemble(const std::vector<Partie>& parties);
     static int debutDeLaPause(std::vector<Partie> parties);
+    static std::vector<F_GHRSAL> postes(ContexteEvaluation& contexte, const Pointage& duJour);
     FichierDePointages fichier() const;
 
     // By employee and nature, with its first and last day.
