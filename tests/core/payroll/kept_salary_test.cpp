@@ -746,6 +746,66 @@ TEST_F(KeptSalary, IsWholeAtEachLaterStoppageWhateverItsCause)
     }
 }
 
+// Some hours of illness, or a half-time, were kept whole on the payslip that lacks the stoppage.
+TEST_F(KeptSalary, IsWholeForAStoppageLearntLateWhateverElseItsMonthKept)
+{
+    const std::pair<Periode, double> others[] = {{{day(7), day(7)}, 3.5}, {{day(5), day(9)}, 17.5}};
+    int numero = 100;
+    for (const auto& [jours, heures] : others) {
+        for (const QString& who : {QString::number(numero), QString::number(numero + 1)}) {
+            joins(who, whole);
+            isAbsent(who, "0110", jours, heures);
+        }
+        stops(QString::number(numero), "0110", {day(14), day(30)});
+        numero += 10;
+    }
+    pay();
+    runMonths(1);
+    for (const char* late : {"101", "111"})
+        stops(late, "0110", {day(14), day(30)});
+    pay();
+    EXPECT_EQ(remarksOfAll(), "");
+    for (const char* known : {"100", "110"}) {
+        EXPECT_GT(sums[known][0], 1000);
+        EXPECT_NEAR(sums[QString::number(QString(known).toInt() + 1)][0], sums[known][0], 0.03);
+    }
+}
+
+// Who goes home ill has worked that day: the law counts from the next one.
+TEST_F(KeptSalary, CountsFromTheFirstWholeDay)
+{
+    for (const char* who : {"100", "101", "102"}) {
+        joins(who, inPart);
+        stops(who, "0110", {day(13), day(30)});
+    }
+    isAbsent("101", "0110", {day(12), day(12)}, 3.5);
+    isAbsent("102", "0110", {day(5), day(9)}, 17.5);
+    pay();
+    EXPECT_GT(sums["100"][0], 500);
+    for (const char* who : {"101", "102"}) {
+        EXPECT_NEAR(sums[who][0], sums["100"][0], 0.03) << who;
+        EXPECT_NEAR(sums[who][2], sums["100"][2], 0.03) << who;
+    }
+}
+
+// He was on leave or ill all month, and more of it turns out to have been illness.
+TEST_F(KeptSalary, OfDaysThatWereLeaveGivesAllThatThisTook)
+{
+    const Periode leave{day(2), day(17)}, first{day(12), day(18)};
+    const DayNumber last = JourDepuisDate(27, 2, 2026);
+    for (const char* who : {"100", "101"}) {
+        joins(who, whole);
+        edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.ResteAPrendre = 30; })(who);
+        isAbsent(who, "0200", leave, std::nullopt);
+        stops(who, "0110", {day(who == std::string("100") ? 12 : 19), last});
+    }
+    pay();
+    runMonths(1);
+    stops("101", "0110", first, true);
+    pay();
+    expectSame("101", "100", "its first days were leave");
+}
+
 // Allowances are due for days on which he loses nothing, and these don't tell what is kept. The
 // 31st of January is a Saturday.
 TEST_F(KeptSalary, CountsTheDaysOfRestThatAPayslipHasAlone)
