@@ -6,6 +6,7 @@
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/documents/salary_certificates.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -791,17 +792,23 @@ TEST_F(KeptSalary, CountsFromTheFirstWholeDay)
 // He was on leave or ill all month, and more of it turns out to have been illness.
 TEST_F(KeptSalary, OfDaysThatWereLeaveGivesAllThatThisTook)
 {
-    const Periode leave{day(2), day(17)}, first{day(12), day(18)};
     const DayNumber last = JourDepuisDate(27, 2, 2026);
-    for (const char* who : {"100", "101"}) {
+    const std::tuple<const char*, DayNumber, DayNumber> people[] = {{"100", day(10), day(12)},
+                                                                    {"101", day(17), day(19)}};
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true)); // which tells the days of a leave
+    for (const auto& [who, leave, ill] : people) {
         joins(who, whole);
-        edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.ResteAPrendre = 30; })(who);
-        isAbsent(who, "0200", leave, std::nullopt);
-        stops(who, "0110", {day(who == std::string("100") ? 12 : 19), last});
+        edited([](SaisieSalarie& saisie) {
+            auto& conges = saisie.fiche.FP_Conges_;
+            conges.ResteAPrendre = conges.AcquisPrecedent = 30;
+            conges.CumulsBrutPrecedent = 30000;
+        })(who);
+        isAbsent(who, "0200", {day(2), leave}, std::nullopt);
+        stops(who, "0110", {ill, last});
     }
     pay();
     runMonths(1);
-    stops("101", "0110", first, true);
+    stops("101", "0110", {day(12), last});
     pay();
     expectSame("101", "100", "its first days were leave");
 }
