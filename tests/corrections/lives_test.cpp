@@ -1178,7 +1178,7 @@ TEST(TheSameLife, IsPaidTheSameOnceTakenOver)
         conges.AcquisEnCours = 2.5;
     });
     const Recit before{{1, hired(day(1, 9, 2022))}, {1, hasEarnedJune}};
-    Recit inTime = before, putOff = before;
+    Recit inTime = before, putOff = before, broughtForward = before;
     inTime.push_back({3, leavesOn(day(18, 9))});
     std::ranges::copy(Recit{{3, leavesOn(day(11, 9))},
                             {4, leavesOn(day(18, 9))},
@@ -1186,12 +1186,20 @@ TEST(TheSameLife, IsPaidTheSameOnceTakenOver)
                             {4, paidAlone({day(12, 9), day(18, 9)})},
                             {4, furtherPayslip(false)}},
                       std::back_inserter(putOff));
-    std::vector<Employe> employes{{"0001", inTime}, {"0002", putOff}};
+    // Sixteen weeks are four months, also for the payslip that takes days back.
+    std::ranges::copy(Recit{{3, leavesOn(day(30, 9))},
+                            {4, leavesOn(day(18, 9))},
+                            {4, furtherPayslip(true)},
+                            {5, furtherPayslip(false)}},
+                      std::back_inserter(broughtForward));
+    std::vector<Employe> employes{{"0001", inTime}, {"0002", putOff}, {"0003", broughtForward}};
     ToldLives company(2026, july);
     constexpr int months = 5;
     company.play(employes, months);
-    EXPECT_THAT(differences(figuresOf("0001"), figuresOf("0002")).join('\n').toStdString(),
-                ::testing::IsEmpty());
+    for (const char* other : {"0002", "0003"})
+        EXPECT_THAT(differences(figuresOf("0001"), figuresOf(other)).join('\n').toStdString(),
+                    ::testing::IsEmpty())
+            << other;
 }
 
 TEST(TheSameLifeOnAServer, IsPaidTheSame)

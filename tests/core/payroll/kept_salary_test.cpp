@@ -6,6 +6,7 @@
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/documents/salary_certificates.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -744,6 +745,72 @@ TEST_F(KeptSalary, IsWholeAtEachLaterStoppageWhateverItsCause)
         EXPECT_NEAR(value(kept), value(410), 0.01) << who;
         EXPECT_GT(value(benefits), 0) << who;
     }
+}
+
+// Some hours of illness, or a half-time, were kept whole on the payslip that lacks the stoppage.
+TEST_F(KeptSalary, IsWholeForAStoppageLearntLateWhateverElseItsMonthKept)
+{
+    const std::pair<Periode, double> others[] = {{{day(7), day(7)}, 3.5}, {{day(5), day(9)}, 17.5}};
+    int numero = 100;
+    for (const auto& [jours, heures] : others) {
+        for (const QString& who : {QString::number(numero), QString::number(numero + 1)}) {
+            joins(who, whole);
+            isAbsent(who, "0110", jours, heures);
+        }
+        stops(QString::number(numero), "0110", {day(14), day(30)});
+        numero += 10;
+    }
+    pay();
+    runMonths(1);
+    for (const char* late : {"101", "111"})
+        stops(late, "0110", {day(14), day(30)});
+    pay();
+    EXPECT_EQ(remarksOfAll(), "");
+    for (const char* known : {"100", "110"}) {
+        EXPECT_GT(sums[known][0], 1000);
+        EXPECT_NEAR(sums[QString::number(QString(known).toInt() + 1)][0], sums[known][0], 0.03);
+    }
+}
+
+// Who goes home ill has worked that day: the law counts from the next one.
+TEST_F(KeptSalary, CountsFromTheFirstWholeDay)
+{
+    for (const char* who : {"100", "101", "102"}) {
+        joins(who, inPart);
+        stops(who, "0110", {day(13), day(30)});
+    }
+    isAbsent("101", "0110", {day(12), day(12)}, 3.5);
+    isAbsent("102", "0110", {day(5), day(9)}, 17.5);
+    pay();
+    EXPECT_GT(sums["100"][0], 500);
+    for (const char* who : {"101", "102"}) {
+        EXPECT_NEAR(sums[who][0], sums["100"][0], 0.03) << who;
+        EXPECT_NEAR(sums[who][2], sums["100"][2], 0.03) << who;
+    }
+}
+
+// He was on leave or ill all month, and more of it turns out to have been illness.
+TEST_F(KeptSalary, OfDaysThatWereLeaveGivesAllThatThisTook)
+{
+    const DayNumber last = JourDepuisDate(27, 2, 2026);
+    const std::tuple<const char*, DayNumber, DayNumber> people[] = {{"100", day(10), day(12)},
+                                                                    {"101", day(17), day(19)}};
+    ASSERT_TRUE(GHRCAL_VerifieCalendrier(true)); // which tells the days of a leave
+    for (const auto& [who, leave, ill] : people) {
+        joins(who, whole);
+        edited([](SaisieSalarie& saisie) {
+            auto& conges = saisie.fiche.FP_Conges_;
+            conges.ResteAPrendre = conges.AcquisPrecedent = 30;
+            conges.CumulsBrutPrecedent = 30000;
+        })(who);
+        isAbsent(who, "0200", {day(2), leave}, std::nullopt);
+        stops(who, "0110", {ill, last});
+    }
+    pay();
+    runMonths(1);
+    stops("101", "0110", {day(12), last});
+    pay();
+    expectSame("101", "100", "its first days were leave");
 }
 
 // Allowances are due for days on which he loses nothing, and these don't tell what is kept. The

@@ -88,6 +88,14 @@ bool prolonge(ContexteEvaluation& contexte, const ArretConnu& premier, DayNumber
            (debut <= addDays(fin, 1) || prochainJourTravaille(contexte, addDays(fin, 1)) >= debut);
 }
 
+// Who went home ill, or worked half of each day, was at work: a stoppage starts after that.
+bool estUneSuite(ContexteEvaluation& contexte, const ArretConnu& premier, DayNumber debut)
+{
+    return prolonge(contexte, premier, debut) &&
+           (!travailleEnPartie(contexte, premier.jours.debut) ||
+            travailleEnPartie(contexte, debut));
+}
+
 std::vector<ArretConnu> absencesConnues(FileOwner& salarie, Absences genre,
                                         const F_ArretDeTravail* sauf = nullptr)
 {
@@ -103,7 +111,7 @@ std::vector<ArretConnu> absencesConnues(FileOwner& salarie, Absences genre,
 
     std::vector<ArretConnu> suivis;
     for (const ArretConnu& arret : arrets) {
-        if (suivis.empty() || !prolonge(contexte, suivis.back(), arret.jours.debut)) {
+        if (suivis.empty() || !estUneSuite(contexte, suivis.back(), arret.jours.debut)) {
             suivis.push_back(arret);
             continue;
         }
@@ -235,7 +243,7 @@ DayNumber debutDeLArretInitial(FileOwner& salarie, const F_ArretDeTravail& arret
     const std::vector<ArretConnu> arrets = arretsConnus(salarie, &arret);
     ContexteEvaluation contexte(salarie);
     for (const ArretConnu& autre : arrets) {
-        if (autre.jours.debut < debut && prolonge(contexte, autre, debut))
+        if (autre.jours.debut < debut && estUneSuite(contexte, autre, debut))
             return autre.jours.debut;
     }
     return debut;

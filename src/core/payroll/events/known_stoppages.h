@@ -27,7 +27,8 @@ struct ArretConnu {
 };
 
 // Those of the owner's current employee, in the order of their days. What follows an earlier one
-// with no day of work between prolongs it: both are one, for the last reason. `sauf` is left out.
+// with no day of work between prolongs it: both are one, for the last reason. Some hours of illness
+// start none. `sauf` is left out.
 std::vector<ArretConnu> arretsConnus(FileOwner& salarie, const F_ArretDeTravail* sauf = nullptr);
 
 // The same, with those that closed payslips withheld by these events and that turned out to be

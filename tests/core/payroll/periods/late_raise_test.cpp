@@ -35,8 +35,8 @@ protected:
         return sum;
     }
 
-    // Those on overtime, for him and his employer, and the general one.
-    std::array<double, 3> reliefsOf(const QString& matricule)
+    // Those on overtime, for him and his employer, the general one, and an apprentice's.
+    std::array<double, 4> reliefsOf(const QString& matricule)
     {
         select(matricule);
         const Periode jours{JourDepuisDate(1, GetParam(), 2026), DateSansFin - 1};
@@ -46,7 +46,8 @@ protected:
                 paie.rubrique(Rubrique::DeductionHeuresSup, int(Element::MontantPatronal), jours),
                 paie.rubrique(Rubrique::ReductionGenerale, int(Element::MontantPatronal), jours) +
                     paie.rubrique(Rubrique::ReductionGeneraleRetraite,
-                                  int(Element::MontantPatronal), jours)};
+                                  int(Element::MontantPatronal), jours),
+                paie.rubrique(Rubrique::ExonerationApprenti, int(Element::MontantSalarial), jours)};
     }
 
     RecordedInteraction user;
@@ -463,11 +464,16 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
         double heures, salaire; // below 100, for an hour
     };
     constexpr Contrat h26{112.67, 1500}, h30{130, 1750}, h35{151.67, 2000}, h39{169, 2300};
+    constexpr Contrat raised{151.67, 2100};
+    const DayNumber midMonth = DonneLundiDeLaSemaine(addDays(debut, 13));
+    const Geste saturday = clocked({{addDays(midMonth, 5), 9 * 60, 15 * 60}});
     const struct {
         const char* name;
         Contrat avant, depuis;
         Geste inTime, late; // what happens in the first month
         int jour = 1;
+        Geste toldLast = {}; // once his closed payslips, and not the arrears, have to pay it
+        int modele = 1;
     } lives[] = {
         {"39 hours, of which nothing was paid", h35, h39, nothing, nothing},
         {"39 hours, clocked", h35, h39, clockedEachDay(468), clockedEachDay(468)},
@@ -488,6 +494,16 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
          clockedEachDay(360),
          clockedEachDay(360)},
         {"35 hours, but 39 clocked", h39, h35, clockedEachDay(468), clockedEachDay(468)},
+        {"a raise, and a Saturday that is told with it", h35, raised, saturday, nothing, 1,
+         saturday},
+        {"an apprentice's raise",
+         {151.67, 504},
+         {151.67, 800},
+         nothing,
+         nothing,
+         1,
+         {},
+         ModeleApprenti},
     };
     const auto has = [](const Contrat& contrat, DayNumber depuis = 0) {
         return edited([=](SaisieSalarie& saisie) {
@@ -509,7 +525,7 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
     const auto forEach = [&](const auto& tell) { forEachPair(lives, tell); };
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
         for (const QString& matricule : {inTime, late}) {
-            hirePaid(matricule, 2000);
+            hirePaid(matricule, 2000, life.modele);
             hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
             has(life.avant)(matricule);
         }
@@ -518,10 +534,15 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
         life.late(late);
     });
     runMonths(2);
-    forEach([&](const auto& life, const QString&, const QString& late) { changes(life)(late); });
+    forEach([&](const auto& life, const QString&, const QString& late) {
+        changes(life)(late);
+        if (life.toldLast)
+            life.toldLast(late);
+    });
     const std::string remarks = remarksOfAll().toStdString();
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
-        const double due = grossOf(inTime) - grossOf(late);
+        const double due = life.toldLast ? 2 * (life.depuis.salaire - life.avant.salaire)
+                                         : grossOf(inTime) - grossOf(late);
         EXPECT_THAT(remarks, ::testing::HasSubstr("tapez " + formatAmount(due).toStdString() +
                                                   " sur « Rappel de salaire », ou 0"))
             << life.name << ' ' << late.toStdString();
