@@ -14,7 +14,6 @@ namespace ravo {
 
 class HeuresPrevues;
 struct ContexteEvaluation;
-struct F_GHR;
 
 struct JoursDIntervention {
     std::set<DayNumber> enPlus;     // whose own hours count as well
@@ -32,18 +31,13 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
 [[nodiscard]] bool enregistreLaJournee(ContexteEvaluation& contexte,
                                        std::span<const F_GHRSAL> pointages,
                                        std::vector<F_GHRSAL>& saisis);
-// Makes these the call-outs of the day. What is paid stays, and the difference is entered beside
-// it.
-[[nodiscard]] bool enregistreLesInterventions(ContexteEvaluation& contexte, const F_GHR& nature,
-                                              DayNumber jour,
-                                              std::span<const F_GHRSAL> interventions);
 
 // Those of the day that an earlier file gave, and that stay beside its hours, as this one has them.
 std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
                                            std::span<const F_GHRSAL> duJour);
 
-// On a day on which he had no work, what earlier files gave at other times than this one: he may
-// have been called out on a Saturday that his clock has too.
+// On a day on which he had no work, what earlier files gave at other times than this one, or with
+// all that it gives: he may have been called out on a Saturday that his clock has too.
 std::vector<F_GHRSAL> autresHeuresDuRepos(ContexteEvaluation& contexte,
                                           std::span<const F_GHRSAL> duJour);
 

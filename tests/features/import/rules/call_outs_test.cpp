@@ -54,11 +54,13 @@ QString rowsOf(const std::vector<CallOut>& calls)
 }
 
 // The clock has them in the lines of the day, as he came and went.
-QString clockedWith(const std::vector<CallOut>& calls, int day)
+QString clockedWith(const std::vector<CallOut>& calls, int day, bool worksOnSaturday = false)
 {
     std::vector<std::pair<int, int>> times;
     if (day < saturday)
         times = {{9 * hour, 12 * hour}, {13 * hour, 17 * hour}};
+    if (day == saturday && worksOnSaturday)
+        times = {{9 * hour, 10 * hour}, {10 * hour + quarter, 12 * hour + quarter}};
     for (const CallOut& call : calls) {
         if (call.day == day)
             times.emplace_back(call.start, call.end);
@@ -147,10 +149,11 @@ TEST_F(CallOuts, ArePaidAlikeHoweverTheirSheetsCome)
             more += double(call.more()) / hour;
         }
         const std::vector<QString> backwards(apart.rbegin(), apart.rend());
-        QString whole, itsDays;
+        QString whole, itsDays, wholeWithSaturday;
         for (int day = 5; day <= 11; ++day) {
             const QString clocked = clockedWith(calls, day);
             whole += clocked;
+            wholeWithSaturday += clockedWith(calls, day, true);
             if (std::ranges::find(calls, day, &CallOut::day) != calls.end())
                 itsDays += clocked;
         }
@@ -186,16 +189,20 @@ TEST_F(CallOuts, ArePaidAlikeHoweverTheirSheetsCome)
                 << name << ", seed " << seed + rank << (late ? ", late" : "") << '\n'
                 << sheet.toStdString();
         if (std::ranges::any_of(calls, [](const CallOut& call) {
-                return call.day == saturday && call.within(9 * hour, 12 * hour) > 0;
+                return call.day == saturday && call.start <= 13 * hour && call.end >= 9 * hour;
             }))
             continue;
-        const QString withSaturday = clock + row(saturday, 9 * hour, 12 * hour);
+        const QString withSaturday = clock + clockedWith({}, saturday, true);
         const QStringList paidWithIt = overtime(more + 3);
         for (const std::vector<QString>& files :
-             {std::vector{sheet, withSaturday}, std::vector{withSaturday, sheet, withSaturday}})
+             {std::vector{sheet, withSaturday}, std::vector{withSaturday, sheet, withSaturday},
+              std::vector{wholeWithSaturday}, std::vector{sheet, wholeWithSaturday},
+              std::vector{wholeWithSaturday, sheet},
+              std::vector{withSaturday, wholeWithSaturday, sheet}})
             EXPECT_EQ(after([&] { std::ranges::for_each(files, bring); }, late), paidWithIt)
                 << "Saturday, seed " << seed + rank << (late ? ", late" : "") << '\n'
-                << sheet.toStdString();
+                << files.front().toStdString() << "then\n"
+                << files.back().toStdString();
     }
 }
 

@@ -152,6 +152,15 @@ double changementDHeure(ContexteEvaluation& contexte, const F_GHRSAL& heures,
            (enMoins > 0 && estHorsDeSesHoraires(contexte, heures) ? enMoins : 0);
 }
 
+// A sheet of call-outs has those of a day off that the clock had too: it doesn't correct its file.
+bool estAussiSurUneAutreFeuille(ContexteEvaluation& contexte, const F_GHRSAL& connue,
+                                const F_GHRSAL& heures)
+{
+    const bool isTheSame = debutEnMinutes(connue) == debutEnMinutes(heures) &&
+                           finEnMinutes(connue) == finEnMinutes(heures);
+    return (isTheSame || ditUnePartieDe(connue, heures)) && estHorsDeSesHoraires(contexte, heures);
+}
+
 // A week or more is told by its first and last day.
 QString datesDe(const std::set<DayNumber>& jours)
 {
@@ -265,32 +274,32 @@ int PointagesLus::debutDeLaPause(std::vector<Partie> parties)
 // evening, is a shift of its own when he was away for longer before it: its times stay known.
 std::vector<F_GHRSAL> PointagesLus::postes(ContexteEvaluation& contexte, const Pointage& duJour)
 {
-    constexpr std::size_t withOneBreak = 2;
-    if (duJour.parties.size() <= withOneBreak)
-        return {duJour.heures};
+    std::vector<std::vector<Partie>> suites;
     std::vector<Partie> parties = duJour.parties;
     std::ranges::sort(parties, {}, [](const Partie& each) { return debutEnMinutes(each.heures); });
-    std::vector<std::vector<Partie>> suites;
     int fin = -1;
     for (const Partie& partie : parties) {
-        if (suites.empty() || debutEnMinutes(partie.heures) > fin)
+        if (debutEnMinutes(partie.heures) > fin)
             suites.emplace_back();
         suites.back().push_back(partie);
         fin = finDuPoste(partie.heures);
     }
+    constexpr std::size_t withOneBreak = 2;
+    if (suites.size() <= withOneBreak)
+        return {duJour.heures};
     std::vector<Partie> siennes;
-    std::vector<F_GHRSAL> autres;
+    std::vector<F_GHRSAL> postes;
     for (const std::vector<Partie>& suite : suites) {
         const F_GHRSAL heures = ensemble(suite);
-        if (suites.size() > withOneBreak && estHorsDeSesHoraires(contexte, heures))
-            autres.push_back(heures);
+        if (estHorsDeSesHoraires(contexte, heures))
+            postes.push_back(heures);
         else
             std::ranges::copy(suite, std::back_inserter(siennes));
     }
-    if (siennes.empty() || autres.empty() || debutDeLaPause(siennes) == duJour.heures.EV_DebutPause)
+    if (siennes.empty() || postes.empty() || debutDeLaPause(siennes) == duJour.heures.EV_DebutPause)
         return {duJour.heures};
-    autres.insert(autres.begin(), ensemble(siennes));
-    return autres;
+    postes.insert(postes.begin(), ensemble(siennes));
+    return postes;
 }
 
 bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)
@@ -334,6 +343,7 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         for (const Pointage& each : journees_.at(journee)) {
             for (const F_GHRSAL& connue : heuresDuJour(contexte, each.heures)) {
                 if (estImporte(connue) && estLeMemePoste(connue, each.heures) &&
+                    !estAussiSurUneAutreFeuille(contexte, connue, each.heures) &&
                     estUneIntervention(connue) == estUneIntervention(each.heures))
                     corrige.note(connue);
             }
@@ -352,6 +362,7 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             if (corrige.avaitDonne(autre)) // this file has them at another time
                 continue;
             gardees.push_back(autre);
+            std::erase_if(duJour, [&](const F_GHRSAL& e) { return ditUnePartieDe(autre, e); });
             duJour.insert(duJour.begin(), autre); // first, as it is known
         }
         if (!gardees.empty())
