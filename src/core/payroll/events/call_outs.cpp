@@ -454,9 +454,13 @@ std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
         return gardees;
     }
     const DayNumber jour = premieres.EV_PeriodeDebut;
-    if (gardees.empty() || std::ranges::any_of(duJour, [&](const F_GHRSAL& e) {
-            return estHorsDeSesHoraires(contexte, e);
-        }))
+    // What the file has outside his times corrects those that it touches.
+    std::erase_if(gardees, [&](const F_GHRSAL& gardee) {
+        return std::ranges::any_of(duJour, [&](const F_GHRSAL& e) {
+            return ontDesHeuresCommunes(e, gardee) && estHorsDeSesHoraires(contexte, e);
+        });
+    });
+    if (gardees.empty())
         return {};
     // A total that is no more than planned has none of them.
     if (std::ranges::any_of(duJour, std::not_fn(hasTimes)))
@@ -487,7 +491,7 @@ std::vector<F_GHRSAL> autresHeuresDuRepos(ContexteEvaluation& contexte,
 }
 
 bool enregistreLaJournee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,
-                         std::vector<F_GHRSAL>& saisis)
+                         std::span<const F_GHRSAL> gardees, std::vector<F_GHRSAL>& saisis)
 {
     if (pointages.empty())
         return true;
@@ -496,7 +500,6 @@ bool enregistreLaJournee(ContexteEvaluation& contexte, std::span<const F_GHRSAL>
     std::vector<F_GHRSAL> siennes, interventions;
     std::ranges::partition_copy(pointages, std::back_inserter(interventions),
                                 std::back_inserter(siennes), estUneIntervention);
-    const std::vector<F_GHRSAL> gardees = interventionsGardees(contexte, pointages);
     if (siennes.empty()) {
         std::ranges::copy(gardees, std::back_inserter(interventions));
         saisis.insert(saisis.end(), interventions.begin(), interventions.end());
@@ -504,7 +507,7 @@ bool enregistreLaJournee(ContexteEvaluation& contexte, std::span<const F_GHRSAL>
                lesOteDesHeuresTapees(contexte, nature, jour, interventions) &&
                enregistreLesInterventions(contexte, nature, jour, interventions);
     }
-    // A file that has other hours of the day beside its own has all its call-outs.
+    // What the file has outside his times may be told by a sheet of call-outs too.
     if (!interventions.empty() ||
         !heuresValides(contexte, nature.NE_Code, jour, estUneIntervention).empty()) {
         const auto autres = std::ranges::stable_partition(

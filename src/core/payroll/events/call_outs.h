@@ -26,10 +26,11 @@ struct JoursDIntervention {
 JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
                                              std::vector<F_GHRSAL>& pointages);
 
-// Stores what a file has of one day: its own hours, its call-outs or both. Adds to `saisis` what
-// finishSaisie() is to see. False when a write failed.
+// Stores what a file has of one day: its own hours, its call-outs or both, beside those of earlier
+// files that stay. Adds to `saisis` what finishSaisie() is to see. False when a write failed.
 [[nodiscard]] bool enregistreLaJournee(ContexteEvaluation& contexte,
                                        std::span<const F_GHRSAL> pointages,
+                                       std::span<const F_GHRSAL> gardees,
                                        std::vector<F_GHRSAL>& saisis);
 
 // Those of the day that an earlier file gave, and that stay beside its hours, as this one has them.

@@ -206,5 +206,35 @@ TEST_F(CallOuts, ArePaidAlikeHoweverTheirSheetsCome)
     }
 }
 
+// He answers the telephone at home early in the morning, and comes in the evening.
+TEST_F(CallOuts, OfADayWithTwoTheClockMayHaveOne)
+{
+    const CallOut early{6, 6 * hour, 7 * hour}, evening{6, 19 * hour, 21 * hour};
+    const auto overtime = [](double hours) {
+        return [=] {
+            const DayNumber day = JourDepuisDate(6, 1, 2026);
+            isAbsent("0001", "0300", {day, day}, hours);
+        };
+    };
+    QString others;
+    for (const int day : {5, 7, 8, 9})
+        others += clockedWith({}, day);
+    const QString sheet = rowsOf({early, evening});
+    const QString clock = others + clockedWith({evening}, 6);
+    const QString wrongClock = others + clockedWith({early, evening}, 6);
+    const struct {
+        std::vector<QString> files;
+        double more;
+    } ways[] = {{{sheet, clock}, 3},        {{clock, sheet}, 3},
+                {{sheet, clock, clock}, 3}, {{rowsOf({evening}), clock, rowsOf({early})}, 3},
+                {{wrongClock, clock}, 2},   {{rowsOf({evening}), wrongClock, clock}, 2}};
+    for (const auto& [files, more] : ways)
+        EXPECT_EQ(after([&] { std::ranges::for_each(files, bring); }, false),
+                  after(overtime(more), false))
+            << more << " after\n"
+            << files.front().toStdString() << "then\n"
+            << files.back().toStdString();
+}
+
 } // namespace
 } // namespace ravo::test

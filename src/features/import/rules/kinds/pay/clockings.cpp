@@ -357,6 +357,9 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         }
         const std::vector<F_GHRSAL> connues = heuresDuJour(contexte, heures.front());
         std::vector<F_GHRSAL> gardees = interventionsGardees(contexte, heures);
+        if (!estUneIntervention(heures.front())) // a clock that comes again without them
+            std::erase_if(gardees, [&](const F_GHRSAL& e) { return corrige.avaitDonne(e); });
+        const std::vector<F_GHRSAL> interventions = gardees;
         std::vector<F_GHRSAL> duJour = heures;
         for (const F_GHRSAL& autre : autresHeuresDuRepos(contexte, heures)) {
             if (corrige.avaitDonne(autre)) // this file has them at another time
@@ -383,7 +386,7 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         const FaitDit fait = faitDe(contexte, journee);
         if (estCorrigee(fait, journee, connues))
             return true;
-        if (!enregistreLaJournee(contexte, duJour, saisis))
+        if (!enregistreLaJournee(contexte, duJour, interventions, saisis))
             return false;
         const double ensemble = sommeDe(heuresDuJour(contexte, heures.front()));
         ecrites_.push_back({fait, heures.front()});
