@@ -76,9 +76,9 @@ QString clockedWith(const std::vector<CallOut>& calls, int day, bool worksOnSatu
     return rows;
 }
 
-void bring(const QString& rows)
+QString bring(const QString& rows)
 {
-    importWorkbook("PT", "Matricule;Nature;Du;De;Au;À\n" + rows);
+    return importWorkbook("PT", "Matricule;Nature;Du;De;Au;À\n" + rows);
 }
 
 // Hours that are most of his day, or lie within it, may be all that he worked.
@@ -234,6 +234,15 @@ TEST_F(CallOuts, OfADayWithTwoTheClockMayHaveOne)
             << more << " after\n"
             << files.front().toStdString() << "then\n"
             << files.back().toStdString();
+}
+
+TEST_F(CallOuts, ABreakThatNoClockHasIsNamed)
+{
+    const auto isNamed = testing::HasSubstr("sa pause est payée");
+    const QString mornings = row(5, 9 * hour, 12 * hour) + row(6, 9 * hour, 12 * hour);
+    EXPECT_THAT(bring(mornings).toStdString(), Not(isNamed));
+    EXPECT_THAT(bring(row(5, 9 * hour, 17 * hour)).toStdString(), isNamed);
+    EXPECT_THAT(bring(clockedWith({}, 5)).toStdString(), Not(isNamed));
 }
 
 } // namespace

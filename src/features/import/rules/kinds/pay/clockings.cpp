@@ -6,6 +6,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/shift_times.h"
 #include "core/payroll/events/told_absence.h"
@@ -159,6 +160,36 @@ bool estAussiSurUneAutreFeuille(ContexteEvaluation& contexte, const F_GHRSAL& co
     const bool isTheSame = debutEnMinutes(connue) == debutEnMinutes(heures) &&
                            finEnMinutes(connue) == finEnMinutes(heures);
     return (isTheSame || ditUnePartieDe(connue, heures)) && estHorsDeSesHoraires(contexte, heures);
+}
+
+// The days that he clocked in one go, from before the break of his planning until after it. But who
+// has two lines on another day has a clock that knows his breaks.
+std::set<DayNumber> joursSansPause(ContexteEvaluation& contexte,
+                                   const std::vector<F_GHRSAL>& pointages)
+{
+    std::map<DayNumber, int> lignes;
+    for (const F_GHRSAL& e : pointages) {
+        if (!estUneIntervention(e) && ++lignes[e.EV_PeriodeDebut] > 1)
+            return {};
+    }
+    if (lignes.empty())
+        return {};
+    const HeuresPrevues prevues(contexte, {lignes.begin()->first, lignes.rbegin()->first});
+    std::set<DayNumber> jours;
+    for (const F_GHRSAL& e : pointages) {
+        const DayNumber jour = e.EV_PeriodeDebut;
+        const THorairesJour horaires = prevues.jourModele(jour).horaires;
+        if (estUneIntervention(e) || e.CT_Nombre.isCode() || !aUnePause(horaires) ||
+            prevues.employe(jour) <= 0)
+            continue;
+        constexpr double minutes = 60;
+        const TravailDuJour travail = travailDe(horaires);
+        const int debut = debutEnMinutes(e), fin = finEnMinutes(e);
+        if (debut < travail.pause && fin > travail.reprise &&
+            std::lround(e.CT_Nombre.value() * minutes) == fin - debut)
+            jours.insert(jour);
+    }
+    return jours;
 }
 
 // A week or more is told by its first and last day.
@@ -316,6 +347,7 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         rattacheLesFinsDeNuit(contexte, pointages, *fichier_);
         oteLesHeuresCommunes(pointages);
         const JoursDIntervention interventions = reconnaitLesInterventions(contexte, pointages);
+        const std::set<DayNumber> sansPause = joursSansPause(contexte, pointages);
         for (std::size_t rang = 0; rang < pointages.size(); ++rang) {
             F_GHRSAL& heures = pointages[rang];
             const Pointage& lu = lus[std::min(rang, lus.size() - 1)];
@@ -332,6 +364,8 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
                 autresPostes_.insert(journee);
             if (interventions.dejaPayes.contains(heures.EV_PeriodeDebut))
                 dejaPayees_.insert(journee);
+            if (sansPause.contains(heures.EV_PeriodeDebut))
+                sansPause_.insert(journee);
             if (estUneIntervention(heures))
                 journees_[journee].push_back({lu.ligne, heures});
             else
@@ -480,6 +514,8 @@ void PointagesLus::finish()
             jours.gardes.insert(debut);
         if (dejaPayees_.contains(journee))
             jours.dejaPayes.insert(debut);
+        if (sansPause_.contains(journee))
+            jours.sansPause.insert(debut);
         jours.ligne = pointages.back().ligne;
     }
     for (const auto& [cle, jours] : parSalarie) {
@@ -493,6 +529,8 @@ void PointagesLus::finish()
             avertit(ErreurImportation::InterventionsGardees, cle.first, jours.ligne, jours.gardes);
         if (!jours.dejaPayes.empty())
             avertit(ErreurImportation::InterventionPayee, cle.first, jours.ligne, jours.dejaPayes);
+        if (!jours.sansPause.empty())
+            avertit(ErreurImportation::PausePayee, cle.first, jours.ligne, jours.sansPause);
     }
     nommeLesDisparus(parSalarie, nommeLesOublies(parSalarie));
 }
