@@ -126,7 +126,9 @@ bool bringsClock(ContexteEvaluation& contexte, const std::vector<ClockedLine>& l
     std::vector<F_GHRSAL> entered;
     return std::ranges::all_of(days,
                                [&](const auto& day) {
-                                   return enregistreLaJournee(contexte, day.second, entered);
+                                   return enregistreLaJournee(
+                                       contexte, day.second,
+                                       interventionsGardees(contexte, day.second), entered);
                                }) &&
            finishSaisie(contexte, entered);
 }

@@ -1,6 +1,5 @@
 #include "core/payroll/events/call_outs.h"
 
-#include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -10,11 +9,11 @@
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/event_entry.h"
-#include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/shift_times.h"
+#include "core/payroll/events/stored_call_outs.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -91,15 +90,6 @@ void oteLesHeuresDe(std::vector<F_GHRSAL>& interventions, std::span<const F_GHRS
             std::ranges::copy(horsDe(intervention, travail), std::back_inserter(restent));
         interventions = std::move(restent);
     }
-}
-
-std::vector<F_GHRSAL> connues(ContexteEvaluation& contexte, const ShortString<4>& nature,
-                              DayNumber jour, bool (&isWanted)(const F_GHRSAL&))
-{
-    std::vector<F_GHRSAL> events = evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
-                                                    contexte.salarie->SA_No_Salarie, nature, jour);
-    std::erase_if(events, [&](const F_GHRSAL& e) { return isCancelled(e) || !isWanted(e); });
-    return events;
 }
 
 bool ontDesHeuresCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
@@ -249,7 +239,7 @@ std::set<DayNumber> semainesEntieres(const HeuresPrevues& prevues,
 bool corrigeUnAutrePoste(ContexteEvaluation& contexte, const JourneeLue& lue)
 {
     const std::vector<F_GHRSAL> pointees =
-        connues(contexte, lue.prevue.NE_CodeNature, lue.prevue.EV_PeriodeDebut, estPointee);
+        heuresValides(contexte, lue.prevue.NE_CodeNature, lue.prevue.EV_PeriodeDebut, estPointee);
     return std::ranges::none_of(pointees,
                                 [&](const F_GHRSAL& e) { return seRecouvrent(e, lue.prevue); }) &&
            std::ranges::any_of(pointees, [&](const F_GHRSAL& e) {
@@ -356,89 +346,6 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
 
 namespace {
 
-// One that was corrected once it was paid has several events, with the same times.
-using Horaires = std::tuple<int, int>;
-Horaires horairesDe(const F_GHRSAL& e)
-{
-    return {debutEnMinutes(e), finEnMinutes(e)};
-}
-
-std::vector<F_GHRSAL> ensemble(const std::vector<F_GHRSAL>& evenements)
-{
-    std::map<Horaires, F_GHRSAL> tous;
-    for (const F_GHRSAL& e : evenements) {
-        const auto [sien, isNew] = tous.try_emplace(horairesDe(e), e);
-        const double avant = isNew ? 0 : sien->second.CT_Nombre.value();
-        sien->second.CT_Nombre = Operand::ofValue(avant + e.EV_Valeur, Operand::Entered);
-    }
-    std::vector<F_GHRSAL> siennes;
-    std::ranges::copy_if(std::views::values(tous), std::back_inserter(siennes),
-                         [](const F_GHRSAL& e) { return e.CT_Nombre.value() > NegligibleHours; });
-    return siennes;
-}
-
-bool createIntervention(ContexteEvaluation& contexte, const F_GHR& nature, F_GHRSAL intervention,
-                        double heures)
-{
-    const F_GHRSAL telle = intervention;
-    intervention.NoEnreg = 0;
-    intervention.IdGHrSal = 0;
-    intervention.EV_DateCreation = 0;
-    intervention.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
-    intervention.EV_DateValidite =
-        validiteDuJour(&nature, *contexte.fiche, intervention.EV_PeriodeDebut);
-    intervention.CT_Nombre = Operand::ofValue(heures, Operand::Entered);
-    intervention.EV_FlagsControl = {};
-    for (const int flag :
-         {EtatEvenement::Importe, EtatEvenement::JourConfirme, EtatEvenement::Valorise})
-        intervention.EV_FlagsControl.set(flag);
-    for (const int flag : {EtatEvenement::FinDeNuit, EtatEvenement::DateeDuMatin})
-        intervention.EV_FlagsControl.set(flag, telle.EV_FlagsControl.test(flag));
-    if (!createEvenement(contexte, intervention))
-        return false;
-    valoriseA(contexte, nature, intervention, heures);
-    return !contexte.ecritureRefusee;
-}
-
-} // namespace
-
-bool enregistreLesInterventions(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
-                                std::span<const F_GHRSAL> interventions)
-{
-    struct Intervention {
-        F_GHRSAL telle;
-        double due = 0; // less what is paid
-        std::vector<F_GHRSAL> ouvertes;
-    };
-    std::map<Horaires, Intervention> toutes;
-    for (F_GHRSAL e : interventions) {
-        e.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
-        roundHoraires(contexte, e, nature);
-        toutes[horairesDe(e)] = {e, valeurPour(contexte, e, e.CT_Nombre), {}};
-    }
-    for (const F_GHRSAL& e : connues(contexte, nature.NE_Code, jour, estUneIntervention)) {
-        Intervention& sienne = toutes.try_emplace(horairesDe(e), Intervention{e}).first->second;
-        if (isFrozen(e, &nature, *contexte.fiche))
-            sienne.due -= e.EV_Valeur;
-        else
-            sienne.ouvertes.push_back(e);
-    }
-    for (const auto& [telle, due, ouvertes] : std::views::values(toutes)) {
-        double heures = 0;
-        for (const F_GHRSAL& e : ouvertes)
-            heures += e.EV_Valeur;
-        if (std::abs(heures - due) < NegligibleHours)
-            continue;
-        for (const F_GHRSAL& e : ouvertes)
-            deleteEvenement(contexte, e);
-        if (std::abs(due) > NegligibleHours && !createIntervention(contexte, nature, telle, due))
-            return false;
-    }
-    return !contexte.ecritureRefusee;
-}
-
-namespace {
-
 double sommeDe(std::span<const F_GHRSAL> evenements)
 {
     double heures = 0;
@@ -451,9 +358,11 @@ double sommeDe(std::span<const F_GHRSAL> evenements)
 bool lesOteDesHeuresTapees(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber jour,
                            std::span<const F_GHRSAL> interventions)
 {
-    const double nouvelles = sommeDe(interventions) -
-                             sommeDe(connues(contexte, nature.NE_Code, jour, estUneIntervention));
-    const std::vector<F_GHRSAL> siennes = connues(contexte, nature.NE_Code, jour, isGenerated);
+    const double nouvelles =
+        sommeDe(interventions) -
+        sommeDe(heuresValides(contexte, nature.NE_Code, jour, estUneIntervention));
+    const std::vector<F_GHRSAL> siennes =
+        heuresValides(contexte, nature.NE_Code, jour, isGenerated);
     const bool isTyped = std::ranges::any_of(siennes, [](const F_GHRSAL& e) {
         return e.CT_Nombre.isEntered() && !e.EV_FlagsControl.test(EtatEvenement::Importe);
     });
@@ -476,7 +385,7 @@ std::vector<F_GHRSAL> postesPointes(ContexteEvaluation& contexte, const ShortStr
                                     DayNumber jour)
 {
     std::vector<F_GHRSAL> pointees;
-    for (const F_GHRSAL& e : connues(contexte, nature, jour, estPointee)) {
+    for (const F_GHRSAL& e : heuresValides(contexte, nature, jour, estPointee)) {
         const auto poste = std::ranges::find_if(
             pointees, [&](const F_GHRSAL& autre) { return estLeMemePoste(autre, e); });
         const double avant = poste == pointees.end() ? 0 : poste->CT_Nombre.value();
@@ -519,7 +428,8 @@ bool rendsALaJournee(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
     const F_GHR* nature = contexte.donnees->nature(parametresTemps().NatureHTrav);
     if (!nature)
         return true;
-    std::vector<F_GHRSAL> autres = connues(contexte, nature->NE_Code, jour, estUneIntervention);
+    std::vector<F_GHRSAL> autres =
+        heuresValides(contexte, nature->NE_Code, jour, estUneIntervention);
     const auto apart = std::ranges::stable_partition(autres, [&](const F_GHRSAL& e) {
         return isFrozen(e, nature, *contexte.fiche) || !estSaJournee(prevues, e);
     });
@@ -534,8 +444,8 @@ std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
                                            std::span<const F_GHRSAL> duJour)
 {
     const F_GHRSAL& premieres = duJour.front();
-    std::vector<F_GHRSAL> gardees = ensemble(
-        connues(contexte, premieres.NE_CodeNature, premieres.EV_PeriodeDebut, estUneIntervention));
+    std::vector<F_GHRSAL> gardees =
+        interventionsConnues(contexte, premieres.NE_CodeNature, premieres.EV_PeriodeDebut);
     if (estUneIntervention(premieres)) { // each may have a sheet of its own
         std::erase_if(gardees, [&](const F_GHRSAL& gardee) {
             return std::ranges::any_of(
@@ -544,9 +454,13 @@ std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
         return gardees;
     }
     const DayNumber jour = premieres.EV_PeriodeDebut;
-    if (gardees.empty() || std::ranges::any_of(duJour, [&](const F_GHRSAL& e) {
-            return estHorsDeSesHoraires(contexte, e);
-        }))
+    // What the file has outside his times corrects those that it touches.
+    std::erase_if(gardees, [&](const F_GHRSAL& gardee) {
+        return std::ranges::any_of(duJour, [&](const F_GHRSAL& e) {
+            return ontDesHeuresCommunes(e, gardee) && estHorsDeSesHoraires(contexte, e);
+        });
+    });
+    if (gardees.empty())
         return {};
     // A total that is no more than planned has none of them.
     if (std::ranges::any_of(duJour, std::not_fn(hasTimes)))
@@ -570,14 +484,14 @@ std::vector<F_GHRSAL> autresHeuresDuRepos(ContexteEvaluation& contexte,
     std::vector<F_GHRSAL> autres = postesPointes(contexte, premieres.NE_CodeNature, jour);
     std::erase_if(autres, [&](const F_GHRSAL& autre) {
         return autre.CT_Nombre.value() <= 0 || std::ranges::any_of(duJour, [&](const F_GHRSAL& e) {
-                   return ontDesHeuresCommunes(e, autre);
+                   return ontDesHeuresCommunes(e, autre) && !ditUnePartieDe(autre, e);
                });
     });
     return autres;
 }
 
 bool enregistreLaJournee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> pointages,
-                         std::vector<F_GHRSAL>& saisis)
+                         std::span<const F_GHRSAL> gardees, std::vector<F_GHRSAL>& saisis)
 {
     if (pointages.empty())
         return true;
@@ -586,7 +500,6 @@ bool enregistreLaJournee(ContexteEvaluation& contexte, std::span<const F_GHRSAL>
     std::vector<F_GHRSAL> siennes, interventions;
     std::ranges::partition_copy(pointages, std::back_inserter(interventions),
                                 std::back_inserter(siennes), estUneIntervention);
-    const std::vector<F_GHRSAL> gardees = interventionsGardees(contexte, pointages);
     if (siennes.empty()) {
         std::ranges::copy(gardees, std::back_inserter(interventions));
         saisis.insert(saisis.end(), interventions.begin(), interventions.end());
@@ -594,9 +507,9 @@ bool enregistreLaJournee(ContexteEvaluation& contexte, std::span<const F_GHRSAL>
                lesOteDesHeuresTapees(contexte, nature, jour, interventions) &&
                enregistreLesInterventions(contexte, nature, jour, interventions);
     }
-    // A file that has other hours of the day beside its own has all its call-outs.
+    // What the file has outside his times may be told by a sheet of call-outs too.
     if (!interventions.empty() ||
-        !connues(contexte, nature.NE_Code, jour, estUneIntervention).empty()) {
+        !heuresValides(contexte, nature.NE_Code, jour, estUneIntervention).empty()) {
         const auto autres = std::ranges::stable_partition(
             siennes, [&](const F_GHRSAL& e) { return !estHorsDeSesHoraires(contexte, e); });
         if (autres.begin() != siennes.begin()) {

@@ -14,7 +14,6 @@ namespace ravo {
 
 class HeuresPrevues;
 struct ContexteEvaluation;
-struct F_GHR;
 
 struct JoursDIntervention {
     std::set<DayNumber> enPlus;     // whose own hours count as well
@@ -27,23 +26,19 @@ struct JoursDIntervention {
 JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
                                              std::vector<F_GHRSAL>& pointages);
 
-// Stores what a file has of one day: its own hours, its call-outs or both. Adds to `saisis` what
-// finishSaisie() is to see. False when a write failed.
+// Stores what a file has of one day: its own hours, its call-outs or both, beside those of earlier
+// files that stay. Adds to `saisis` what finishSaisie() is to see. False when a write failed.
 [[nodiscard]] bool enregistreLaJournee(ContexteEvaluation& contexte,
                                        std::span<const F_GHRSAL> pointages,
+                                       std::span<const F_GHRSAL> gardees,
                                        std::vector<F_GHRSAL>& saisis);
-// Makes these the call-outs of the day. What is paid stays, and the difference is entered beside
-// it.
-[[nodiscard]] bool enregistreLesInterventions(ContexteEvaluation& contexte, const F_GHR& nature,
-                                              DayNumber jour,
-                                              std::span<const F_GHRSAL> interventions);
 
 // Those of the day that an earlier file gave, and that stay beside its hours, as this one has them.
 std::vector<F_GHRSAL> interventionsGardees(ContexteEvaluation& contexte,
                                            std::span<const F_GHRSAL> duJour);
 
-// On a day on which he had no work, what earlier files gave at other times than this one: he may
-// have been called out on a Saturday that his clock has too.
+// On a day on which he had no work, what earlier files gave at other times than this one, or with
+// all that it gives: he may have been called out on a Saturday that his clock has too.
 std::vector<F_GHRSAL> autresHeuresDuRepos(ContexteEvaluation& contexte,
                                           std::span<const F_GHRSAL> duJour);
 

@@ -107,4 +107,18 @@ F_GHRSAL partieDans(const F_GHRSAL& pointage, const TravailDuJour& travail)
     return sienne;
 }
 
+bool ditUnePartieDe(const F_GHRSAL& connue, const F_GHRSAL& pointage)
+{
+    if (connue.EV_HeureDebut == connue.EV_HeureFin ||
+        pointage.EV_HeureDebut == pointage.EV_HeureFin)
+        return false;
+    F_GHRSAL poste = connue;
+    poste.CT_Nombre = Operand::ofValue(valeurEvenement(connue), Operand::Entered);
+    const auto [debut, pause, reprise, fin] = travailDe(poste, {});
+    const int arrivee = debutEnMinutes(pointage), depart = finEnMinutes(pointage);
+    // Shorter breaks make the longest one look longer than it was.
+    return pause < reprise && ((arrivee == debut && depart == pause) ||
+                               (arrivee > pause && arrivee <= reprise && depart == fin));
+}
+
 } // namespace ravo

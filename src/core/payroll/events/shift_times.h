@@ -28,4 +28,7 @@ std::vector<F_GHRSAL> horsDe(const F_GHRSAL& pointage, const TravailDuJour& trav
 // The rest of it, which must be some.
 F_GHRSAL partieDans(const F_GHRSAL& pointage, const TravailDuJour& travail);
 
+// The known hours are those before or after a break, and these, which are told again.
+bool ditUnePartieDe(const F_GHRSAL& connue, const F_GHRSAL& pointage);
+
 } // namespace ravo

@@ -1,5 +1,4 @@
 #include "core/payroll/events/week_grid.h"
-#include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/planned_hours.h"
 
@@ -14,6 +13,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/stored_call_outs.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"

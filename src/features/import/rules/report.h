@@ -177,6 +177,7 @@ enum : int {
     InterventionsGardees = 899,
     AutrePoste = 898,
     InterventionPayee = 897,
+    PausePayee = 896,
     ZerosPerdus = 940,
     SansBulletinOuvert = 942,
     SansNombre = 943,

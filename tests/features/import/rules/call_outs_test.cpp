@@ -54,11 +54,13 @@ QString rowsOf(const std::vector<CallOut>& calls)
 }
 
 // The clock has them in the lines of the day, as he came and went.
-QString clockedWith(const std::vector<CallOut>& calls, int day)
+QString clockedWith(const std::vector<CallOut>& calls, int day, bool worksOnSaturday = false)
 {
     std::vector<std::pair<int, int>> times;
     if (day < saturday)
         times = {{9 * hour, 12 * hour}, {13 * hour, 17 * hour}};
+    if (day == saturday && worksOnSaturday)
+        times = {{9 * hour, 10 * hour}, {10 * hour + quarter, 12 * hour + quarter}};
     for (const CallOut& call : calls) {
         if (call.day == day)
             times.emplace_back(call.start, call.end);
@@ -74,9 +76,9 @@ QString clockedWith(const std::vector<CallOut>& calls, int day)
     return rows;
 }
 
-void bring(const QString& rows)
+QString bring(const QString& rows)
 {
-    importWorkbook("PT", "Matricule;Nature;Du;De;Au;À\n" + rows);
+    return importWorkbook("PT", "Matricule;Nature;Du;De;Au;À\n" + rows);
 }
 
 // Hours that are most of his day, or lie within it, may be all that he worked.
@@ -147,10 +149,11 @@ TEST_F(CallOuts, ArePaidAlikeHoweverTheirSheetsCome)
             more += double(call.more()) / hour;
         }
         const std::vector<QString> backwards(apart.rbegin(), apart.rend());
-        QString whole, itsDays;
+        QString whole, itsDays, wholeWithSaturday;
         for (int day = 5; day <= 11; ++day) {
             const QString clocked = clockedWith(calls, day);
             whole += clocked;
+            wholeWithSaturday += clockedWith(calls, day, true);
             if (std::ranges::find(calls, day, &CallOut::day) != calls.end())
                 itsDays += clocked;
         }
@@ -186,17 +189,60 @@ TEST_F(CallOuts, ArePaidAlikeHoweverTheirSheetsCome)
                 << name << ", seed " << seed + rank << (late ? ", late" : "") << '\n'
                 << sheet.toStdString();
         if (std::ranges::any_of(calls, [](const CallOut& call) {
-                return call.day == saturday && call.within(9 * hour, 12 * hour) > 0;
+                return call.day == saturday && call.start <= 13 * hour && call.end >= 9 * hour;
             }))
             continue;
-        const QString withSaturday = clock + row(saturday, 9 * hour, 12 * hour);
+        const QString withSaturday = clock + clockedWith({}, saturday, true);
         const QStringList paidWithIt = overtime(more + 3);
         for (const std::vector<QString>& files :
-             {std::vector{sheet, withSaturday}, std::vector{withSaturday, sheet, withSaturday}})
+             {std::vector{sheet, withSaturday}, std::vector{withSaturday, sheet, withSaturday},
+              std::vector{wholeWithSaturday}, std::vector{sheet, wholeWithSaturday},
+              std::vector{wholeWithSaturday, sheet},
+              std::vector{withSaturday, wholeWithSaturday, sheet}})
             EXPECT_EQ(after([&] { std::ranges::for_each(files, bring); }, late), paidWithIt)
                 << "Saturday, seed " << seed + rank << (late ? ", late" : "") << '\n'
-                << sheet.toStdString();
+                << files.front().toStdString() << "then\n"
+                << files.back().toStdString();
     }
+}
+
+// He answers the telephone at home early in the morning, and comes in the evening.
+TEST_F(CallOuts, OfADayWithTwoTheClockMayHaveOne)
+{
+    const CallOut early{6, 6 * hour, 7 * hour}, evening{6, 19 * hour, 21 * hour};
+    const auto overtime = [](double hours) {
+        return [=] {
+            const DayNumber day = JourDepuisDate(6, 1, 2026);
+            isAbsent("0001", "0300", {day, day}, hours);
+        };
+    };
+    QString others;
+    for (const int day : {5, 7, 8, 9})
+        others += clockedWith({}, day);
+    const QString sheet = rowsOf({early, evening});
+    const QString clock = others + clockedWith({evening}, 6);
+    const QString wrongClock = others + clockedWith({early, evening}, 6);
+    const struct {
+        std::vector<QString> files;
+        double more;
+    } ways[] = {{{sheet, clock}, 3},        {{clock, sheet}, 3},
+                {{sheet, clock, clock}, 3}, {{rowsOf({evening}), clock, rowsOf({early})}, 3},
+                {{wrongClock, clock}, 2},   {{rowsOf({evening}), wrongClock, clock}, 2}};
+    for (const auto& [files, more] : ways)
+        EXPECT_EQ(after([&] { std::ranges::for_each(files, bring); }, false),
+                  after(overtime(more), false))
+            << more << " after\n"
+            << files.front().toStdString() << "then\n"
+            << files.back().toStdString();
+}
+
+TEST_F(CallOuts, ABreakThatNoClockHasIsNamed)
+{
+    const auto isNamed = testing::HasSubstr("sa pause est payée");
+    const QString mornings = row(5, 9 * hour, 12 * hour) + row(6, 9 * hour, 12 * hour);
+    EXPECT_THAT(bring(mornings).toStdString(), Not(isNamed));
+    EXPECT_THAT(bring(row(5, 9 * hour, 17 * hour)).toStdString(), isNamed);
+    EXPECT_THAT(bring(clockedWith({}, 5)).toStdString(), Not(isNamed));
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/shift_times.h"
 #include "core/payroll/events/told_absence.h"
@@ -152,6 +153,45 @@ double changementDHeure(ContexteEvaluation& contexte, const F_GHRSAL& heures,
            (enMoins > 0 && estHorsDeSesHoraires(contexte, heures) ? enMoins : 0);
 }
 
+// A sheet of call-outs has those of a day off that the clock had too: it doesn't correct its file.
+bool estAussiSurUneAutreFeuille(ContexteEvaluation& contexte, const F_GHRSAL& connue,
+                                const F_GHRSAL& heures)
+{
+    const bool isTheSame = debutEnMinutes(connue) == debutEnMinutes(heures) &&
+                           finEnMinutes(connue) == finEnMinutes(heures);
+    return (isTheSame || ditUnePartieDe(connue, heures)) && estHorsDeSesHoraires(contexte, heures);
+}
+
+// The days that he clocked in one go, from before the break of his planning until after it. But who
+// has two lines on another day has a clock that knows his breaks.
+std::set<DayNumber> joursSansPause(ContexteEvaluation& contexte,
+                                   const std::vector<F_GHRSAL>& pointages)
+{
+    std::map<DayNumber, int> lignes;
+    for (const F_GHRSAL& e : pointages) {
+        if (!estUneIntervention(e) && ++lignes[e.EV_PeriodeDebut] > 1)
+            return {};
+    }
+    if (lignes.empty())
+        return {};
+    const HeuresPrevues prevues(contexte, {lignes.begin()->first, lignes.rbegin()->first});
+    std::set<DayNumber> jours;
+    for (const F_GHRSAL& e : pointages) {
+        const DayNumber jour = e.EV_PeriodeDebut;
+        const THorairesJour horaires = prevues.jourModele(jour).horaires;
+        if (estUneIntervention(e) || e.CT_Nombre.isCode() || !aUnePause(horaires) ||
+            prevues.employe(jour) <= 0)
+            continue;
+        constexpr double minutes = 60;
+        const TravailDuJour travail = travailDe(horaires);
+        const int debut = debutEnMinutes(e), fin = finEnMinutes(e);
+        if (debut < travail.pause && fin > travail.reprise &&
+            std::lround(e.CT_Nombre.value() * minutes) == fin - debut)
+            jours.insert(jour);
+    }
+    return jours;
+}
+
 // A week or more is told by its first and last day.
 QString datesDe(const std::set<DayNumber>& jours)
 {
@@ -265,32 +305,32 @@ int PointagesLus::debutDeLaPause(std::vector<Partie> parties)
 // evening, is a shift of its own when he was away for longer before it: its times stay known.
 std::vector<F_GHRSAL> PointagesLus::postes(ContexteEvaluation& contexte, const Pointage& duJour)
 {
-    constexpr std::size_t withOneBreak = 2;
-    if (duJour.parties.size() <= withOneBreak)
-        return {duJour.heures};
+    std::vector<std::vector<Partie>> suites;
     std::vector<Partie> parties = duJour.parties;
     std::ranges::sort(parties, {}, [](const Partie& each) { return debutEnMinutes(each.heures); });
-    std::vector<std::vector<Partie>> suites;
     int fin = -1;
     for (const Partie& partie : parties) {
-        if (suites.empty() || debutEnMinutes(partie.heures) > fin)
+        if (debutEnMinutes(partie.heures) > fin)
             suites.emplace_back();
         suites.back().push_back(partie);
         fin = finDuPoste(partie.heures);
     }
+    constexpr std::size_t withOneBreak = 2;
+    if (suites.size() <= withOneBreak)
+        return {duJour.heures};
     std::vector<Partie> siennes;
-    std::vector<F_GHRSAL> autres;
+    std::vector<F_GHRSAL> postes;
     for (const std::vector<Partie>& suite : suites) {
         const F_GHRSAL heures = ensemble(suite);
-        if (suites.size() > withOneBreak && estHorsDeSesHoraires(contexte, heures))
-            autres.push_back(heures);
+        if (estHorsDeSesHoraires(contexte, heures))
+            postes.push_back(heures);
         else
             std::ranges::copy(suite, std::back_inserter(siennes));
     }
-    if (siennes.empty() || autres.empty() || debutDeLaPause(siennes) == duJour.heures.EV_DebutPause)
+    if (siennes.empty() || postes.empty() || debutDeLaPause(siennes) == duJour.heures.EV_DebutPause)
         return {duJour.heures};
-    autres.insert(autres.begin(), ensemble(siennes));
-    return autres;
+    postes.insert(postes.begin(), ensemble(siennes));
+    return postes;
 }
 
 bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)
@@ -307,6 +347,7 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         rattacheLesFinsDeNuit(contexte, pointages, *fichier_);
         oteLesHeuresCommunes(pointages);
         const JoursDIntervention interventions = reconnaitLesInterventions(contexte, pointages);
+        const std::set<DayNumber> sansPause = joursSansPause(contexte, pointages);
         for (std::size_t rang = 0; rang < pointages.size(); ++rang) {
             F_GHRSAL& heures = pointages[rang];
             const Pointage& lu = lus[std::min(rang, lus.size() - 1)];
@@ -323,6 +364,8 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
                 autresPostes_.insert(journee);
             if (interventions.dejaPayes.contains(heures.EV_PeriodeDebut))
                 dejaPayees_.insert(journee);
+            if (sansPause.contains(heures.EV_PeriodeDebut))
+                sansPause_.insert(journee);
             if (estUneIntervention(heures))
                 journees_[journee].push_back({lu.ligne, heures});
             else
@@ -334,6 +377,7 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         for (const Pointage& each : journees_.at(journee)) {
             for (const F_GHRSAL& connue : heuresDuJour(contexte, each.heures)) {
                 if (estImporte(connue) && estLeMemePoste(connue, each.heures) &&
+                    !estAussiSurUneAutreFeuille(contexte, connue, each.heures) &&
                     estUneIntervention(connue) == estUneIntervention(each.heures))
                     corrige.note(connue);
             }
@@ -347,11 +391,15 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         }
         const std::vector<F_GHRSAL> connues = heuresDuJour(contexte, heures.front());
         std::vector<F_GHRSAL> gardees = interventionsGardees(contexte, heures);
+        if (!estUneIntervention(heures.front())) // a clock that comes again without them
+            std::erase_if(gardees, [&](const F_GHRSAL& e) { return corrige.avaitDonne(e); });
+        const std::vector<F_GHRSAL> interventions = gardees;
         std::vector<F_GHRSAL> duJour = heures;
         for (const F_GHRSAL& autre : autresHeuresDuRepos(contexte, heures)) {
             if (corrige.avaitDonne(autre)) // this file has them at another time
                 continue;
             gardees.push_back(autre);
+            std::erase_if(duJour, [&](const F_GHRSAL& e) { return ditUnePartieDe(autre, e); });
             duJour.insert(duJour.begin(), autre); // first, as it is known
         }
         if (!gardees.empty())
@@ -372,7 +420,7 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         const FaitDit fait = faitDe(contexte, journee);
         if (estCorrigee(fait, journee, connues))
             return true;
-        if (!enregistreLaJournee(contexte, duJour, saisis))
+        if (!enregistreLaJournee(contexte, duJour, interventions, saisis))
             return false;
         const double ensemble = sommeDe(heuresDuJour(contexte, heures.front()));
         ecrites_.push_back({fait, heures.front()});
@@ -466,6 +514,8 @@ void PointagesLus::finish()
             jours.gardes.insert(debut);
         if (dejaPayees_.contains(journee))
             jours.dejaPayes.insert(debut);
+        if (sansPause_.contains(journee))
+            jours.sansPause.insert(debut);
         jours.ligne = pointages.back().ligne;
     }
     for (const auto& [cle, jours] : parSalarie) {
@@ -479,6 +529,8 @@ void PointagesLus::finish()
             avertit(ErreurImportation::InterventionsGardees, cle.first, jours.ligne, jours.gardes);
         if (!jours.dejaPayes.empty())
             avertit(ErreurImportation::InterventionPayee, cle.first, jours.ligne, jours.dejaPayes);
+        if (!jours.sansPause.empty())
+            avertit(ErreurImportation::PausePayee, cle.first, jours.ligne, jours.sansPause);
     }
     nommeLesDisparus(parSalarie, nommeLesOublies(parSalarie));
 }

@@ -53,6 +53,7 @@ private:
         std::set<DayNumber> autresPostes;
         std::set<DayNumber> gardes;
         std::set<DayNumber> dejaPayes;
+        std::set<DayNumber> sansPause;
         int ligne = 0;
     };
     using JoursParSalarie = std::map<std::pair<QString, QString>, Jours>; // and nature
@@ -93,6 +94,7 @@ private:
     std::set<Journee> autresPostes_;  // whose hours take the place of those that were planned
     std::set<Journee> gardees_;       // whose call-outs an earlier file had given
     std::set<Journee> dejaPayees_;    // of which call-outs are a part
+    std::set<Journee> sansPause_;     // clocked from arrival to departure only
     ImportRepete precedent_;          // that gave those that come again
 };
 
