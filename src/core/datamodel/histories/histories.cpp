@@ -420,9 +420,16 @@ bool HST_EstRetour(const F_RENSSAL& fiche, DayNumber embauche)
 {
     const auto& presence = fiche.FP_Societe_;
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    if (presence.DateDepart != 0 && embauche > presence.DateDepart)
+        return true;
     const bool paid = cloture != 0 && cloture >= presence.DateDEmbauche;
-    return (presence.DateDepart != 0 && embauche > presence.DateDepart) ||
-           (paid && embauche > cloture);
+    if (!paid || embauche <= cloture || presence.DateDepart != 0)
+        return paid && embauche > cloture;
+    // Who never left can't come back: his payslips were made for a hiring that was put off. After
+    // months without any, or after the end of his contract, his departure was not noted.
+    constexpr int longestDelay = 3;
+    const DayNumber fin = fiche.FP_Contrat_.DateFint;
+    return embauche > AjouteMois(cloture, longestDelay) || (fin != 0 && embauche > fin);
 }
 
 bool HST_EstAutreSejour(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle)

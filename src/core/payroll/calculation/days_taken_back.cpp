@@ -461,8 +461,8 @@ bool aCommencePlusTard(ContexteEvaluation& contexte)
         return false;
     const std::vector<Periode> enTrop = joursEnTrop(contexte);
     const F_RUB* salaire = rubriqueDuSalaire(contexte);
-    if (enTrop.empty() || !salaire || addDays(enTrop.back().fin, 1) != embauche ||
-        !presencesDe(*contexte.fiche, {PremierJour, enTrop.back().fin}).empty())
+    if (enTrop.empty() || !salaire || enTrop.back().fin >= embauche ||
+        !presencesDe(*contexte.fiche, {PremierJour, addDays(embauche, -1)}).empty())
         return false;
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {enTrop.front().debut, DonneFinDeMois(embauche)});

@@ -319,7 +319,7 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
     const DayNumber enregistre = lue.FP_Societe_.DateDepart;
     const bool itsOwn = depart != 0 && !isBefore(depart, embauche);
     const bool left = enregistre != 0 && isBefore(enregistre, embauche);
-    if ((itsOwn && left) || HST_EstRetour(fiche, embauche)) {
+    if (left || HST_EstRetour(fiche, embauche)) {
         const bool reporte = departReporte(fiche);
         if (itsOwn)
             putDateDeDepart(owner, fiche, lue, enregistre);

@@ -301,6 +301,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     if (!creation_ && estDAvantLaReprise(lue, fiche))
         aSavoir_ << programText(u"SAIREP").arg(FormateDate(embauche),
                                                FormateDate(fiche.FP_Societe_.DateDepart));
+    annonceSonEmbaucheReportee();
     if (sejourPasse_)
         annonceLeSejourPasse();
     if (!creation_)

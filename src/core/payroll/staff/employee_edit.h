@@ -187,6 +187,7 @@ private:
     std::optional<RefusSalarie::Motif> situeSonSejour();
     void finitSonAncienContrat();
     void annonceLeSejourPasse();
+    void annonceSonEmbaucheReportee();
     bool writeSejourPasse();
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
     void proposeCaisseDeConges();

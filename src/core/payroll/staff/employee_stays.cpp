@@ -1,6 +1,7 @@
 // His hire and his departure, and which of his stays they are about.
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/records/F_TAB.h"
@@ -12,13 +13,36 @@
 #include "core/payroll/employees/late_departure.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/told_stay.h"
 #include "core/payroll/staff/employee_edit.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
+#include <algorithm>
+
 namespace ravo {
+namespace {
+
+// Closed payslips knew a later hiring, and may have taken back the days that are his again.
+bool retrouveDesJoursRepris(const F_RENSSAL& lue, DayNumber embauche)
+{
+    const DayNumber avant = lue.FP_Societe_.DateDEmbauche;
+    if (embauche == 0 || embauche >= avant || lue.FP_Salaire_.DateDeCloture < avant ||
+        !presencesDe(lue, {PremierJour, addDays(avant, -1)}).empty())
+        return false;
+    const JoursPayes payes(openFile<F_HAFF>(), lue.SA_No_Salarie, embauche);
+    const auto& bulletins = payes.bulletins();
+    const auto knew = [=](const F_HAFF& bulletin) { return bulletin.HA_Embauche == avant; };
+    return std::ranges::any_of(bulletins, knew) &&
+           std::ranges::any_of(bulletins, [=](const F_HAFF& bulletin) {
+               return bulletin.HA_Embauche != 0 && bulletin.HA_Embauche < avant &&
+                      bulletin.HA_FinPaiement >= embauche;
+           });
+}
+
+} // namespace
 
 void SaisieSalarie::changeEmbauche(DayNumber date, bool gardeSesConges)
 {
@@ -115,6 +139,18 @@ void SaisieSalarie::annonceLeSejourPasse()
         salaireDe(valeurs) = salaireDe(siennes);
     if (!salaireDe(valeurs).isCode())
         aSavoir_ << programText(u"SAISES").arg(formatAmount(salaireDe(valeurs).value()));
+}
+
+// All that he was paid was before it. He may also have left, which nobody noted.
+void SaisieSalarie::annonceSonEmbaucheReportee()
+{
+    const DayNumber avant = lue.FP_Societe_.DateDEmbauche;
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber cloture = lue.FP_Salaire_.DateDeCloture;
+    if (avant != 0 && avant <= cloture && cloture < embauche && !HST_EstRetour(lue, embauche))
+        aSavoir_ << programText(u"SAIEMB").arg(FormateDate(avant), FormateDate(embauche));
+    if (!creation_ && retrouveDesJoursRepris(lue, embauche))
+        aSavoir_ << programText(u"SAIEMR").arg(FormateDate(avant));
 }
 
 // As if he had been in it once more, and were back.
