@@ -425,11 +425,11 @@ bool HST_EstRetour(const F_RENSSAL& fiche, DayNumber embauche)
     const bool paid = cloture != 0 && cloture >= presence.DateDEmbauche;
     if (!paid || embauche <= cloture || presence.DateDepart != 0)
         return paid && embauche > cloture;
-    // Who never left can't come back: his payslips were made for a hiring that was put off. After
-    // months without any, or after the end of his contract, his departure was not noted.
-    constexpr int longestDelay = 3;
+    // Who never left can't come back: his payslips were made for a hiring that was put off. Months
+    // later, or after the end of his contract, his departure was not noted.
     const DayNumber fin = fiche.FP_Contrat_.DateFint;
-    return embauche > AjouteMois(cloture, longestDelay) || (fin != 0 && embauche > fin);
+    return embauche > AjouteMois(presence.DateDEmbauche, plusLongRetardDEmbauche) ||
+           (fin != 0 && embauche > fin);
 }
 
 bool HST_EstAutreSejour(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle)

@@ -94,6 +94,9 @@ std::optional<JourCorrige> HST_JourCorrige(int type, const F_RENSSAL& ancienne,
 // not paid meanwhile goes by the eve of his period.
 DayNumber HST_DonneDateEffet(const F_RENSSAL& fiche);
 
+// A hiring is put off by so many months at most. Whose is later came back, or its date is a slip.
+constexpr int plusLongRetardDEmbauche = 3;
+
 // Whether a hiring date starts another stay, rather than correcting that of this one.
 bool HST_EstRetour(const F_RENSSAL& fiche, DayNumber embauche);
 // The same of a whole edit: he may also have had an earlier stay, learnt of once this one was paid.

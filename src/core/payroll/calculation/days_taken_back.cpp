@@ -2,6 +2,7 @@
 
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/histories/histories.h"
 #include "core/payroll/calculation/closed_stoppages.h"
 #include "core/payroll/calculation/monthly_items_back.h"
 #include "core/payroll/constants/calculated_payslip.h"
@@ -462,6 +463,7 @@ bool aCommencePlusTard(ContexteEvaluation& contexte)
     const std::vector<Periode> enTrop = joursEnTrop(contexte);
     const F_RUB* salaire = rubriqueDuSalaire(contexte);
     if (enTrop.empty() || !salaire || enTrop.back().fin >= embauche ||
+        enTrop.front().debut < AjouteMois(embauche, -plusLongRetardDEmbauche) ||
         !presencesDe(*contexte.fiche, {PremierJour, addDays(embauche, -1)}).empty())
         return false;
     HistoriqueDePaie paie;
