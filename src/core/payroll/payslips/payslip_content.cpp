@@ -102,7 +102,7 @@ void describeSituation(ContenuBulletin& contenu, SalarieEnPaie& salarie, const F
         presence.DateAnciennete != presence.DateDEmbauche ? DayNumber(presence.DateAnciennete) : 0;
     // A payslip that takes hours back has none of its own.
     const auto amount = [&](int cumul) {
-        const double value = salarie.cumul(cumul).Intermediaire;
+        const double value = ArrondiDecimales(2, salarie.cumul(cumul).Intermediaire);
         return value <= 0 ? QString() : formatAmount(value);
     };
 

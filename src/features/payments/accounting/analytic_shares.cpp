@@ -13,6 +13,7 @@
 #include "core/payroll/employees/criteria.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 namespace {
@@ -131,7 +132,9 @@ QStringList VentilationDeLaPaie::sansParts()
         if (!genresVentiles_.contains(genre) || montant == 0)
             continue;
         QString nom = code.trimmed();
-        if (genre == GenreVentilation::Etablissement && ChercheEtablissement(site, code))
+        if (nom.isEmpty()) // who has no department, or no other unit
+            nom = programText(QString("CPTSN%1").arg(genre));
+        else if (genre == GenreVentilation::Etablissement && ChercheEtablissement(site, code))
             nom += ' ' + site->ET_Intitule.text();
         else if (genre < GenreVentilation::Etablissement &&
                  UTILGA_ChercheTable(unites, genre - 1, code))

@@ -296,6 +296,8 @@ bool TObjetEditionEcritures::confirmeLesEcarts() const
     if (const QStringList places = journal_->sansParts(); writeFichier() && !places.isEmpty())
         ecarts << programText(u"CPTSEC").arg(
             quelquesUns(places), parametresPaie().PP_AnalytiqueAttente.text().trimmed());
+    if (const QStringList noms = journal_->sansAuxiliaire(); writeFichier() && !noms.isEmpty())
+        ecarts << programText(u"CPTAUX").arg(quelquesUns(noms));
     // A payslip has one mark for all the models.
     if (writeFichier() && marqueTransferes && !dejaTransferes &&
         !journal_->modelesLaisses().isEmpty())

@@ -366,7 +366,12 @@ EcritureDePaie JournalDePaie::entryOf(const LigneEcriture& modele, const Groupe&
     if (entry.compteAuxiliaire.isEmpty() && groupe.salarie &&
         collectifs_[ecriture.EG_CompteGeneral]) {
         LIRE_SAL(owner_.files(), groupe.salarie->SA_No_Salarie, LireSal::Fiche);
-        entry.compteAuxiliaire = owner_.files().add<F_RENSSAL>()->FP_Salaire_.CompteAuxiliaire;
+        const F_RENSSAL& fiche = *owner_.files().add<F_RENSSAL>();
+        entry.compteAuxiliaire = fiche.FP_Salaire_.CompteAuxiliaire;
+        if (!entry.compteAuxiliaire.isEmpty())
+            aDesAuxiliaires_ = true;
+        else if (!sansAuxiliaire_.contains(nomComplet(fiche)))
+            sansAuxiliaire_ << nomComplet(fiche);
     }
     for (std::size_t rank = 0; rank < groupe.elements.size(); ++rank) {
         if (const double montant = rounded(groupe.elements[rank]); montant != 0)

@@ -97,6 +97,11 @@ public:
     const std::set<int>& sansEcriture() const { return sansEcriture_; }
     // What goes to the analytic waiting account for want of shares that others have.
     QStringList sansParts() { return ventilation_.sansParts(); }
+    // Whose collective account has no account of his own, as his colleagues have.
+    QStringList sansAuxiliaire() const
+    {
+        return aDesAuxiliaires_ ? sansAuxiliaire_ : QStringList();
+    }
     // The models and the lines that the user leaves out.
     const QStringList& modelesLaisses() const { return modelesLaisses_; }
     // Who has pay, or a part of it, that no line takes, those that the user leaves out included.
@@ -146,6 +151,8 @@ private:
     std::vector<QStringList> desequilibres_; // by piece, whose entries don't balance
     bool lignesLaissees_ = false;            // the user has left some out
     QStringList modelesLaisses_;
+    QStringList sansAuxiliaire_;
+    bool aDesAuxiliaires_ = false;
     std::vector<PieceDePaie> pieces_;
 };
 

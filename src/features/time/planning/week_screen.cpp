@@ -9,6 +9,7 @@
 #include "core/forms/user_settings.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/week_grid.h"
@@ -250,8 +251,12 @@ private:
             return;
         double hours = 0;
         montre_.avecContexte([&](ContexteEvaluation& c) {
-            for (int day = 0; day < DaysInAWeek; ++day)
-                hours += heuresPrevues(c, addDays(grille_.semaine().debut, day));
+            for (int rank = 0; rank < DaysInAWeek; ++rank) {
+                const DayNumber day = addDays(grille_.semaine().debut, rank);
+                if (day > c.fiche->FP_Salaire_.DateDeCloture &&
+                    !presencesDe(*c.fiche, {day, day}).empty())
+                    hours += heuresPrevues(c, day);
+            }
         });
         if (hours > 0)
             remarque_ = programText(u"TPSAGE").arg(formatAmount(hours));
