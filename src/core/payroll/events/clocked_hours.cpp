@@ -12,6 +12,7 @@
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/time_units.h"
@@ -211,7 +212,8 @@ private:
     }
 
     // Without another event the day has its planned hours: that there were none would be lost. And
-    // who is paid by his clock may have been paid without those that it lacked.
+    // who is paid by his clock may have been paid without those that it lacked, or somebody without
+    // those of an absence that it contradicts.
     bool seraitCommePrevu(const F_GHRSAL& poste, std::optional<F_GHRSAL> ouverte)
     {
         std::vector<F_GHRSAL> autres = stockees_;
@@ -221,8 +223,18 @@ private:
             return heuresPrevues(contexte_, jour_) != 0;
         const F_RENSSAL& fiche = *contexte_.fiche;
         return hasTimes(poste) && std::ranges::all_of(autres, estCommePrevu) &&
-               (estPayeDeSesSeulesHeures(*contexte_.donnees, fiche) ||
+               (estPayeDeSesSeulesHeures(*contexte_.donnees, fiche) || estCompteAbsent() ||
                 (fiche.FP_Salaire_.Type == TypeSalaire::Horaire && fiche.FP_GHR_CodePAM.isBlank()));
+    }
+
+    bool estCompteAbsent() const
+    {
+        const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+            contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie, {jour_, jour_});
+        return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+            return !isCancelled(e) && estUneAbsence(*contexte_.donnees, e) &&
+                   valeurEvenement(e) > 0;
+        });
     }
 
     double valueOf(F_GHRSAL pointage)

@@ -280,6 +280,21 @@ TEST_F(CorrectedWorkbook, NamesHoursClockedOnADayOfAbsence)
                 HasSubstr("8,00 h pointées ou tapées le 15/01/2026, 16/01/2026"));
 }
 
+// As many hours as were planned prove it too.
+TEST_F(CorrectedWorkbook, NamesAnAbsenceThatALateClockContradicts)
+{
+    const auto clock = [](std::initializer_list<int> days) {
+        QString rows = "Matricule;Du;De;Au;À\n";
+        for (const int day : days)
+            rows += QString("0001;%1/01/2026;09:00;%1/01/2026;16:00\n").arg(day);
+        return importWorkbook("PT", rows).toStdString();
+    };
+    absences({"0001;0100;14/01/2026;14/01/2026;"});
+    clock({12, 13, 15, 16});
+    runMonths(1);
+    EXPECT_THAT(clock({14}), HasSubstr("7,00 h pointées ou tapées le 14/01/2026"));
+}
+
 // He had left before the hours that the corrected sheet no longer has: they count for nothing.
 TEST_F(CorrectedWorkbook, NamesNoHoursAfterADeparture)
 {
