@@ -726,6 +726,15 @@ TEST_F(PapersOfAStay, CountNoPublicHolidayThatIsNeitherWorkedNorPaid)
     }
 }
 
+auto isSeasonalByTheHour()
+{
+    return edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    });
+}
+
 // Two are off on other days than Saturday and Sunday. One never comes on a Thursday, and the other
 // worked on that of New Year.
 TEST_F(PapersOfAStay, CountTheHolidaysThatASeasonalWorkerCameOn)
@@ -736,12 +745,7 @@ TEST_F(PapersOfAStay, CountTheHolidaysThatASeasonalWorkerCameOn)
     std::map<QString, std::size_t> days;
     for (const auto& [who, off] : seasonal) {
         hirePaid(who, 2000);
-        edited([](SaisieSalarie& saisie) {
-            saisie.fiche.FP_Contrat_.Nature =
-                codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
-            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
-            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
-        })(who);
+        isSeasonalByTheHour()(who);
         std::vector<ClockedLine> lines;
         for (int day = 1; day <= 31; ++day) {
             const DayNumber jour = JourDepuisDate(day, 1, 2026);
@@ -793,12 +797,7 @@ TEST_F(PapersOfAStay, CountTheDaysOfASeasonalWorkerThatHisClockKnows)
     const std::pair<const char*, bool> told[] = {{"0001", false}, {"0002", true}};
     for (const auto& [who, areTold] : told) {
         hirePaid(who, 2000);
-        edited([](SaisieSalarie& saisie) {
-            saisie.fiche.FP_Contrat_.Nature =
-                codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
-            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
-            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
-        })(who);
+        isSeasonalByTheHour()(who);
         std::vector<ClockedLine> lines;
         for (int day = 1; day <= 31; ++day) {
             const JourSemaine weekday = JourDeLaSemaine(on(day));
