@@ -535,11 +535,11 @@ void TObjetVir::composeNational(std::span<const Paiement> paiements)
 void TObjetVir::faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom,
                          int banque, std::vector<ErreurBanque>& erreurs) const
 {
+    if (compte.iban.isEmpty())
+        return erreurs.push_back({code, nom, banque, programText(u"PAICPT")});
     if (compte.bicManque())
         erreurs.push_back({code, nom, banque, programText(u"PAIBIC")});
-    if (compte.iban.isEmpty())
-        erreurs.push_back({code, nom, banque, programText(u"PAICPT")});
-    else if (!compte.ibanValide())
+    if (!compte.ibanValide())
         erreurs.push_back({code, nom, banque, programText(u"PAIIBA")});
 }
 

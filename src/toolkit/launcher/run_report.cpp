@@ -16,6 +16,7 @@ constexpr int mostNamesInABox = 8;
 constexpr int conclusionGoesOn = 13; // its next lines, which no rule parts from the first
 // That of a calculation's journal, which the page has room for.
 constexpr int longestLine = 132;
+constexpr int longestConclusion = 100; // in bold
 // What a line of a result has room for, beside the name.
 constexpr int longestResult = 72;
 
@@ -97,12 +98,14 @@ bool CompteRendu::ligne(const Blocs& blocs, const QString& texte)
 
 bool CompteRendu::paragraphe(int bloc, const QString& texte)
 {
+    const bool concludes = bloc == BlocCompteRendu::Conclusion;
     bool printed = true;
     for (const QString& part : texte.split('\n')) {
         int next = bloc;
-        for (const QString& each : enLignes(part, longestLine, "  ")) {
+        for (const QString& each :
+             enLignes(part, concludes ? longestConclusion : longestLine, "  ")) {
             printed &= ligne({next}, each);
-            next = bloc == BlocCompteRendu::Conclusion ? conclusionGoesOn : bloc;
+            next = concludes ? conclusionGoesOn : bloc;
         }
     }
     return printed;

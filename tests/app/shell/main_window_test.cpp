@@ -105,17 +105,27 @@ TEST_F(MainWindowTest, TheBarIsTheRoadOfTheMonth)
 
 TEST_F(MainWindowTest, HelpShowsTheChapterOfTheScreen)
 {
-    user.press(Qt::Key_F1);
-    const auto* help = window().findChild<QTextBrowser*>();
-    ASSERT_TRUE(help);
-    EXPECT_THAT(help->toPlainText(), Says("Chaque mois, les étapes sont les mêmes"));
-    user.command("Virements");
-    user.press(Qt::Key_F1);
-    help = user.frame().findChild<QTextBrowser*>();
-    if (!help && QApplication::activeModalWidget())
-        help = QApplication::activeModalWidget()->findChild<QTextBrowser*>();
-    ASSERT_TRUE(help);
-    EXPECT_THAT(help->toPlainText(), Says("Payer les salaires et les acomptes"));
+    const auto chapter = [this] {
+        user.press(Qt::Key_F1);
+        auto* help = user.frame().findChild<QTextBrowser*>();
+        if (QWidget* modal = QApplication::activeModalWidget(); !help && modal)
+            help = modal->findChild<QTextBrowser*>();
+        if (!help)
+            return QString();
+        const QString text = help->toPlainText();
+        delete help->window(); // which would have the next key
+        user.frame().activateWindow();
+        return text;
+    };
+    EXPECT_THAT(chapter(), Says("Chaque mois, les étapes sont les mêmes"));
+    // Several lists of employees are one screen.
+    for (const auto& [command, title] :
+         {std::pair{"Absences", "Du planning au bulletin : le temps de travail"},
+          {"Saisie des bulletins", "La paie d'un mois"},
+          {"Virements", "Payer les salaires et les acomptes"}}) {
+        user.command(command);
+        EXPECT_THAT(chapter(), Says(title)) << command;
+    }
 }
 
 TEST_F(MainWindowTest, HelpFindsAWordAndFollowsALinkToItsParagraph)

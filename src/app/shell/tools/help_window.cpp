@@ -20,12 +20,14 @@
 #include <QTextTable>
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 namespace ravo {
 namespace {
 
 constexpr QSize windowSize(860, 680);
 constexpr int margin = 24;
-constexpr int pictureWidth = 780;
+constexpr int pictureWidth = 760;
 constexpr int paragraphGap = 8;
 
 // By the start of the screen's file in data/screens/; the first that fits counts.
@@ -38,6 +40,9 @@ constexpr std::pair<const char*, const char*> chapters[] = {
     {"month/", "mois"},
     {"time/", "temps"},
     {"employees/documents/", "documents"},
+    {"employees/list/3", "mois"}, // payslips, and those of before
+    {"employees/list/400", "paiements"},
+    {"employees/list/543", "paiements"},
     {"employees/", "fiche-salarie"},
     {"documents/", "documents"},
     {"funds/", "caisses"},
@@ -61,6 +66,25 @@ constexpr std::pair<const char*, const char*> chapters[] = {
     {"care/", "controles"},
 };
 
+// The other lists of employees are one screen, by what they are for.
+constexpr int employeeList = 174;
+constexpr std::pair<int, const char*> listChapters[] = {
+    {12, "prets"},  {223, "temps"}, {260, "formation"}, {282, "formation"}, {299, "temps"},
+    {362, "temps"}, {363, "temps"}, {372, "temps"},     {400, "carrieres"}, {408, "carrieres"},
+};
+
+const char* chapterOf(const TMyMDIChild& ecran)
+{
+    const auto* list =
+        std::ranges::find(listChapters, ecran.ContexteAide(), &std::pair<int, const char*>::first);
+    if (ecran.NumeroEcran() == employeeList && list != std::end(listChapters))
+        return list->second;
+    const QString file = screenFiles().value(ecran.NumeroEcran()).section("/screens/", -1);
+    const auto* found = std::ranges::find_if(
+        chapters, [&](const auto& chapter) { return file.startsWith(chapter.first); });
+    return found == std::end(chapters) ? nullptr : found->second;
+}
+
 // Of the front screen; a box has that of the screen under it.
 QString chapterInSight()
 {
@@ -69,11 +93,8 @@ QString chapterInSight()
     if (TMyMDIChild::active())
         front.insert(front.begin(), TMyMDIChild::active());
     for (const TMyMDIChild* ecran : front) {
-        const QString file = screenFiles().value(ecran->NumeroEcran()).section("/screens/", -1);
-        for (const auto& [start, chapter] : chapters) {
-            if (file.startsWith(start))
-                return QString("guide/%1.md").arg(chapter);
-        }
+        if (const char* chapter = chapterOf(*ecran))
+            return QString("guide/%1.md").arg(chapter);
     }
     return {};
 }

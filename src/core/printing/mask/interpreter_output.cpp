@@ -11,7 +11,10 @@
 #include "core/printing/output/print_output.h"
 #include "core/printing/print_hooks.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/trace.h"
+
+#include <algorithm>
 
 namespace ravo {
 
@@ -28,6 +31,18 @@ constexpr int OldTextSize = 80;
 bool isFontLine(const QByteArray& text)
 {
     return text.size() > 1 && text[0] == AbsoluteMarker && text[1] == FontCommand;
+}
+
+// The blanks after a value would only swell the spool. Those before a number are of its record,
+// which keeps 7 as "   7"; a text may be indented.
+QByteArrayView withoutPadding(QByteArrayView text)
+{
+    while (text.endsWith(' '))
+        text.chop(1);
+    const QByteArrayView number = text.trimmed();
+    const bool isNumber =
+        std::ranges::all_of(number, [](char each) { return each >= '0' && each <= '9'; });
+    return isNumber ? number : text;
 }
 
 Answer askHandler(DescripteurChamp& field)
@@ -164,11 +179,7 @@ void Interpreter::printValue(const MaskLine& line, const PrintedValue& value, bo
     if (openCell_)
         return writer_.write(value.text.trimmed(), value.piece);
     if (line.carriesObject()) {
-        // The blanks that pad the value would only swell the spool.
-        QByteArrayView text = value.text;
-        while (text.endsWith(' '))
-            text.chop(1);
-        return printObject(line, text);
+        return printObject(line, withoutPadding(value.text));
     }
     if (mask_->graphic && line.text.size() >= OldHeadSize) {
         QByteArray head = positioned(line.text.left(OldHeadSize));
@@ -251,7 +262,9 @@ void Interpreter::endCell()
     if (!begin)
         return;
     // A first piece that is empty leaves the blanks that part it from the next.
-    const QByteArray text = writer_.endCapture().trimmed();
+    QByteArray text = writer_.endCapture().trimmed();
+    if (text.contains("(s)"))
+        text = toCp1252(accordeEnNombre(fromCp1252(text)));
     if (begin->carriesObject())
         return printObject(*begin, text);
     const int width = begin->descriptor[D::Width];

@@ -7,6 +7,7 @@
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "features/ducs/rules/computation/undeclared.h"
 #include "features/ducs/rules/ducs_names.h"
@@ -63,9 +64,10 @@ QStringList moisNonComptabilises(DayNumber limite)
 {
     QStringList lignes;
     for (const auto& [mois, bulletins] : bulletinsATransferer(limite))
-        lignes << programText(u"PURMOI")
-                      .arg(QLocale(QLocale::French).toString(toQDate(mois), u"MMMM yyyy"))
-                      .arg(bulletins);
+        lignes << accordeEnNombre(
+            programText(u"PURMOI")
+                .arg(QLocale(QLocale::French).toString(toQDate(mois), u"MMMM yyyy"))
+                .arg(bulletins));
     return lignes;
 }
 

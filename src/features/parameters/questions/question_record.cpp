@@ -14,6 +14,7 @@
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/questions/given_choices.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "features/parameters/constants/constant_codes.h"
@@ -418,7 +419,7 @@ private:
                 noms << nomComplet(*salaries);
         }
         if (caches != 0)
-            noms << programText(u"CHXCAC").arg(caches);
+            noms << accordeEnNombre(programText(u"CHXCAC").arg(caches));
         return listeAbregee(noms, ", ");
     }
 

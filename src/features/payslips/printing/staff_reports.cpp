@@ -76,13 +76,12 @@ private:
             const double pending = closed ? 0 : open + values.Mois;
             if (!definition || (open == 0 && values.Mois == 0 && values.Annee == 0))
                 continue;
-            if (estUnTaux(cumul->VB_Numero))
-                rows_.push_back({.title = definition->CT_Intitule,
-                                 .open = open,
-                                 .month = open != 0 ? open : values.Mois.get()});
-            else
+            const double rate = open != 0 ? open : values.Mois.get();
+            if (!estUnTaux(cumul->VB_Numero))
                 rows_.push_back({definition->CT_Intitule, open, open + values.Mois,
                                  pending + values.Trimestre, pending + values.Annee});
+            else if (rate >= 0) // that of the income tax is below 0 when he has none of his own
+                rows_.push_back({.title = definition->CT_Intitule, .open = open, .month = rate});
         }
     }
 

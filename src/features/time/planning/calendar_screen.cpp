@@ -18,6 +18,7 @@
 #include "core/payroll/events/day_table.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
@@ -178,7 +179,7 @@ private:
                     Casse::Initiale);
             case 2: {
                 const auto worked = std::ranges::count(days(), true, &JourDessine::travail);
-                return programText(u"TPSJTR").arg(worked).arg(days().size());
+                return accordeEnNombre(programText(u"TPSJTR").arg(worked).arg(days().size()));
             }
             case 3:
                 return jourEnToutesLettres(grille_.jour());

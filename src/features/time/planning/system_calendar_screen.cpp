@@ -5,6 +5,7 @@
 #include "core/payroll/events/system_calendar.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
@@ -94,7 +95,8 @@ private:
         int worked = 0;
         for (const DayNumber jour : joursDe(mois))
             worked += !calendrier_.chome(jour);
-        return programText(u"TPSJTR").arg(worked).arg(daysBetween(mois.debut, mois.fin) + 1);
+        return accordeEnNombre(
+            programText(u"TPSJTR").arg(worked).arg(daysBetween(mois.debut, mois.fin) + 1));
     }
 
     ScreenAnswer markWeekdays()

@@ -9,6 +9,7 @@
 #include "core/platform/settings.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "core/session/commands.h"
 #include "core/session/reservations.h"
@@ -313,9 +314,10 @@ BilanDAS prepareDeclaration(const std::function<BilanDAS(const AvanceDAS&)>& pre
 
 void showCompteRenduDAS(const QString& conclusion, std::vector<LigneCompteRenduDAS> lignes)
 {
-    OuvreEcran(CompteRenduDAS,
-               std::make_shared<CompteRenduDesAnomalies>(conclusion, std::move(lignes)),
-               {.alwaysModal = true});
+    OuvreEcran(
+        CompteRenduDAS,
+        std::make_shared<CompteRenduDesAnomalies>(accordeEnNombre(conclusion), std::move(lignes)),
+        {.alwaysModal = true});
 }
 
 void DAS_X1_LancePreparation(PartieDAS partie)

@@ -8,6 +8,7 @@
 #include "core/platform/paths.h"
 #include "core/report-objects/counted_payslips.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "core/session/choosers.h"
 #include "core/session/start_up.h"
@@ -195,7 +196,7 @@ QString TObjetCommandeTicketsRepas::reserve()
     int pending = 0;
     for (const F_SAL& salarie : records(apart_.add<F_SAL>(), 1))
         pending += salarie.SA_Etat_Paie == EtatPaie::ACalculer;
-    return pending == 0 ? QString() : programText(u"EDIATR").arg(pending);
+    return pending == 0 ? QString() : accordeEnNombre(programText(u"EDIATR").arg(pending));
 }
 
 double TObjetCommandeTicketsRepas::ValeurCumul(const CelluleEdition& cellule)
