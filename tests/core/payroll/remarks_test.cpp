@@ -921,6 +921,20 @@ TEST_F(PayslipRemarks, AnUnpaidDayCostsTheSameWhateverItsKind)
     }
 }
 
+TEST_F(PayslipRemarks, AMonthOfReserveDutyIsUnpaidAndCountsAsWorkForHisLeave)
+{
+    constexpr int healthCover = 6200;
+    constexpr double salary = 2500;
+    hired(day(1), std::nullopt, salary)(him);
+    lacks(healthCover)(him);
+    isAbsent(him, "0170", {day(1), day(31)}, std::nullopt);
+    EXPECT_EQ(remarksOfAll(), "");
+    select(him);
+    EXPECT_EQ(cumul(Cumul::Brut), 0);
+    EXPECT_EQ(cumul(Cumul::CongesAcquis), 2.5);
+    EXPECT_EQ(cumul(Cumul::BrutConges), salary);
+}
+
 // Who is paid by the hour has them typed, with the hours of that day or without. They may be taken
 // off those of the open month instead.
 TEST(HoursOfAPaidMonth, AreTakenBackWhenThePayslipHadPaidThem)

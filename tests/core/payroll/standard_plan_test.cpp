@@ -88,6 +88,7 @@ TEST_F(PlanLoading, AMistakeIsPlacedAndLoadsNothing)
         {"cumuls.txt", "cumul 17", "cumul 16", "déjà pris"},
         {"rubriques.txt", "taux TS_CET", "taux TS_CETT", "constante inconnue : TS_CETT"},
         {"rubriques.txt", "sauf 4", "sauf 50", "cumul 50"},
+        {"ecritures.txt", "4374 |", "4379 |", "ce compte n'existe pas"},
         {"parametres.txt", "rubrique 900", "rubrique 901", "rubrique inconnue"},
     };
     for (const auto& c : cases) {

@@ -52,6 +52,10 @@ LigneEcriture lineOf(PlanWriter& writer, const PlanEntry& entry)
 {
     LigneEcriture ligne = nouvelleLigneEcriture();
     ligne.ecriture.EG_CompteGeneral = compteGeneral(entry.code);
+    const auto comptes = writer.file<F_CPG>();
+    PrepareCleCompte(*comptes, ligne.ecriture.EG_CompteGeneral);
+    if (!found(SCHERCHER(comptes, 1)))
+        entry.refuse("ce compte n'existe pas");
     ligne.ecriture.EG_Libelle = entry.titleWithin(ligne.ecriture.EG_Libelle.capacity);
     for (const PlanClause& clause : entry.clauses) {
         if (clause.keyword == "debit" || clause.keyword == "credit") {

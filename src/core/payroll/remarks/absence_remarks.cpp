@@ -340,7 +340,9 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
 {
     constexpr int ofAnIllness = 2;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const double unpaid = bulletin.value("H_ABSENCE"), ill = bulletin.value("H_MAL_ORD");
+    // Some that nobody pays count as work.
+    const double unpaid = bulletin.value("H_ABSENCE") - bulletin.value("H_COMPTEES");
+    const double ill = bulletin.value("H_MAL_ORD");
     if (unpaid + ill <= 0 || (unpaid > 0 && ill > 0) || bulletin.value("MOIS_SS_CP") != 0 ||
         estMandataire(bulletin) || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0 ||
         isOnShortTime(contexte))
