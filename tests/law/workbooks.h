@@ -35,11 +35,12 @@ public:
     void arrive(Month month);
     void arriveAfterTheClosing();
 
+    void import(const char* list, const QString& rows);
+
     QStringList reportedOf(const QString& matricule) const;
 
 private:
     void import(std::vector<AbsenceRow> absences, std::vector<ValueRow> values);
-    void import(const char* list, const QString& rows);
 
     const Told told_;
     std::vector<AbsenceRow> absences_, former_;

@@ -263,6 +263,8 @@ std::vector<F_GHRSAL> arretsDuBulletin(ContexteEvaluation& contexte)
         return valeurEvenement(e) == 0 &&
                std::ranges::any_of(evenements, [&](const F_GHRSAL& other) {
                    return other.IdGHrSal != e.IdGHrSal && valeurEvenement(other) > 0 &&
+                          other.EV_TypeDeLaFicheDOrigine == e.EV_TypeDeLaFicheDOrigine &&
+                          other.EV_NumeroDeLaFicheDOrigine == e.EV_NumeroDeLaFicheDOrigine &&
                           contient({other.EV_PeriodeDebut, other.EV_PeriodeFin}, e.EV_PeriodeDebut);
                });
     };

@@ -4,7 +4,9 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/payroll/calculation/closed_stoppages.h"
+#include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/monthly_items_back.h"
+#include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
@@ -20,6 +22,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -82,11 +85,17 @@ auto sansSonDepart(ContexteEvaluation& contexte, const Periode& jours, const Com
     return compte();
 }
 
+// Those that closed payslips had, with what gives them back: no payslip takes a later one any more.
 std::map<DayNumber, AbsenceDuJour> absencesDe(ContexteEvaluation& contexte, const Periode& jours,
                                               PostesConnus connus)
 {
     return sansSonDepart(contexte, jours, [&] {
-        return absencesParJour(contexte, evenementsConnus(contexte, jours, connus), jours, connus);
+        std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, jours, connus);
+        std::erase_if(evenements, [&](const F_GHRSAL& e) {
+            return valeurEvenement(e) > 0 && !isPaidEvent(contexte, e) &&
+                   estUneAbsence(*contexte.donnees, e);
+        });
+        return absencesParJour(contexte, evenements, jours, connus);
     });
 }
 
@@ -499,6 +508,26 @@ bool estDejaRepris(ContexteEvaluation& contexte, const F_RUB* salaire)
            reprendDuSalaire(contexte, ValeurCumul::Mois);
 }
 
+// An absence has taken the salary of these days, and a part of it or all may have been kept.
+void reprendLeMaintien(ContexteEvaluation& contexte, const std::vector<Periode>& enTrop)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const MaintienRendu garde =
+        sansSonDepart(contexte, {enTrop.front().debut, enTrop.back().fin},
+                      [&] { return maintienHorsContrat(contexte, enTrop); });
+    const std::pair<const F_RUB*, double> lignes[] = {
+        {rubriqueDuMaintien(donnees), garde.salaire},
+        {donnees.rubrique(Rubrique::IndemnitesBrutesEnPartie), garde.indemnites},
+        {donnees.rubrique(Rubrique::IndemnitesBrutes), garde.indemnitesEntieres}};
+    for (const auto& [rubrique, montant] : lignes) {
+        if (!rubrique || montant == 0)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        const double sien = ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
+        reprendSurLaLigne(contexte, *rubrique, Element::MontantSalarial, sien - montant);
+    }
+}
+
 } // namespace
 
 void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
@@ -520,6 +549,7 @@ void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
             sien = std::min(0.0, valueOrZero(contexte, "TIT_DUS"));
         reprendSurLaLigne(contexte, *rubrique, Element::Nombre, sien - nombre);
     }
+    reprendLeMaintien(contexte, enTrop);
     reprendCeQuiVientChaqueMois(contexte, enTrop, paye.salaire);
     if (contexte.fiche->FP_NbFichesMUL == 0)
         takes(contexte, Cumul::PlafondSalarie, moisDe(payes) * valueOrZero(contexte, "PLAF_MOIS"));

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -100,7 +101,9 @@ MaintienOublie chercheLeMaintienOublie(ContexteEvaluation& contexte)
     const auto bulletins = paie.bulletins();
     if (std::ranges::none_of(bulletins, keptNothing))
         return {};
-    const std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
+    std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
+    std::erase_if(evenements,
+                  [&](const F_GHRSAL& e) { return estDUnArretAnnule(*contexte.donnees, e); });
     MaintienOublie oublie;
     double rattrapee = 0;
     for (const BulletinPaye& paye : bulletins) {

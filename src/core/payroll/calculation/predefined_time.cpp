@@ -40,6 +40,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/fund_leave.h"
@@ -121,7 +122,9 @@ double eventValue(const DemandePredefinie& demande)
     case JourDeReprise:
         return demande.date(jourDeReprise(demande.contexte, F_GHRSAL(e)));
     case JoursRendus:       return joursRendus(demande.contexte, F_GHRSAL(e));
-    case HeuresDeSesJours:  return heuresDeSesJours(demande.contexte, true);
+    case HeuresDeSesJours:
+        return heuresDeSesJours(demande.contexte, true) -
+               Absence(demande.contexte, F_GHRSAL(e)).heuresDesJoursFaits();
     case HeuresDesMoisPasses:
         return heuresDesMoisPasses(demande.contexte, HeuresPassees::Prevues);
     case MemesHeuresAuPrixDuMois:

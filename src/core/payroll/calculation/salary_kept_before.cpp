@@ -2,6 +2,7 @@
 
 #include "core/payroll/calculation/closed_stoppages.h"
 #include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/kept_hours_price.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/calculated_payslip.h"
@@ -20,6 +21,8 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <array>
@@ -93,6 +96,22 @@ MaintienRendu rend(const F_GHRSAL& rendu, JoursRetenus& jours,
     return garde;
 }
 
+// A payslip may take back what was kept beyond the allowances of a stoppage that turns out to be
+// short: its days are given back without it, should it be due again.
+void reprendLeComplement(JoursRetenus& jours, double repris)
+{
+    const auto complement = [](const JourRetenu& jour) {
+        return jour.rendu ? 0 : std::max(0.0, jour.salaire - jour.indemnites);
+    };
+    double tous = 0;
+    for (const JourRetenu& jour : std::views::values(jours))
+        tous += complement(jour);
+    if (repris < negligible || tous < negligible)
+        return;
+    for (JourRetenu& jour : std::views::values(jours))
+        jour.salaire -= complement(jour) * std::min(1.0, repris / tous);
+}
+
 // Shares what that payslip kept among the days that it withheld: the law keeps nothing for the
 // first ones, and not the same part for all the others. Its lines have less what it took back
 // itself.
@@ -131,6 +150,7 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
         maintenues.clear();
     // A whole salary may have the premiums of each day with it.
     const double prix = prixMoyenDesArrets(donnees, bulletin);
+    const PrixDesHeures prixDuJour(contexte, siens, prix);
     const bool hasPremiums = isWhole && salaire > salairePerdu(donnees, bulletin) + negligible;
     const auto partMajorations = [&](DayNumber jour, double heures) {
         const double majorations =
@@ -138,9 +158,8 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
         return majorations == 0 ? 0 : majorations / (heures * prix + majorations);
     };
     const auto partEntiere = [&](DayNumber jour, double heures) {
-        return hasPremiums && heures > 0
-                   ? heures + majorationsPrevues(contexte, {jour, jour}) / prix
-                   : heures;
+        return heures * prixDuJour(jour) +
+               (hasPremiums && heures > 0 ? majorationsPrevues(contexte, {jour, jour}) : 0);
     };
     JoursRetenus ici;
     double parts = 0, nombre = 0, partsEntieres = 0;
@@ -181,11 +200,13 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
         nombre -= sien.indemnites;
         partsEntieres -= sien.indemnitesEntieres;
     }
+    const double sien = salaire + repris.salaire;
+    reprendLeComplement(jours, std::max(0.0, -sien));
     const double entieres =
         montantPaye(bulletin, Rubrique::IndemnitesBrutes, Element::MontantSalarial) +
         repris.indemnitesEntieres;
     for (auto& [jour, retenu] : ici) {
-        retenu.salaire *= parts < negligible ? 0 : (salaire + repris.salaire) / parts;
+        retenu.salaire *= parts < negligible ? 0 : std::max(0.0, sien) / parts;
         retenu.indemnites *= nombre < negligible ? 0 : (indemnites + repris.indemnites) / nombre;
         retenu.indemnitesEntieres *= partsEntieres < negligible ? 0 : entieres / partsEntieres;
         jours[jour] = retenu;
@@ -386,9 +407,13 @@ double indemnitesDesArrets(ContexteEvaluation& contexte, int rubrique)
 
 namespace {
 
-// All that closed payslips withheld for stoppages.
+// All that closed payslips withheld for stoppages. They knew of no departure that is learnt since,
+// after which no day has hours.
 JoursRetenus joursDejaRetenus(ContexteEvaluation& contexte)
 {
+    F_RENSSAL present = *contexte.fiche;
+    present.FP_Societe_.DateDepart = 0;
+    const QScopedValueRollback employed(contexte.fiche, &present);
     const std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {PremierJour, contexte.finPeriode});
@@ -403,17 +428,43 @@ JoursRetenus joursDejaRetenus(ContexteEvaluation& contexte)
     return jours;
 }
 
-} // namespace
-
-double complementDejaGarde(ContexteEvaluation& contexte, const Periode& jours)
+// Of these, what the open payslip doesn't give back either.
+JoursRetenus joursEncoreRetenus(ContexteEvaluation& contexte)
 {
     JoursRetenus retenus = joursDejaRetenus(contexte);
     for (const F_GHRSAL& e : arretsDuBulletin(contexte) | std::views::filter(isGivenBack))
         rend(e, retenus);
+    std::erase_if(retenus, [](const auto& each) { return each.second.rendu; });
+    return retenus;
+}
+
+} // namespace
+
+MaintienRendu maintienHorsContrat(ContexteEvaluation& contexte, const std::vector<Periode>& jours)
+{
+    if (!rubriqueDuMaintien(*contexte.donnees) || arretsDejaPayes(contexte).empty())
+        return {};
+    MaintienRendu enTrop;
+    for (const auto& [jour, retenu] : joursEncoreRetenus(contexte)) {
+        if (std::ranges::none_of(jours, [=](const Periode& each) { return contient(each, jour); }))
+            continue;
+        const double part = retenu.heures > 0 ? retenu.reste / retenu.heures : 1;
+        enTrop.salaire += retenu.salaire * part;
+        enTrop.indemnites += retenu.indemnites * part;
+        enTrop.indemnitesEntieres += retenu.indemnitesEntieres * part;
+    }
+    const int decimals = contexte.decimales.montant;
+    for (double MaintienRendu::*montant :
+         {&MaintienRendu::salaire, &MaintienRendu::indemnites, &MaintienRendu::indemnitesEntieres})
+        enTrop.*montant = ArrondiDecimales(decimals, enTrop.*montant);
+    return enTrop;
+}
+
+double complementDejaGarde(ContexteEvaluation& contexte, const Periode& jours)
+{
     double complement = 0;
-    for (const auto& [jour, retenu] : retenus)
-        complement +=
-            contient(jours, jour) && !retenu.rendu ? retenu.salaire - retenu.indemnites : 0;
+    for (const auto& [jour, retenu] : joursEncoreRetenus(contexte))
+        complement += contient(jours, jour) ? retenu.salaire - retenu.indemnites : 0;
     return std::max(0.0, ArrondiDecimales(contexte.decimales.montant, complement));
 }
 

@@ -6,6 +6,7 @@
 #include "core/runtime/stored_types.h"
 
 #include <span>
+#include <vector>
 
 namespace ravo {
 
@@ -47,6 +48,9 @@ struct MaintienRendu {
 
 // What was kept for the days that the open payslip gives back.
 MaintienRendu maintienRendu(ContexteEvaluation& contexte);
+
+// The same for days that nothing gives back by their events, and that were none of his contract.
+MaintienRendu maintienHorsContrat(ContexteEvaluation& contexte, const std::vector<Periode>& jours);
 
 // What closed payslips kept for these days beyond their allowances, unless it goes back with them.
 double complementDejaGarde(ContexteEvaluation& contexte, const Periode& jours);

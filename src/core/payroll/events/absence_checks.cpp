@@ -353,10 +353,14 @@ void doubtClockedDays(Examen& examen, const Absence& absence)
         ensemble += heures;
         jours = {jours.debut != 0 ? jours.debut : jour, jour};
     }
+    // Its end is a fact of its own, and nothing was withheld that hours below 0 could give back.
+    const bool isAStoppage =
+        absence.laisseLesHeuresFaites() &&
+        absence.evenement().EV_TypeDeLaFicheDOrigine == OrigineEvenement::Arret;
     if (!dates.isEmpty())
-        examen.doutes.push_back(
-            {DouteAbsence::Pointee, jours,
-             programText(u"CALPEA").arg(dates.join(", "), number(ensemble), absence.titre())});
+        examen.doutes.push_back({DouteAbsence::Pointee, jours,
+                                 programText(isAStoppage ? u"CALPEB" : u"CALPEA")
+                                     .arg(dates.join(", "), number(ensemble), absence.titre())});
 }
 
 // Nothing was typed but its dates, and his clock leaves it no hour: a foreman may fill his sheets

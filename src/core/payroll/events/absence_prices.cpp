@@ -19,6 +19,7 @@
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/calendar.h"
 
 #include <QScopedValueRollback>
@@ -166,6 +167,7 @@ double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
     const Periode jours = joursComptes(evenement);
     const HeuresPrevues prevues(contexte, jours);
     const HeuresPrevues::Fetes fetes = fetesDe(contexte, evenement);
+    const bool isOfAStoppage = arretRegularise(evenement) != 0;
     double counted = 0, all = 0, weight = 1;
     Periode contrat{DateSansFin, 0};
     for (const DayNumber jour : joursDe(jours)) {
@@ -173,6 +175,9 @@ double heuresPesees(ContexteEvaluation& contexte, Periode comptes,
         // What is given back may be of the days after his departure.
         double hours =
             evenement.EV_Valeur < 0 ? prevues(jour, fetes) : prevues.employe(jour, fetes);
+        if (isOfAStoppage && hours > 0) // which had left those that he was known to have worked
+            hours -=
+                std::min(hours, heuresFaitesDansLaJournee(contexte, jour, DonneFinDeMois(jour)));
         if (begins)
             hours +=
                 heuresSansPlanning(contexte, {jour, std::min(jours.fin, DonneFinDeMois(jour))});

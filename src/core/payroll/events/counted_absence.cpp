@@ -275,6 +275,15 @@ const std::map<DayNumber, double>& Absence::heuresFaites() const
     return *faites_;
 }
 
+double Absence::heuresDesJoursFaits() const
+{
+    constexpr double wholeDay = 0.9;
+    double heures = 0;
+    for (const auto& [jour, faites] : heuresFaites())
+        heures += faites >= wholeDay * heuresDuJour(jour) ? heuresDuJour(jour) : 0;
+    return heures;
+}
+
 bool Absence::laisseLesFetes() const
 {
     if (sansFetes_)

@@ -52,6 +52,9 @@ public:
     // took them before they were known.
     const std::map<DayNumber, double>& heuresFaites() const;
     bool laisseLesHeuresFaites() const;
+    // The planned hours of the days that he worked whole: he was back, though nobody had told the
+    // end of his stoppage.
+    double heuresDesJoursFaits() const;
     // The company pays them: whoever typed its hours left them out.
     bool laisseLesFetes() const;
     // Those among its days, if its typed hours say so.

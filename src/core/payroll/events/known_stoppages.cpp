@@ -7,6 +7,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/planned_hours.h"
@@ -53,9 +54,10 @@ bool estPartielle(ContexteEvaluation& contexte, const F_GHRSAL& absence)
     const double heures = isValued(absence) || !absence.CT_Nombre.isCode()
                               ? valeurEvenement(absence)
                               : valeurPour(contexte, absence, absence.CT_Nombre);
-    return heures <
-           wholeDays *
-               HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
+    const double prevues =
+        HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
+    return heures < wholeDays * prevues &&
+           heures < wholeDays * (prevues - Absence(contexte, absence).heuresDesJoursFaits());
 }
 
 enum class Absences { Arrets, EtCongesSansSolde };

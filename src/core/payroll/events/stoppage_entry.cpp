@@ -12,6 +12,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
@@ -173,6 +174,12 @@ bool isAnother(const F_ArretDeTravail& lu, const F_ArretDeTravail& arret, DayNum
 
 } // namespace
 
+bool estDUnArretAnnule(DonneesDePaie& donnees, const F_GHRSAL& evenement)
+{
+    const auto arret = arretDe(donnees, evenement);
+    return arret && (arret->ARR_Statut & StatutArret::Annule) != 0;
+}
+
 std::optional<F_GHRSAL> joursRegularises(ContexteEvaluation& contexte, int identifiant,
                                          PostesConnus connus)
 {
@@ -330,27 +337,31 @@ bool moveRemboursements(ContexteEvaluation& contexte, int from, int to)
     });
 }
 
-// All that closed payslips withheld for it goes back, and it is cancelled. Another one takes its
-// place, whose days all count on the open payslip.
-bool replaceArret(ContexteEvaluation& contexte, F_ArretDeTravail lu, F_ArretDeTravail& arret,
+// Another one takes its place, whose days all count on the open payslip.
+bool replaceArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lu, F_ArretDeTravail& arret,
                   const NombresArret& nombres)
 {
-    const double reste = compteDeLArret(contexte, lu).reste();
-    F_ArretRegul regularisation;
-    regularisation.ARG_DateDeValidite = contexte.fiche->FP_Salaire_.FinPeriodePaie;
-    regularisation.ARG_MontantDeLaRegul = -reste;
-    if (reste != 0 && !regulariseArret(contexte, lu, regularisation))
-        return false;
-    lu.ARR_Statut |= StatutArret::Annule;
     const int former = lu.IdArretDeTravail;
     arret.NoEnreg = 0;
     arret.IdArretDeTravail = 0;
     arret.ARR_Statut &= ~StatutArret::Transmis;
-    return saveArret(contexte, lu, {}) && saveArret(contexte, arret, nombres) &&
+    return annuleArret(contexte, lu) && saveArret(contexte, arret, nombres) &&
            moveRemboursements(contexte, former, arret.IdArretDeTravail);
 }
 
 } // namespace
+
+bool annuleArret(ContexteEvaluation& contexte, F_ArretDeTravail arret)
+{
+    const double reste = compteDeLArret(contexte, arret).reste();
+    F_ArretRegul regularisation;
+    regularisation.ARG_DateDeValidite = contexte.fiche->FP_Salaire_.FinPeriodePaie;
+    regularisation.ARG_MontantDeLaRegul = -reste;
+    if (reste != 0 && !regulariseArret(contexte, arret, regularisation))
+        return false;
+    arret.ARR_Statut |= StatutArret::Annule;
+    return saveArret(contexte, arret, {});
+}
 
 std::optional<F_ArretDeTravail> suiteDejaPayee(ContexteEvaluation& contexte,
                                                const F_ArretDeTravail& arret)

@@ -19,6 +19,7 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
 struct F_GHR;
 struct F_RENSSAL;
@@ -35,6 +36,10 @@ constexpr int Transmis = 0x40;
 
 // In ZR_ARR_InfosGenerales: a file gave it, and nobody has typed anything there since.
 constexpr Byte ArretImporte = 0x01;
+
+// Whether its stoppage was cancelled, as by another that took its place: all that it withheld went
+// back.
+bool estDUnArretAnnule(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 
 // What its regularisations gave back, as one negative absence of the last days that were withheld
 // before. Nothing without any.
@@ -70,6 +75,8 @@ RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
 // Writes it, with a new identifier when it has none, and makes its open events again.
 [[nodiscard]] bool saveArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret,
                              const NombresArret& nombres);
+// Gives back all that closed payslips withheld for it, and cancels it.
+[[nodiscard]] bool annuleArret(ContexteEvaluation& contexte, F_ArretDeTravail arret);
 // The stoppage that goes on from this one, without a day of work between, if closed payslips have
 // taken some of its days, and none of this one's.
 std::optional<F_ArretDeTravail> suiteDejaPayee(ContexteEvaluation& contexte,

@@ -58,13 +58,6 @@ bool prolongeLArret(const F_GHRSAL& suite, const F_GHRSAL& premier)
            addDays(premier.EV_PeriodeFin, 1) == suite.EV_PeriodeDebut;
 }
 
-// Another one has taken its place, and all that it withheld went back.
-bool estDUnArretAnnule(DonneesDePaie& donnees, const F_GHRSAL& evenement)
-{
-    const auto arret = arretDe(donnees, evenement);
-    return arret && (arret->ARR_Statut & StatutArret::Annule) != 0;
-}
-
 std::vector<PartiesDAbsence> absencesConnues(ContexteEvaluation& contexte, const F_GHRSAL& dite,
                                              const std::function<bool(const F_GHRSAL&)>& estAvant)
 {

@@ -65,6 +65,27 @@ bool DitAvant::estRedit(const FaitDit& fait, const QString& etat) const
            fiches_->DF_Etat == empreinte(etat);
 }
 
+DayNumber DitAvant::finDite(const FaitDit& fait)
+{
+    F_DITPARFICHIER dite;
+    dite.SA_No_Salarie = fait.salarie;
+    dite.DF_Debut = fait.jours.debut;
+    dite.DF_Quoi = empreinte(fait.quoi);
+    dite.DF_Dit = empreinte(fait.dit);
+    if (etaitDitAutrefois(dite))
+        return 0;
+    PrepareCleDitParFichier(*fiches_, fait.salarie, fait.genre, PremierJour, 0);
+    DayNumber fin = 0;
+    for (const F_DITPARFICHIER& fiche : readGroupe(fiches_, 1, [&](const F_DITPARFICHIER& each) {
+             return each.SA_No_Salarie == fait.salarie && each.DF_Genre == fait.genre &&
+                    each.DF_Debut <= fait.jours.debut;
+         })) {
+        if (fiche.DF_Debut == fait.jours.debut && !deCeFichier_.contains(cleDe(fiche)))
+            fin = std::max(fin, fiche.DF_Fin.get());
+    }
+    return fin;
+}
+
 bool DitAvant::note(const FaitDit& fait, const QString& etat, bool change)
 {
     if ((change && estUneAbsence(fait.genre) && !remplaceLesAbsences(fait)) ||

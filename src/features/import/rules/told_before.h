@@ -27,6 +27,9 @@ public:
     bool estCorrige(const FaitDit& fait, const QString& etat) const;
     // The last file said the same, and the company has what it had of it then.
     bool estRedit(const FaitDit& fait, const QString& etat) const;
+    // The last day of what earlier files said of that kind from the same day on; 0 for nothing, or
+    // when this may be an old file, which said the same.
+    DayNumber finDite(const FaitDit& fait);
     // So it stays, and what was said of it too: another absence of its days may come after it.
     void laisse(const FaitDit& fait) { laisses_.insert(cleDe(fait)); }
     // This file says it, and the company has that of it. `change`: there was something else before,

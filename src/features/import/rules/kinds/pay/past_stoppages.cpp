@@ -279,13 +279,28 @@ QString joursEnregistres(ContexteEvaluation& contexte, const F_ArretDeTravail& l
     return QString::number(jours.size());
 }
 
-int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
+// The last line told all of it up to that day, and this one ends before some of its prolongations.
+bool annuleLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& lue, DayNumber finDite)
+{
+    return std::ranges::all_of(
+        sesArrets(contexte, contexte.salarie->SA_No_Salarie), [&](const F_ArretDeTravail& arret) {
+            const bool isPast = arret.ARR_DateDeDebut > lue.ARR_DateDeFin &&
+                                arret.ARR_DateDeFin <= finDite &&
+                                arret.NE_CodeNature == lue.NE_CodeNature &&
+                                arret.ZR_ARR_InfosGenerales & ArretImporte;
+            return !isPast || (peutEtreCorrige(arret) && annuleArret(contexte, arret));
+        });
+}
+
+int createArret(ContexteEvaluation& contexte, const F_ArretDeTravail& lue, DayNumber finDite)
 {
     const F_GHR* nature = contexte.donnees->nature(lue.NE_CodeNature);
     if (!nature || nature->NE_ArretsDeTravail == 0)
         return nature ? PasUnArret : NatureEvenement;
     if (lue.ARR_DateDeDebut == 0 || lue.ARR_DateDeFin < lue.ARR_DateDeDebut)
         return DateEvenement;
+    if (!annuleLaSuite(contexte, lue, finDite))
+        return EcritureRefusee;
     F_ArretDeTravail partie = lue;
     partie.ARR_DateDeDebut = debutConnu(contexte, lue);
     for (const Periode& jours : partiesCorrigees(contexte, partie)) {
@@ -328,7 +343,7 @@ int ArretsLus::write(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
     }
     if (lu_.avant.estRedit(fait, joursEnregistres(contexte, lue)))
         return EvenementEnregistre;
-    const int refus = createArret(contexte, lue);
+    const int refus = createArret(contexte, lue, lu_.avant.finDite(fait));
     if (refus != 0 && refus != EvenementEnregistre)
         return refus;
     return lu_.avant.note(fait, joursEnregistres(contexte, lue), refus == 0) ? refus

@@ -1,0 +1,308 @@
+// Whose salary is kept while he is ill has the same, and the same allowances, whether his month
+// knew how long that lasted, what it was and when he left, or a later one learns it. Stoppages are
+// drawn from a seed; no model says what they are due. By hand:
+//     RAVO_SEED=7 test_law       draws others
+//     RAVO_LIVES=100 test_law    draws so many
+//     RAVO_SHIFTS=7003 test_law  takes the one of that number, as a difference prints it
+#include "law/dice.h"
+#include "law/workbooks.h"
+
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/events/company_calendar.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
+#include "support/payroll/told_lives.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+
+namespace ravo::law {
+namespace {
+
+using test::Geste;
+using test::Recit;
+
+constexpr int months = 6;
+// Items of the standard plan. The days of untaken leave are rounded, and what keeps his net pay at
+// its usual amount follows the rates of its payslip.
+constexpr int untakenLeave = 520, netOfAllowances = 900, contributions = 1000;
+constexpr std::array inPart{420, 435, 8210}, whole{420, 430, 8200};
+
+DayNumber firstDayOf(int month)
+{
+    return JourDepuisDate(1, month, 2026);
+}
+
+int monthOf(DayNumber day)
+{
+    return DateDepuisJour(day).mois;
+}
+
+struct Stoppage {
+    const char* nature;
+    Periode days;
+};
+
+struct Story {
+    int seed = 0;
+    double salary = 0;
+    bool isWhole = false;
+    bool isClocked = false;     // the days that he works, each month in time
+    std::vector<Stoppage> told; // the last one is the truth, and each is told a month after another
+    DayNumber left = 0;         // which is learnt a month later
+    Periode halfTime = {};      // after his stoppage, which was said to go on
+
+    const Stoppage& fact() const { return told.back(); }
+    int firstTold() const { return monthOf(told.front().days.debut); }
+};
+
+Story drawn(int seed)
+{
+    Dice dice(seed);
+    Story story{.seed = seed, .salary = 100.0 * dice.between(19, 38)};
+    story.isWhole = dice.percent(35);
+    story.isClocked = dice.percent(50);
+    const char* nature = dice.oneOf({"0110", "0110", "0120", "0125"});
+    const DayNumber first = addDays(firstDayOf(2), dice.between(0, 55));
+    const auto lasts = [&] {
+        return addDays(first, dice.oneOf({4, 9, 13, 18, 25, 32, 40}) + dice.between(-2, 2));
+    };
+    story.told = {{nature, {first, lasts()}}};
+    if (dice.percent(75))
+        story.told.insert(story.told.begin(), {nature, {first, lasts()}});
+    if (story.told.size() > 1 && dice.percent(25))
+        story.told.insert(story.told.begin(), {nature, {first, lasts()}});
+    if (story.told.size() == 1 || dice.percent(20)) {
+        story.left = addDays(first, dice.between(1, daysBetween(first, story.fact().days.fin)));
+    }
+    const DayNumber end = story.fact().days.fin;
+    if (!story.isClocked && story.left == 0 && story.told.size() == 2 && dice.percent(40)) {
+        story.halfTime = {addDays(end, 1), addDays(end, dice.between(5, 20))};
+        story.told.front().days.fin = story.halfTime.fin;
+    }
+    return story;
+}
+
+QString textOf(const Story& story)
+{
+    QStringList told;
+    for (const Stoppage& each : story.told)
+        told << QString("%1 %2-%3")
+                    .arg(each.nature, FormateDate(each.days.debut), FormateDate(each.days.fin));
+    return QString("%1: %2, kept %3%4, %5%6")
+        .arg(story.seed)
+        .arg(story.salary)
+        .arg(story.isWhole ? "whole" : "in part", story.isClocked ? ", clocked" : "",
+             told.join(", then "),
+             (story.halfTime.debut == 0 ? QString()
+                                        : ", half-time until " + FormateDate(story.halfTime.fin)) +
+                 (story.left == 0 ? QString() : ", left " + FormateDate(story.left)));
+}
+
+Geste hired(const Story& story)
+{
+    return [=](const QString& who) {
+        test::hired(JourDepuisDate(1, 3, 2020), 5, story.salary)(who);
+        test::edited([](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 3, 2020);
+            saisie.fiche.FP_Conges_.AncienneteSociete = 70;
+        })(who);
+        test::enterPayslip(who, [&](BulletinEnSaisie& payslip) {
+            for (const int item : story.isWhole ? whole : inPart)
+                EXPECT_TRUE(payslip.addRubrique(test::itemOf(item)));
+        });
+    };
+}
+
+using Reports = std::map<QString, QStringList>;
+
+// In a workbook, as payroll is told.
+Geste stops(const Stoppage& stoppage, Reports& reports)
+{
+    return [=, &reports](const QString& who) {
+        Workbooks workbooks(Told::ByHand);
+        workbooks.import("AT", QString("Matricule;Nature;Du;Au\n%1;%2;%3;%4\n")
+                                   .arg(who, stoppage.nature, FormateDate(stoppage.days.debut),
+                                        FormateDate(stoppage.days.fin)));
+        const QStringList reported = workbooks.reportedOf(who);
+        if (!reported.isEmpty())
+            reports[who] << reported;
+    };
+}
+
+bool isWorked(DayNumber day)
+{
+    static const std::vector<DayNumber> holidays = joursFeries(2026);
+    const int weekday = JourDeLaSemaine(day);
+    return weekday != Samedi && weekday != Dimanche && std::ranges::count(holidays, day) == 0;
+}
+
+// His doctor lets him come for half of each day.
+Geste worksHalfTime(const Story& story)
+{
+    constexpr double hours = 3.5;
+    double lost = 0;
+    for (DayNumber day = story.halfTime.debut; day <= story.halfTime.fin; day = addDays(day, 1))
+        lost += isWorked(day) ? hours : 0;
+    return
+        [=](const QString& who) { test::isAbsent(who, story.fact().nature, story.halfTime, lost); };
+}
+
+Geste clocksIn(const Story& story, int month)
+{
+    constexpr int start = 9 * 60, end = 16 * 60;
+    std::vector<test::ClockedLine> lines;
+    for (DayNumber day = firstDayOf(month); day < firstDayOf(month + 1); day = addDays(day, 1)) {
+        if (isWorked(day) && (story.left == 0 || day <= story.left) &&
+            !contient(story.fact().days, day))
+            lines.push_back({day, start, end});
+    }
+    return test::clocked(lines);
+}
+
+enum class Learnt { InTime, Late };
+
+Recit tell(const Story& story, Learnt learnt, Reports& reports)
+{
+    Recit recit{{1, hired(story)}};
+    const int month = story.firstTold();
+    const auto isTold = [&](const Stoppage& stoppage, int told) {
+        recit.push_back({told, stops(stoppage, reports)});
+    };
+    const bool isLate = learnt == Learnt::Late;
+    if (story.left != 0) {
+        const int last = monthOf(story.left) + isLate;
+        recit.push_back({last, test::leavesOn(story.left)});
+        if (isLate) {
+            recit.push_back({last, test::furtherPayslip(true)});
+            recit.push_back({last + 1, test::furtherPayslip(false)});
+        }
+    }
+    if (isLate) {
+        for (std::size_t rank = 0; rank < story.told.size(); ++rank)
+            isTold(story.told[rank], month + int(rank));
+    } else {
+        isTold(story.fact(), month);
+    }
+    if (story.halfTime.debut != 0)
+        recit.push_back({isLate ? month + 1 : month, worksHalfTime(story)});
+    for (int each = 1; story.isClocked && each < months; ++each) {
+        if (story.left == 0 || each <= monthOf(story.left))
+            recit.push_back({each, clocksIn(story, each)});
+    }
+    return recit;
+}
+
+struct Paid {
+    std::map<int, double> items;
+    QStringList lines; // month by month
+    double gross = 0;
+    double leave = 0; // days earned
+    QStringList remarks;
+    QStringList reported; // of the lines of his workbooks
+};
+
+QString difference(const Story& story, const Paid& known, const Paid& late)
+{
+    constexpr double cents = 0.1;
+    QStringList found;
+    const auto compare = [&](const QString& what, double his, double due) {
+        if (std::abs(his - due) > cents)
+            found << QString("%1 is %2 for %3").arg(what).arg(his).arg(due);
+    };
+    const auto amountOf = [](const Paid& paid, int item) {
+        const auto line = paid.items.find(item);
+        return line == paid.items.end() ? 0 : line->second;
+    };
+    for (const int item : story.isWhole ? whole : inPart)
+        compare(QString::number(item), amountOf(late, item), amountOf(known, item));
+    compare("gross pay", late.gross, known.gross);
+    if (story.left == 0)
+        compare("leave", late.leave, known.leave);
+    return found.join(", ");
+}
+
+// Each story as it was known in time, and then as it was learnt.
+std::vector<Paid> pay(const std::vector<Story>& stories)
+{
+    test::ToldLives company;
+    const Transaction undone; // nothing has to outlive this company
+    std::vector<Recit> tellings;
+    Reports reports;
+    for (const Story& story : stories) {
+        for (const Learnt learnt : {Learnt::InTime, Learnt::Late})
+            tellings.push_back(tell(story, learnt, reports));
+    }
+    std::vector<test::Employe> people;
+    for (const Recit& telling : tellings)
+        people.push_back({QString::number(people.size() + 1).rightJustified(4, '0'), telling});
+    company.play(people, months);
+    std::vector<Paid> paid;
+    for (const test::Employe& his : people)
+        paid.push_back({.remarks = his.remarques, .reported = reports[his.matricule]});
+    const auto of = [&](const auto& line) -> Paid& {
+        return paid[line.SA_Matricule.text().toInt() - 1];
+    };
+    for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
+        of(line).items[line.HB_Rubrique] += line.HB_Montant;
+        if (line.HB_Rubrique < contributions && line.HB_Montant != 0)
+            of(line).lines << QString("%1: %2 has %3")
+                                  .arg(monthOf(line.HB_Date))
+                                  .arg(line.HB_Rubrique)
+                                  .arg(line.HB_Montant);
+    }
+    for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+        if (line.HU_Constante == Cumul::Brut)
+            of(line).gross += line.HU_ValeurCumul;
+        if (line.HU_Constante == Cumul::CongesAcquis)
+            of(line).leave += line.HU_ValeurCumul;
+    }
+    for (Paid& his : paid) {
+        his.gross -= his.items[untakenLeave] + his.items[netOfAllowances];
+        his.lines.sort();
+    }
+    return paid;
+}
+
+std::vector<Story> asked()
+{
+    constexpr int usual = 40, ofASeed = 1000;
+    if (const int number = qEnvironmentVariableIntValue("RAVO_SHIFTS"); number != 0)
+        return {drawn(number)};
+    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    const int first = ofASeed * qEnvironmentVariableIntValue("RAVO_SEED");
+    std::vector<Story> stories;
+    for (int rank = 0; rank < (count != 0 ? count : usual); ++rank)
+        stories.push_back(drawn(first + rank));
+    return stories;
+}
+
+TEST(DrawnStoppages, AreKeptTheSameWheneverTheyAreLearnt)
+{
+    const std::vector<Story> stories = asked();
+    const std::vector<Paid> paid = pay(stories);
+    std::size_t kept = 0, named = 0;
+    for (std::size_t rank = 0; rank < stories.size(); ++rank) {
+        const Paid &known = paid[2 * rank], &late = paid[2 * rank + 1];
+        kept += known.items.contains(inPart.front());
+        const QString found = difference(stories[rank], known, late);
+        if (found.isEmpty())
+            continue;
+        if (!late.reported.isEmpty()) { // the workbook's report tells its user what to do
+            ++named;
+            continue;
+        }
+        ADD_FAILURE() << textOf(stories[rank]).toStdString() << "\n"
+                      << found.toStdString() << "\n"
+                      << known.lines.join('\n').toStdString() << "\n---\n"
+                      << late.lines.join('\n').toStdString() << "\n"
+                      << late.remarks.join('\n').toStdString();
+    }
+    EXPECT_GE(2 * kept, stories.size());
+    EXPECT_LE(10 * named, stories.size());
+}
+
+} // namespace
+} // namespace ravo::law
