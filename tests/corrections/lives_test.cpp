@@ -442,15 +442,28 @@ Geste leaveGivenBack(Periode jours, double nombre)
     return [=](const QString& matricule) { isAbsent(matricule, "0200", jours, -nombre); };
 }
 
-// He leaves at the end of July, and has a raise from that day on which the user learns in time or
+Recit resigns(DayNumber depart)
+{
+    return {{1, hired(day(1, 1))}, {DateDepuisJour(depart).mois, leavesOn(depart)}};
+}
+
+void longDays(const QString& matricule)
+{
+    std::vector<ClockedLine> lines;
+    for (int jour = 7; jour <= 10; ++jour)
+        lines.push_back({day(jour, 4), 8 * 60, 18 * 60});
+    clocked(lines)(matricule);
+}
+
+// He leaves in July, and has a raise from that day on which the user learns in time or
 // once he has left: then he types what the calculation names.
-Recit raisedBeforeHisEnd(DayNumber depuis, std::optional<double> rappel = {})
+Recit raisedBeforeHisEnd(DayNumber depuis, std::optional<double> rappel = {},
+                         Recit recit = endsOn(day(1, 6), day(31, 7)))
 {
     const Geste raised = edited([=](SaisieSalarie& saisie) {
         saisie.fiche.FP_Affectation_.DateEntree = depuis;
         saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2600, Operand::Entered);
     });
-    Recit recit = endsOn(day(1, 6), day(31, 7));
     if (!rappel) {
         recit.insert(recit.end() - (depuis < day(1, 7) ? 1 : 0),
                      {int(DateDepuisJour(depuis).mois), raised});
@@ -1046,6 +1059,32 @@ const std::vector<Vie>& lives()
          true},
         {"the same in the month before", raisedBeforeHisEnd(day(15, 6)),
          raisedBeforeHisEnd(day(15, 6), 187), "tapez 187,01", 1, true},
+        {"the same when he resigns, and his leave has the price of his salary",
+         raisedBeforeHisEnd(day(1, 7), {}, resigns(day(24, 7))),
+         raisedBeforeHisEnd(day(1, 7), 147.49, resigns(day(24, 7))), "tapez 147,49", 1, true},
+        {"overtime before a departure, or learnt once that is closed and all are calculated",
+         {{1, hired(day(1, 1))}, {4, longDays}, {4, leavesOn(day(15, 4))}},
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(15, 4))},
+          {4, closesAlone},
+          {4, longDays},
+          {4, furtherPayslip(true), apresLeCalcul},
+          {5, furtherPayslip(false)}}},
+        {"the same with a further payslip that is asked for once the month is closed",
+         {{1, hired(day(1, 1))}, {4, longDays}, {4, leavesOn(day(15, 4))}},
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(15, 4))},
+          {4, closesAlone},
+          {4, longDays},
+          {5, furtherPayslip(true)},
+          {6, furtherPayslip(false)}}},
+        {"the same when that is a month after they were learnt",
+         {{1, hired(day(1, 1))}, {4, longDays}, {4, leavesOn(day(15, 4))}},
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(15, 4))},
+          {5, longDays},
+          {6, furtherPayslip(true)},
+          {7, furtherPayslip(false)}}},
         {"the same when some of the leave is taken in advance",
          clockedSaturdays(day(25, 7), 7, day(22, 8)), clockedSaturdays(day(25, 7), 8, day(22, 8))},
         {"leave over two months, on time or learnt in the second one",

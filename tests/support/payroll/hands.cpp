@@ -9,6 +9,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/late_departure.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
@@ -187,7 +188,7 @@ Geste furtherPayslip(bool open)
 {
     return edited([=](SaisieSalarie& saisie) {
         saisie.fiche.FP_EtatPaieComplementaire =
-            open ? EtatComplementaire::EnCours : EtatComplementaire::Aucun;
+            open ? etatComplementairePour(saisie.fiche) : EtatComplementaire::Aucun;
     });
 }
 

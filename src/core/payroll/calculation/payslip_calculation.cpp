@@ -234,7 +234,7 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     std::vector<std::function<void(ContexteEvaluation&)>> settles;
     if (aDesJoursAReprendre(contexte))
         settles = {reprendLesJoursEnTrop, rendSonImpot};
-    std::optional<Operand> rappel;
+    std::optional<RappelEcarte> rappel;
     if (paieLeRappelDUnParti(contexte)) {
         settles.emplace_back([&](auto& before) { rappel = ecarteLeRappelDUnParti(before); });
         settles.emplace_back([&](auto& before) {

@@ -2,6 +2,7 @@
 
 #include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/calculation/monthly_items_back.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
@@ -40,7 +41,30 @@ std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte)
     return calculDuRappel()(*contexte.salarie, depuis, aLHeure, {});
 }
 
-std::optional<Operand> ecarteLeRappelDUnParti(ContexteEvaluation& contexte)
+namespace {
+
+// The price of his leave follows it. Answers what was there.
+std::map<int, Operand> reprendLeContratPaye(ContexteEvaluation& contexte)
+{
+    const ContratDuJour paye = contratPaye(contexte, contexte.fiche->FP_Societe_.DateDepart);
+    std::map<int, Operand> connu;
+    for (const auto& [numero, valeur] : {std::pair(int(Cumul::SalaireMensuel), paye.salaire),
+                                         {int(Cumul::SalaireHoraire), paye.tauxHoraire},
+                                         {int(Cumul::HoraireContrat), paye.heures}}) {
+        F_CUMSAL* cumul = cumulAModifier(contexte, numero);
+        if (!cumul || cumul->VB_.ElementCum.isCode() || cumul->VB_.ElementCum.value() == 0 ||
+            valeur == 0)
+            continue;
+        connu[numero] = cumul->VB_.ElementCum;
+        cumul->VB_.ElementCum.setValue(valeur);
+        CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
+    }
+    return connu;
+}
+
+} // namespace
+
+std::optional<RappelEcarte> ecarteLeRappelDUnParti(ContexteEvaluation& contexte)
 {
     constexpr double nearly = 0.05; // without theirs they would be a tenth less
     const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
@@ -51,11 +75,16 @@ std::optional<Operand> ecarteLeRappelDUnParti(ContexteEvaluation& contexte)
         return std::nullopt;
     ligne.operande(Element::MontantSalarial) = Operand::ofValue(0, saisi.flags);
     ligne.store();
-    return saisi;
+    return RappelEcarte{saisi, reprendLeContratPaye(contexte)};
 }
 
-void remetLeRappelDUnParti(ContexteEvaluation& contexte, const Operand& rappel)
+void remetLeRappelDUnParti(ContexteEvaluation& contexte, const RappelEcarte& ecarte)
 {
+    for (const auto& [numero, valeur] : ecarte.contrat) {
+        F_CUMSAL* cumul = cumulAModifier(contexte, numero);
+        cumul->VB_.ElementCum = valeur;
+        CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
+    }
     for (const int code : {Rubrique::ComplementDesConges, Rubrique::FinDeContrat}) {
         const F_RUB* rubrique = contexte.donnees->rubrique(code);
         if (!rubrique)
@@ -69,7 +98,7 @@ void remetLeRappelDUnParti(ContexteEvaluation& contexte, const Operand& rappel)
     }
     const LigneBulletin ligne(*contexte.bulletin,
                               *contexte.donnees->rubrique(Rubrique::RappelDeSalaire));
-    ligne.operande(Element::MontantSalarial) = rappel;
+    ligne.operande(Element::MontantSalarial) = ecarte.rappel;
     ligne.store();
 }
 

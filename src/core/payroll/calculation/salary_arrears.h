@@ -8,6 +8,7 @@
 
 #include <array>
 #include <functional>
+#include <map>
 #include <vector>
 
 namespace ravo {
@@ -53,10 +54,15 @@ std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte)
 
 // Arrears of somebody who has left hold what his untaken leave and the end of his contract have of
 // them. Once they are typed as they were named, the payslip that pays them adds none of its own to
-// these: it is calculated without them first, and then takes these lines as they were.
+// these: it is calculated without them first, by the contract that he was paid by, and then takes
+// these lines as they were.
+struct RappelEcarte {
+    Operand rappel;
+    std::map<int, Operand> contrat; // by its cumul
+};
 bool paieLeRappelDUnParti(ContexteEvaluation& contexte);
-std::optional<Operand> ecarteLeRappelDUnParti(ContexteEvaluation& contexte);
-void remetLeRappelDUnParti(ContexteEvaluation& contexte, const Operand& rappel);
+std::optional<RappelEcarte> ecarteLeRappelDUnParti(ContexteEvaluation& contexte);
+void remetLeRappelDUnParti(ContexteEvaluation& contexte, const RappelEcarte& ecarte);
 
 // While it lives, no payslip asks for any: one is tried to work them out.
 class SansRappel {

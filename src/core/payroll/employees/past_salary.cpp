@@ -77,6 +77,19 @@ bool pourChaqueSalaireDepuis(FileOwner& owner, const F_RENSSAL& fiche, DayNumber
     });
 }
 
+DayNumber finDuSalaireDAvant(FileOwner& owner, const F_RENSSAL& fiche,
+                             Operand ValeursSalaire::*valeur, double montant)
+{
+    DayNumber fin = 0;
+    pourChaqueSalaireDepuis(owner, fiche, PremierJour, [&](const File<F_HST_SALAIRE>& ancien) {
+        const Operand avant = valeursDe(*ancien).*valeur;
+        if (!avant.isCode() && avant.value() == montant)
+            fin = HST_JourDuNouveauSalaire(*ancien);
+        return true;
+    });
+    return fin;
+}
+
 bool aChangeDeSalaireApres(FileOwner& owner, const F_RENSSAL& fiche, DayNumber premierJour)
 {
     return !pourChaqueSalaireDepuis(owner, fiche, premierJour, [](const auto&) { return false; });

@@ -14,6 +14,9 @@ namespace ravo {
 // Visits those that ended on that day or later, the first of them first.
 bool pourChaqueSalaireDepuis(FileOwner& owner, const F_RENSSAL& fiche, DayNumber date,
                              const std::function<bool(const File<F_HST_SALAIRE>&)>& visit);
+// The day on which his salary, or his hours, last changed from that value; 0 if they never had it.
+DayNumber finDuSalaireDAvant(FileOwner& owner, const F_RENSSAL& fiche,
+                             Operand ValeursSalaire::*valeur, double montant);
 
 // Lets `change` put right each salary that his history has from that day on, before today's. The
 // days before it keep theirs.

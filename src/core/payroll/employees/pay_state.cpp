@@ -54,10 +54,18 @@ void coupeLaPeriode(F_RENSSAL& fiche)
         endOn(DonneFinDeMois(paie.FinPeriodePaie));
 }
 
-// Another hiring or departure date, or a return into the payroll, starts his period afresh from the
-// pay month, but after his last closing. One of the month's last day may only have paid the end of
-// a former stay. A period that began before the month, from a 26th to a 25th, still does: its first
-// days are paid by no other.
+// His departure was closed alone, and a further payslip of that month is asked for since.
+bool demandeUnAutreBulletin(const F_RENSSAL& avant, const F_RENSSAL& fiche)
+{
+    return avant.FP_EtatPaieComplementaire == EtatComplementaire::Aucun &&
+           fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun &&
+           fiche.FP_Salaire_.DateDeCloture >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+}
+
+// Another hiring or departure date, a return into the payroll, or a further payslip starts his
+// period afresh from the pay month, but after his last closing. One of the month's last day may
+// only have paid the end of a former stay. A period that began before the month, from a 26th to a
+// 25th, still does: its first days are paid by no other.
 void FixePeriodeDePaieSalarie(const F_RENSSAL& avant, F_RENSSAL& fiche)
 {
     const auto& paie = fiche.FP_Salaire_;
@@ -68,7 +76,8 @@ void FixePeriodeDePaieSalarie(const F_RENSSAL& avant, F_RENSSAL& fiche)
     const bool returns = (etat == EtatPaie::HorsPaie || etat == EtatPaie::Parti) &&
                          paie.EtaPaie == EtatPaie::ACalculer;
     const bool moved = avant.FP_Societe_.DateDEmbauche != fiche.FP_Societe_.DateDEmbauche ||
-                       avant.FP_Societe_.DateDepart != fiche.FP_Societe_.DateDepart;
+                       avant.FP_Societe_.DateDepart != fiche.FP_Societe_.DateDepart ||
+                       demandeUnAutreBulletin(avant, fiche);
     if (isNew || (avant.FP_Salaire_.DebutPeriodePaie != 0 && (returns || moved))) {
         Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
         const bool beganBefore =

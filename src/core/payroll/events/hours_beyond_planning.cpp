@@ -9,6 +9,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -57,7 +58,9 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte,
 {
     const Periode jours = joursDuBulletin(contexte);
     const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
-    if ((isByTheHour && !aUnPetitTempsPlein(contexte)) || jours.debut == 0 ||
+    // What is learnt once his departure is closed waits for a further payslip, with its overtime.
+    if (departDejaPaye(*contexte.fiche) || (isByTheHour && !aUnPetitTempsPlein(contexte)) ||
+        jours.debut == 0 ||
         !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                         PremierJour))
         return {};

@@ -1,16 +1,35 @@
 #include "core/payroll/events/waiting_events.h"
 
+#include "core/database/company/bases.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/helpers/record_groups.h"
+#include "core/datamodel/records/F_HAFF.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/owner_files.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
+namespace {
+
+// Up to which day his payslips have taken what was told. One that closed with the month once his
+// departure was paid alone took nothing more.
+DayNumber dernierJourPris(const F_RENSSAL& fiche)
+{
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    const JoursPayes payes(openFile<F_HAFF>(), fiche.SA_No_Salarie, cloture);
+    DayNumber pris = 0;
+    for (const F_HAFF& bulletin : payes.bulletins())
+        pris = std::max(pris, bulletin.HA_FinPaiement.get());
+    return pris != 0 ? std::min(pris, cloture) : cloture;
+}
+
+} // namespace
 
 bool reporteCeQuiAttend(FileOwner& fichiers, const F_RENSSAL& fiche)
 {
-    const DayNumber paye = fiche.FP_Salaire_.DateDeCloture;
+    const DayNumber paye = dernierJourPris(fiche);
     const DayNumber ouvert = premierJourAPayer(fiche);
     if (paye == 0 || ouvert <= addDays(paye, 1))
         return true;

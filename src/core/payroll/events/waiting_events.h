@@ -1,5 +1,5 @@
 // What was told of days that are paid while somebody had no open payslip: he had left, and comes
-// back. The first payslip of his new stay settles it.
+// back, or has a further payslip. The first one that he has again settles it.
 #pragma once
 
 namespace ravo {

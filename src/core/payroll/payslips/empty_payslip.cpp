@@ -7,6 +7,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/constants/period_totals.h"
+#include "core/payroll/employees/employee_dates.h"
 
 #include <algorithm>
 
@@ -51,6 +52,15 @@ bool resteVideApresUneCloture(const SalarieEnPaie& salarie)
            std::ranges::all_of(salarie.cumuls.lignes<F_CUMSAL>(),
                                [](const F_CUMSAL* cumul) { return cumul->VB_.ValeurEvt == 0; }) &&
            variablesSaisies(salarie).empty();
+}
+
+bool nAttendPlusRienCeMois(const SalarieEnPaie& salarie)
+{
+    if (!resteVideApresUneCloture(salarie))
+        return false;
+    // Of a payslip that isn't calculated yet only what was typed is known.
+    return isCalculated(*salarie.salarie) ||
+           (departDejaPaye(salarie.fiche) && rubriquesSaisies(salarie.set).empty());
 }
 
 } // namespace ravo

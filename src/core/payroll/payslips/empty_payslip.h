@@ -16,4 +16,8 @@ std::vector<const F_CUMSAL*> variablesSaisies(const SalarieEnPaie& salarie);
 // not printed, and its contract's hours and salary must not count for the year a second time.
 bool resteVideApresUneCloture(const SalarieEnPaie& salarie);
 
+// Whether the month may close without his next payslip having been printed: it was calculated and
+// pays nothing, or his departure is closed and nothing was typed since.
+bool nAttendPlusRienCeMois(const SalarieEnPaie& salarie);
+
 } // namespace ravo

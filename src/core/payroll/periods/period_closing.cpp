@@ -171,7 +171,7 @@ std::optional<IssueCloture> refusDuSalarie(const SalarieEnPaie& salarie, FileOwn
             !acomptesSortis(fichiers, salarie.salarie->SA_No_Salarie).empty())
             return IssueCloture::AcompteAVerser;
     }
-    if (etat != EtatPaie::ACloturer && !forced)
+    if (etat != EtatPaie::ACloturer && !forced && !(monthly && nAttendPlusRienCeMois(salarie)))
         return IssueCloture::NonEdite;
     return std::nullopt;
 }
@@ -283,7 +283,8 @@ IssueCloture ClotureParLot::BCLO_G_DecideCloture(bool forced)
     const bool monthly = options_.mode == ModeCloture::Mensuelle;
     if (const auto refus = refusDuSalarie(salarie_, donnees_.owner(), monthly, forced))
         return *refus;
-    const bool printed = salarie->SA_Etat_Paie == EtatPaie::ACloturer;
+    const bool printed = salarie->SA_Etat_Paie == EtatPaie::ACloturer ||
+                         (monthly && nAttendPlusRienCeMois(salarie_));
     const bool gardeAcomptes = acompteAttendLeMoisSuivant(*salarie, salarie_.fiche);
 
     bringToPayMonth(salarie_.fiche);

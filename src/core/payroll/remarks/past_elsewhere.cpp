@@ -301,6 +301,10 @@ QString passeManquant(ContexteEvaluation& contexte)
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     if (embauche == 0 || !isBefore(embauche, mois))
         return {};
+    // A closed departure has settled his leave, and no payslip depends on his past any more.
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (depart != 0 && contexte.fiche->FP_Salaire_.DateDeCloture >= depart)
+        return {};
     QStringList missing;
     const auto& conges = contexte.fiche->FP_Conges_;
     const bool enAcquiert = CALCCST_LitValeurCumul(contexte, Cumul::CongesAcquis) != 0;

@@ -518,7 +518,9 @@ bool SaisieSalarie::writeChangement()
         return false;
     const bool isBack = fiche.FP_Societe_.DateDEmbauche != lue.FP_Societe_.DateDEmbauche &&
                         HST_EstRetour(lue, fiche.FP_Societe_.DateDEmbauche);
-    if (isBack && !reporteCeQuiAttend(owner_, fiche))
+    const bool isPaidAgain = lue.FP_EtatPaieComplementaire == EtatComplementaire::Aucun &&
+                             fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun;
+    if ((isBack || isPaidAgain) && !reporteCeQuiAttend(owner_, fiche))
         return false;
     const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
     fiche.FP_ModiFiche_ = modificationActuelle();

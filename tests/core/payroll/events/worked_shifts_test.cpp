@@ -260,7 +260,7 @@ TEST_F(Shifts, AnExtraWhoComesAgainInTheMonthIsPaidTheHoursOfThatDayAlone)
     }
 }
 
-TEST_F(Shifts, AnExtraWhoDidNotComeIsDueNoLeave)
+TEST_F(Shifts, AnExtraWhoDidNotComeIsDueAndOwesNothing)
 {
     constexpr auto him = "70";
     hired(nov(7))(him);
@@ -269,6 +269,7 @@ TEST_F(Shifts, AnExtraWhoDidNotComeIsDueNoLeave)
     select(him);
     EXPECT_TRUE(calculate());
     EXPECT_EQ(cumul(Cumul::Brut), 0);
+    EXPECT_EQ(cumul(Cumul::NetAPayer), 0);
 }
 
 // Two short evenings before it, and two long ones since. One more is learnt a month later, and has

@@ -407,6 +407,20 @@ TEST_F(Months, WhatAnotherPayslipOfTheMonthRepeatsIsNamed)
     EXPECT_EQ(calculate().anomalies.join('|').toStdString(), "");
 }
 
+TEST_F(Months, WhoeverWasClosedWithHisDepartureNeedsNoOtherPayslip)
+{
+    for (const bool isOwedMore : {true, false}) {
+        reopen();
+        const Transaction undone;
+        leavesOn(endOfJanuary)("0001");
+        calculateAndPrint();
+        close({"0001"}, {ModeCloture::Individuelle});
+        if (isOwedMore)
+            typed(310, Element::MontantSalarial, 60)("0001");
+        EXPECT_EQ(closeMois().moisCloture, !isOwedMore);
+    }
+}
+
 TEST_F(Months, AnEmployeeClosedAloneByMistakeHasNoThirteenthMonth)
 {
     calculateAndPrint();

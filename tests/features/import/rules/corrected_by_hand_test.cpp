@@ -336,6 +336,24 @@ TEST_F(CorrectedByHand, AnAccountStaysToo)
     EXPECT_EQ(account(), typed);
 }
 
+// Last year's list, for an address that is new in it.
+TEST_F(CorrectedByHand, ASalaryThatGoesBackToAFormerOneIsNamed)
+{
+    const auto pay = [this](const char* salary, const char* since = "") {
+        return bring(
+            "SALARIES",
+            QString("Matricule;Salaire;Entrée dans le poste\n0001;%1;%2\n").arg(salary, since));
+    };
+    const auto isFormer = HasSubstr("qu'il avait avant le");
+    runMonths(1);
+    EXPECT_THAT(pay("3100", "01/02/2026"), Not(isFormer));
+    runMonths(1);
+    EXPECT_THAT(pay("3033,40", "12/01/2026"), Not(isFormer)) << "that of then";
+    EXPECT_THAT(pay("3033,40"), HasSubstr("Son salaire de 3 100,00 devient 3 033,40, "
+                                          "qu'il avait avant le 01/02/2026"));
+    EXPECT_THAT(pay("3200"), Not(isFormer));
+}
+
 TEST_F(CorrectedByHand, AnAdvanceStaysToo)
 {
     const auto bring = [](const char* amount) {

@@ -314,6 +314,25 @@ TEST_F(CorrectedWorkbook, NamesNoHoursAfterADeparture)
     EXPECT_THAT(clock(21), Not(isGone));
 }
 
+// The month's clock brings one day of the last month with it: it says nothing of those between.
+TEST_F(CorrectedWorkbook, ACorrectedDayOfTheMonthBeforeLeavesTheOthers)
+{
+    const auto clock = [](Periode jours, const QString& corrected = {}) {
+        QString rows = "Matricule;Nature;Du;Au;De;À\n" + corrected;
+        for (const DayNumber jour : joursDe(jours))
+            rows += QString("0001;1000;%1;%1;09:00;16:00\n").arg(FormateDate(jour));
+        return importWorkbook("PT", rows).toStdString();
+    };
+    const auto january = [](int jour) { return JourDepuisDate(jour, 1, 2026); };
+    const auto isGone = HasSubstr("ne sont plus dans ce fichier");
+    clock({january(26), january(30)});
+    runMonths(1);
+    const Periode next{JourDepuisDate(2, 2, 2026), JourDepuisDate(6, 2, 2026)};
+    EXPECT_THAT(clock(next, "0001;1000;29/01/2026;29/01/2026;09:00;18:00\n"), Not(isGone));
+    EXPECT_THAT(clock({january(26), january(29)}, "0001;1000;02/02/2026;02/02/2026;09:00;16:00\n"),
+                AllOf(isGone, HasSubstr("(30/01/2026)")));
+}
+
 // That sheet has call-outs on days of work and of rest.
 TEST_F(CorrectedWorkbook, ATimeClockThatComesAgainLeavesTheCallOutsOfAnotherSheet)
 {

@@ -878,6 +878,12 @@ TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
     importWorkbook("HC", QString(cumulTitles) + "0001;28/02/2026;BRUT;4400\n"
                                                 "0001;28/02/2026;BRUT_CONGE;4400\n");
     EXPECT_THAT(firstRemarks().toStdString(), HasSubstr("le brut depuis le 01/06/2025"));
+    importWorkbook("HC", QString(cumulTitles) + "0001;28/02/2026;BRUT_CONGE;6000\n");
+    EXPECT_THAT(firstRemarks().toStdString(), Not(HasSubstr("le brut depuis")));
+    // His leave is then paid, and is more gross pay than has earned any.
+    leavesOn(JourDepuisDate(13, 3, 2026))("0001");
+    closesAloneOn("0001", 0);
+    EXPECT_THAT(firstRemarks().toStdString(), Not(HasSubstr("le brut depuis")));
 }
 
 // It comes with the staff list, with its months, or with both, in any order.

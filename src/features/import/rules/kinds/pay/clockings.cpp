@@ -428,6 +428,7 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
             ailleurs_.insert(journee);
         if (ensemble == sommeDe(connues))
             return true;
+        changees_.insert(journee);
         if (estHorsDuContrat(contexte, heures.front()))
             lu_.journal.avertit(ErreurImportation::HorsDuContrat);
         else if (departDejaPaye(*contexte.fiche))
@@ -504,6 +505,8 @@ void PointagesLus::finish()
         jours.donnes.insert(debut);
         if (repetees_.contains(journee))
             jours.repetes.insert(debut);
+        if (repetees_.contains(journee) && !changees_.contains(journee))
+            jours.memes.insert(debut);
         if (ailleurs_.contains(journee))
             jours.ailleurs.insert(debut);
         if (interventions_.contains(journee))

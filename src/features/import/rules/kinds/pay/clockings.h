@@ -48,6 +48,7 @@ private:
         Periode periode;
         std::set<DayNumber> donnes;
         std::set<DayNumber> repetes;  // of them, those that an earlier file had given
+        std::set<DayNumber> memes;    // with the same hours
         std::set<DayNumber> ailleurs; // and at other times
         std::set<DayNumber> interventions;
         std::set<DayNumber> autresPostes;
@@ -89,7 +90,8 @@ private:
     std::map<Journee, std::vector<Pointage>> journees_;
     std::vector<std::pair<FaitDit, F_GHRSAL>> ecrites_; // of one employee, by a line of each day
     std::set<Journee> repetees_;                        // that an earlier file had given
-    std::set<Journee> ailleurs_;      // of them, those that it had given at other times
+    std::set<Journee> changees_;      // of them, those that have other hours by now
+    std::set<Journee> ailleurs_;      // or had them at other times
     std::set<Journee> interventions_; // that have call-outs beside the hours of the day
     std::set<Journee> autresPostes_;  // whose hours take the place of those that were planned
     std::set<Journee> gardees_;       // whose call-outs an earlier file had given

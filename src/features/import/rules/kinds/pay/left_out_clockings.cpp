@@ -166,7 +166,7 @@ bool PointagesLus::sontHorsDeSonPlanning(const F_SAL& salarie, const std::set<Da
 
 // A file that repeats days of an earlier one corrects it. With those of several people, and more of
 // them than it leaves out, it takes its place, for everybody and from its first day to its last.
-// Otherwise it has the days of some people, or a few corrections.
+// Otherwise it has the days of some people, or a few corrections: then none comes as it was.
 // That of a time clock never gave the call-outs of somebody whom it doesn't have.
 void PointagesLus::nommeLesDisparus(const JoursParSalarie& parSalarie,
                                     const std::set<QString>& reguliers)
@@ -175,6 +175,7 @@ void PointagesLus::nommeLesDisparus(const JoursParSalarie& parSalarie,
         Periode periode;
         std::set<DayNumber> donnes;
         std::size_t repetes = 0;
+        bool redits = false; // some of them as they were
         int ligne = 0;
     };
     std::map<QString, Siens> presents;
@@ -187,13 +188,14 @@ void PointagesLus::nommeLesDisparus(const JoursParSalarie& parSalarie,
             each->periode = {std::min(each->periode.debut, jours.periode.debut),
                              std::max(each->periode.fin, jours.periode.fin)};
             each->repetes += jours.repetes.size();
+            each->redits |= !jours.memes.empty();
             each->ligne = std::max(each->ligne, jours.ligne);
         }
         siens.donnes.insert(jours.donnes.begin(), jours.donnes.end());
         if (!jours.repetes.empty())
             natures.insert(cle.second);
     }
-    if (tous.repetes == 0)
+    if (!tous.redits)
         return;
     std::map<QString, std::set<DayNumber>> disparus;
     std::size_t nombre = 0;
@@ -217,7 +219,7 @@ void PointagesLus::nommeLesDisparus(const JoursParSalarie& parSalarie,
         const Siens& siens = presents[matricule];
         if (!isWholeFile)
             std::erase_if(jours, [&](DayNumber jour) { return !contient(siens.periode, jour); });
-        if (!jours.empty() && (isWholeFile || jours.size() <= siens.repetes))
+        if (!jours.empty() && (isWholeFile || (siens.redits && jours.size() <= siens.repetes)))
             avertit(ErreurImportation::PointageDisparu, matricule,
                     siens.ligne != 0 ? siens.ligne : tous.ligne, jours);
     }

@@ -25,6 +25,7 @@
 #include "core/payroll/employees/late_departure.h"
 #include "core/payroll/employees/missing_values.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/past_salary.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/told_stay.h"
@@ -476,6 +477,27 @@ void ImportSalaries::noteSalaireRemplace()
             journal_.note(LigneImportation::Avertissement, texteErreur(ValeurRemplacee).arg(ligne));
         ligne = journal_.ligne;
     }
+}
+
+// A list of last year, brought again for an address, gives everybody the pay of then.
+void ImportSalaries::noteSalaireDAvant()
+{
+    if (saisie_.creation() || revient_)
+        return;
+    const ValeursSalaire &dites = saisie_.valeurs.salaire, &connues = saisie_.valeursLues.salaire;
+    const auto note = [&](QStringView message, Operand ValeursSalaire::*valeur) {
+        const Operand &dite = dites.*valeur, &connue = connues.*valeur;
+        if (dite.isCode() || connue.isCode() || connue.value() == 0 ||
+            dite.value() == connue.value())
+            return;
+        if (const DayNumber jour = finDuSalaireDAvant(owner_, saisie_.lue, valeur, dite.value()))
+            journal_.note(LigneImportation::Avertissement,
+                          programText(message).arg(formatAmount(connue.value()),
+                                                   formatAmount(dite.value()), FormateDate(jour)));
+    };
+    note(u"IMDAVS", &ValeursSalaire::SalaireBase);
+    note(u"IMDAVS", &ValeursSalaire::SalaireHoraire);
+    note(u"IMDAVH", &ValeursSalaire::HoraireBase);
 }
 
 } // namespace ravo

@@ -297,6 +297,7 @@ bool ImportSalaries::write()
         return false;
     }
     noteBulletin();
+    noteSalaireDAvant();
     const bool hired = saisie_.creation();
     if (SuiviSituation* situation = saisie_.situation()) {
         dateSaSituation(*situation);

@@ -57,6 +57,7 @@ private:
     void declareSalaire();
     void declareSoldes();
     void noteSalaireRemplace();
+    void noteSalaireDAvant();
     void noteSoldes();
     void noteManques();
     void declareRattachements();
