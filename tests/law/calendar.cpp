@@ -46,7 +46,7 @@ double hoursOn(const Contract& contract, Day day)
     const unsigned rank = weekday(day).iso_encoding() - 1;
     for (const Days& free : contract.free) {
         if (free.first <= day && day <= free.last)
-            return 0;
+            return contract.freeWeek[rank];
     }
     if (terms.week)
         return (*terms.week)[rank];

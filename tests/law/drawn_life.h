@@ -12,5 +12,10 @@ constexpr Month lastMonth = 14;
 Life drawLife(std::uint64_t seed);
 // He comes for some days or weeks, again and again.
 Life drawShortContracts(std::uint64_t seed);
+// He works for a school, or drives its pupils: its holidays leave him few hours or none, and his
+// salary is the same all year.
+Life drawSchoolYear(std::uint64_t seed);
+// The holidays of 2026 after those of Christmas, in whole weeks.
+extern const std::vector<Days> schoolHolidays;
 
 } // namespace ravo::law

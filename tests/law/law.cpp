@@ -29,8 +29,9 @@ T sum(const T& one, const T& other, double sign = 1)
 
 bool isFree(const Contract& contract, Day day)
 {
-    return std::ranges::any_of(
-        contract.free, [=](const Days& free) { return free.first <= day && day <= free.last; });
+    return contract.freeWeek == Week{} && std::ranges::any_of(contract.free, [=](const Days& free) {
+               return free.first <= day && day <= free.last;
+           });
 }
 
 // Sunday or, of a week whose Sunday he works, another day off (Cass. soc.): the last one that is no
@@ -295,6 +296,19 @@ double unpaidHoliday(const Life& life, const Contract& contract, Day day)
                : 0;
 }
 
+// What a salary that is the same all year pays of a month that he begins or ends, as the guide
+// says.
+double partOfWeekdays(const Contract& contract, Month month)
+{
+    double all = 0, his = 0;
+    for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
+        const bool counts = std::chrono::weekday(day).iso_encoding() < 6;
+        all += counts;
+        his += counts && isEmployedOn(contract, day);
+    }
+    return his / all;
+}
+
 Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month month)
 {
     // Public holidays count as other days, for his month and for his absences.
@@ -358,10 +372,12 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     double worked = employed - unpaid - ill - injured; // or on leave
     // A salary that is the same all year pays the hours of the contract each month, or those of a
     // month that has more: an absence takes its part of these, and at most all of them.
-    if (!contract.free.empty() && employed == planned && !isAwayAllOf(life, month)) {
-        planned = std::max(terms.hours, planned);
-        worked = std::max(planned - (employed - worked), 0.0);
-        employed = planned;
+    const double hisHours = employed;
+    if (!contract.free.empty() && (employed != planned || !isAwayAllOf(life, month))) {
+        const double away = employed - worked;
+        planned = employed == planned ? std::max(terms.hours, planned) : terms.hours;
+        employed = planned * partOfWeekdays(contract, month);
+        worked = std::max(employed - away, 0.0);
     }
 
     Brought brought;
@@ -388,7 +404,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
 
     // An incomplete month counts by calendar days, as the guide says, and an absence takes no more
     // than its part of that (L3141-6). A day that he worked a part of is a day of work.
-    const double share = employed == 0 ? 0 : daysEmployed / monthDays / employed;
+    const double ofHisDays = daysEmployed == monthDays ? employed : hisHours;
+    const double share = ofHisDays == 0 ? 0 : daysEmployed / monthDays / ofHisDays;
     if (!life.hasFund) {
         brought.months = daysEmployed / monthDays - share * wholeDaysUnpaid;
         brought.weeks = weeks;
@@ -397,7 +414,8 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
         brought.illness = share * ill;
     }
     // A work accident counts as worked, and illness at 80 % (L3141-24, I, 3° and 4°).
-    brought.lostPay = hour * (injured + 0.8 * ill);
+    const double lost = brought.away > employed ? employed / brought.away : 1;
+    brought.lostPay = hour * lost * (injured + 0.8 * ill);
 
     // A part-timer has his part of the ceiling, and days without any pay have none (CSS, R242-2).
     brought.employed = daysEmployed / monthDays;

@@ -49,9 +49,10 @@ struct Contract {
     Leaving reason = Leaving::Resignation;
     Month leavingTold = 0; // in which the user types it; 0: that of the departure
     std::vector<Terms> terms = {};
-    // Whole weeks without work, as a school's holidays: his salary is the same all year. His terms
-    // have a week then.
+    // Whole weeks without work, or with few hours, as a school's holidays: his salary is the same
+    // all year. His terms have a week then.
     std::vector<Days> free = {};
+    Week freeWeek = {};
 };
 
 // Nobody's salary is maintained while he is ill.

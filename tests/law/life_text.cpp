@@ -96,6 +96,13 @@ public:
         const Day first = day();
         return {first, day()};
     }
+    Week week()
+    {
+        Week week{};
+        for (double& hours : week)
+            hours = number();
+        return week;
+    }
     Month told() { return next("told") ? Month(number()) : 0; }
     [[noreturn]] void refuse() const
     {
@@ -112,14 +119,19 @@ QString told(Month month)
     return month == 0 ? QString() : QString(" told %1").arg(month);
 }
 
+QString textOf(const Week& week)
+{
+    QString text;
+    for (const double hours : week)
+        text += ' ' + textOf(hours);
+    return text;
+}
+
 QString textOf(const Terms& terms, bool first)
 {
     QString text = QString("pays %1 for %2").arg(textOf(terms.pay), textOf(terms.hours));
-    if (terms.week) {
-        text += " week";
-        for (const double hours : *terms.week)
-            text += ' ' + textOf(hours);
-    }
+    if (terms.week)
+        text += " week" + textOf(*terms.week);
     if (terms.drives)
         text += " driving";
     return first ? text : QString("from %1 ").arg(terms.from) + text;
@@ -134,11 +146,8 @@ Terms readTerms(Words& words, Month from)
     if (!words.next("for"))
         words.refuse();
     terms.hours = words.number();
-    if (words.next("week")) {
-        terms.week.emplace();
-        for (double& hours : *terms.week)
-            hours = words.number();
-    }
+    if (words.next("week"))
+        terms.week = words.week();
     terms.drives = words.next("driving");
     return terms;
 }
@@ -149,6 +158,8 @@ void readContractFact(Contract& contract, Words& words)
         contract.prolonged = words.day();
     } else if (words.next("free")) {
         contract.free.push_back(words.days());
+    } else if (words.next("lightly")) {
+        contract.freeWeek = words.week();
     } else if (words.next("left")) {
         contract.left = words.day();
         const Leaving* reason = words.oneOf(reasons);
@@ -180,6 +191,8 @@ QString textOf(const Life& life)
             facts << textOf(terms, &terms == &contract.terms.front());
         for (const Days& free : contract.free)
             facts << QString("free %1 %2").arg(textOf(free.first), textOf(free.last));
+        if (contract.freeWeek != Week{})
+            facts << "lightly" + textOf(contract.freeWeek);
         if (contract.prolonged)
             facts << "prolonged " + textOf(*contract.prolonged);
         if (contract.left)

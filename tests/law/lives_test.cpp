@@ -456,19 +456,29 @@ TEST(DrawnLives, AreSettledAfterTheirLastPayslip)
         ADD_FAILURE() << difference.text.toStdString();
 }
 
-TEST(DrawnLives, OfShortContractsArePaidAsTheLawSays)
+void comparePay(Life (*draw)(std::uint64_t seed))
 {
     constexpr int usual = 30;
     const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
     const auto seed = std::uint64_t(qEnvironmentVariableIntValue("RAVO_SEED")) << 32;
     std::vector<Life> lives;
     for (int rank = 0; rank < (count != 0 ? count : usual); ++rank)
-        lives.push_back(drawShortContracts(seed + rank));
+        lives.push_back(draw(seed + rank));
     std::vector<Difference> found = differences(lives);
     std::cout << found.size() << " of " << lives.size() << " lives differ\n";
     found.resize(std::min<std::size_t>(found.size(), 50));
     for (const Difference& difference : shortest(found))
         ADD_FAILURE() << difference.text.toStdString();
+}
+
+TEST(DrawnLives, OfShortContractsArePaidAsTheLawSays)
+{
+    comparePay(drawShortContracts);
+}
+
+TEST(DrawnLives, OfSchoolYearsArePaidAsTheLawSays)
+{
+    comparePay(drawSchoolYear);
 }
 
 TEST(DrawnLives, CanBeReadAgain)

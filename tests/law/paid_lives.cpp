@@ -96,10 +96,10 @@ public:
         return codeDuPlanning(first + rank);
     }
 
-    // The weeks of the context's employee that start in these days have no hours.
-    bool frees(ContexteEvaluation& contexte, const std::vector<Days>& free)
+    // The weeks of the context's employee that start in these days have those hours.
+    bool frees(ContexteEvaluation& contexte, const std::vector<Days>& free, const Week& its)
     {
-        const int none = codeOf(Week{}).toInt();
+        const int light = codeOf(its).toInt();
         const QString code = contexte.fiche->FP_GHR_CodePAM.text();
         const PlanningAnnuel his{.type = TypeCalendrier::PlanningSalarie,
                                  .modeleHebdomadaire = code.toInt(),
@@ -110,7 +110,7 @@ public:
         for (SemaineCalendrier& week : weeks) {
             week.saisie = std::ranges::any_of(
                 free, [&](const Days& days) { return contient(periodOf(days), week.debut); });
-            week.modele = week.saisie ? none : week.modele;
+            week.modele = week.saisie ? light : week.modele;
         }
         return GHR_EnregistreCalendrier(calendars, his, weeks);
     }
@@ -288,9 +288,9 @@ private:
                 in(terms.from, given(EquivalentHours));
         }
         if (!contract.free.empty())
-            in(hired, [&plannings = plannings_, free = contract.free](const QString& matricule) {
+            in(hired, [&plannings = plannings_, &contract](const QString& matricule) {
                 test::onTime(matricule, [&](ContexteEvaluation& contexte) {
-                    return plannings.frees(contexte, free);
+                    return plannings.frees(contexte, contract.free, contract.freeWeek);
                 });
             });
         if (contract.prolonged)

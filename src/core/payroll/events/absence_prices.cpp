@@ -18,6 +18,7 @@
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/calendar.h"

@@ -13,6 +13,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"

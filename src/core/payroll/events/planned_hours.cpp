@@ -478,55 +478,6 @@ bool chaqueJourDeSemaine(Periode jours, const std::function<bool(DayNumber)>& te
     return true;
 }
 
-namespace {
-
-// Nothing when nobody has planned that year: it has no weeks of its own.
-std::optional<bool> estDecoupee(ContexteEvaluation& contexte, int annee)
-{
-    constexpr int longestRotation = 4; // in weeks
-    // He may come after the summer without hours, or leave before it.
-    const DayNumber debut = JourDepuisDate(1, 1, annee), fin = JourDepuisDate(31, 12, annee);
-    const DayNumber premier = DonneLundiDeLaSemaine(addDays(debut, DaysInAWeek - 1));
-    const QString modele = contexte.fiche->FP_GHR_CodePAM.text();
-    const auto hasOwnWeeks = [&](int type, int key) {
-        return !semainesSaisies(contexte, type, key, {premier, fin}).empty();
-    };
-    if (!hasOwnWeeks(TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie) &&
-        (modele.isEmpty() || !hasOwnWeeks(TypeCalendrier::PlanningModele, modele.toInt())))
-        return std::nullopt;
-
-    const HeuresPrevues prevues(contexte, {debut, addDays(fin, DaysInAWeek)});
-    std::vector<int> free; // the ranks of the weeks without hours
-    int weeks = 0;
-    for (; addDays(premier, weeks * DaysInAWeek) <= fin; ++weeks) {
-        if (estSansHeures(prevues, addDays(premier, weeks * DaysInAWeek)))
-            free.push_back(weeks);
-    }
-    if (int(free.size()) == weeks)
-        return false;
-    // A summer may have two weeks of work in its middle, where a rotation has no end.
-    for (auto first = free.begin(); first != free.end();) {
-        const auto next = std::adjacent_find(first, free.end(),
-                                             [](int a, int b) { return b - a > longestRotation; });
-        const auto after = next == free.end() ? next : std::next(next);
-        const int last = *std::prev(after);
-        const bool atOnce = last - *first + 1 == after - first;
-        if (atOnce || (*first >= longestRotation && weeks - last > longestRotation))
-            return true;
-        first = after;
-    }
-    return false;
-}
-
-} // namespace
-
-bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
-{
-    const int annee = DateDepuisJour(jour).annee;
-    const std::optional<bool> decoupee = estDecoupee(contexte, annee);
-    return decoupee ? *decoupee : estDecoupee(contexte, annee - 1).value_or(false);
-}
-
 double partDuMois(ContexteEvaluation& contexte, Periode jours)
 {
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};

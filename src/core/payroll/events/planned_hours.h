@@ -169,10 +169,6 @@ bool chaqueJourDeSemaine(Periode jours, const std::function<bool(DayNumber)>& te
 // Whether nothing is planned in the week of that day, though neither a holiday nor a closure is
 // why.
 bool estSansHeures(const HeuresPrevues& prevues, DayNumber jour);
-// Whether the calendar year of that day has weeks without hours that are its own, as a school's or
-// a club's: his salary is the same in all its months. The free weeks of a rotation are no such
-// weeks, since they come back within the month. A year that nobody has planned yet is as the last.
-bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour);
 
 // The first day of the leave year that the day is in.
 DayNumber debutAnneeConges(const ContexteEvaluation& contexte, DayNumber jour);

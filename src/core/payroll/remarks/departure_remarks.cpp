@@ -19,6 +19,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/payroll/questions/answers.h"
@@ -185,8 +186,8 @@ void remarkRest(const BulletinCalcule& bulletin)
                  rappel->RU_Intitule.text());
 }
 
-// The year of a school or a club starts after its summer, which may have some weeks of work. 0 when
-// his planning has none, and he was there before.
+// The year of a school or a club starts after its summer, which may have some weeks of work, and
+// fewer hours than his contract in all. 0 when his planning has none, and he was there before.
 DayNumber debutDeSaison(ContexteEvaluation& contexte, DayNumber depart)
 {
     constexpr int week = 7, longestSeason = 14; // in months: up to the end of the next summer
@@ -194,10 +195,16 @@ DayNumber debutDeSaison(ContexteEvaluation& contexte, DayNumber depart)
     const DayNumber first = DonneLundiDeLaSemaine(AjouteMois(depart, -longestSeason));
     const HeuresPrevues prevues(contexte, {first, addDays(depart, week)});
     const DayNumber contrat = debutDuContrat(*contexte.fiche);
+    const double moyenne = heuresParSemaine(contratDuJour(contexte, depart).heures);
+    const auto isLow = [&](DayNumber lundi) {
+        constexpr double negligible = 0.25;
+        return prevues.somme({lundi, addDays(lundi, week - 1)},
+                             HeuresPrevues::CommeLesAutresJours) < moyenne - negligible;
+    };
     DayNumber debut = contrat < first ? DayNumber(0) : contrat;
     int free = 0, worked = 0, longest = shortestSummer;
     for (DayNumber lundi = first; lundi <= depart; lundi = addDays(lundi, week)) {
-        if (estSansHeures(prevues, lundi)) {
+        if (isLow(lundi)) {
             free = worked > longestCourse ? 1 : free + 1;
             worked = 0;
         } else if (++worked == 1 && free >= longest && lundi > contrat) {

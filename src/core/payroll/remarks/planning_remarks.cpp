@@ -18,6 +18,7 @@
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/week_averages.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"

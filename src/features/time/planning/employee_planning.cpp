@@ -13,6 +13,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/week_averages.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -90,8 +91,8 @@ private:
 };
 
 // The price of an absence and the part of a month depend on both: the hours of his contract and
-// those of his weeks. Weeks that alternate count on average, and a year with weeks without hours
-// has its own rules. Nothing when they agree.
+// those of his weeks. Weeks that alternate count on average, and a year with weeks without hours,
+// or with few, has its own rules. Nothing when they agree.
 QString autresHeuresQueSonContrat(ContexteEvaluation& contexte, const F_GHRTAB& planning)
 {
     constexpr double rounded = 0.5;
@@ -117,7 +118,10 @@ QString autresHeuresQueSonContrat(ContexteEvaluation& contexte, const F_GHRTAB& 
         heures.push_back(semaine.heures);
         premiere += isPast;
     }
-    if (premiere == int(heures.size()))
+    std::vector<double> ecarts;
+    for (const double siennes : heures)
+        ecarts.push_back(siennes - contrat);
+    if (premiere == int(heures.size()) || ontDesSemainesBasses(ecarts))
         return {};
     const MoyenneDesSemaines moyenne = moyenneDesSemaines(heures, premiere, derniere);
     const double proche = std::clamp(contrat, moyenne.moins, moyenne.plus);

@@ -1,0 +1,116 @@
+#include "core/payroll/events/uneven_year.h"
+
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/stored_weeks.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
+
+#include <algorithm>
+#include <ranges>
+#include <vector>
+
+namespace ravo {
+namespace {
+
+constexpr int longestRotation = 4; // in weeks
+
+// Calls `test` for the ranks that no rotation could have kept apart, until it answers true.
+template <typename Test>
+bool anyCourse(std::span<const int> ranks, const Test& test)
+{
+    for (auto first = ranks.begin(); first != ranks.end();) {
+        const auto next = std::adjacent_find(first, ranks.end(),
+                                             [](int a, int b) { return b - a > longestRotation; });
+        const auto after = next == ranks.end() ? next : std::next(next);
+        const int last = *std::prev(after);
+        const bool atOnce = last - *first + 1 == after - first;
+        if (test(*first, last, atOnce))
+            return true;
+        first = after;
+    }
+    return false;
+}
+
+// A summer may have two weeks of work in its middle, where a rotation has no end.
+bool aDesSemainesLibres(std::span<const int> free, int weeks)
+{
+    return anyCourse(free, [=](int first, int last, bool atOnce) {
+        return atOnce || (first >= longestRotation && weeks - last > longestRotation);
+    });
+}
+
+// What the weeks have more or fewer than the contract of their first day. A month that another
+// program paid has that of the first one here.
+std::vector<double> ecartsDuContrat(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                                    DayNumber premier, int weeks)
+{
+    std::vector<double> ecarts;
+    const DayNumber connu = premierJourRegleIci(*contexte.fiche);
+    ContratDuJour contrat{.jours = {DateSansFin, 0}};
+    for (int week = 0; week < weeks; ++week) {
+        const DayNumber lundi = addDays(premier, week * DaysInAWeek);
+        if (const DayNumber jour = std::max(lundi, connu); !contient(contrat.jours, jour))
+            contrat = contratConvenu(contexte, jour);
+        ecarts.push_back(prevues.somme({lundi, addDays(lundi, DaysInAWeek - 1)},
+                                       HeuresPrevues::CommeLesAutresJours) -
+                         heuresParSemaine(contrat.heures));
+    }
+    return ecarts;
+}
+
+// Nothing when nobody has planned that year: it has no weeks of its own.
+std::optional<bool> estDecoupee(ContexteEvaluation& contexte, int annee)
+{
+    // He may come after the summer without hours, or leave before it.
+    const DayNumber debut = JourDepuisDate(1, 1, annee), fin = JourDepuisDate(31, 12, annee);
+    const DayNumber premier = DonneLundiDeLaSemaine(addDays(debut, DaysInAWeek - 1));
+    const QString modele = contexte.fiche->FP_GHR_CodePAM.text();
+    const auto hasOwnWeeks = [&](int type, int key) {
+        return !semainesSaisies(contexte, type, key, {premier, fin}).empty();
+    };
+    if (!hasOwnWeeks(TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie) &&
+        (modele.isEmpty() || !hasOwnWeeks(TypeCalendrier::PlanningModele, modele.toInt())))
+        return std::nullopt;
+
+    const HeuresPrevues prevues(contexte, {debut, addDays(fin, DaysInAWeek)});
+    std::vector<int> free; // the ranks of the weeks without hours
+    int weeks = 0;
+    for (; addDays(premier, weeks * DaysInAWeek) <= fin; ++weeks) {
+        if (estSansHeures(prevues, addDays(premier, weeks * DaysInAWeek)))
+            free.push_back(weeks);
+    }
+    if (int(free.size()) == weeks)
+        return false;
+    return aDesSemainesLibres(free, weeks) ||
+           ontDesSemainesBasses(ecartsDuContrat(contexte, prevues, premier, weeks));
+}
+
+} // namespace
+
+bool ontDesSemainesBasses(std::span<const double> ecarts)
+{
+    constexpr double negligible = 0.25;
+    std::vector<int> basses;
+    int hautes = 0;
+    for (int week = 0; week < int(ecarts.size()); ++week) {
+        if (ecarts[week] < -negligible)
+            basses.push_back(week);
+        hautes += ecarts[week] > negligible;
+    }
+    return 2 * hautes > int(ecarts.size() - basses.size()) &&
+           anyCourse(basses,
+                     [](int first, int last, bool atOnce) { return atOnce && last > first; });
+}
+
+bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const int annee = DateDepuisJour(jour).annee;
+    const std::optional<bool> decoupee = estDecoupee(contexte, annee);
+    return decoupee ? *decoupee : estDecoupee(contexte, annee - 1).value_or(false);
+}
+
+} // namespace ravo
