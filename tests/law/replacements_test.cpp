@@ -1,16 +1,14 @@
 // Who replaces somebody for some days, or comes as an extra, by the hour and without a planning, is
 // paid what his time clock tells, with the overtime of each calendar week: within a month, over the
-// end of one, and however his contract was prolonged. By hand:
-//     RAVO_SEED=7 test_law       draws others
-//     RAVO_LIVES=100 test_law    draws so many
+// end of one, and however his contract was prolonged.
 #include "law/dice.h"
+#include "law/drawn_people.h"
 
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
-#include "support/payroll/told_lives.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -159,17 +157,11 @@ std::string textOf(const Replacement& his)
 
 TEST(DrawnReplacements, ArePaidTheHoursOfTheirClock)
 {
-    constexpr int usual = 25, livesOfASeed = 1000, months = 6;
-    const int asked = qEnvironmentVariableIntValue("RAVO_LIVES");
-    std::vector<Replacement> lives(asked != 0 ? asked : usual);
-    std::ranges::generate(lives,
-                          [seed = qEnvironmentVariableIntValue("RAVO_SEED") *
-                                  livesOfASeed]() mutable { return drawReplacement(seed++); });
+    constexpr int usual = 25, months = 6;
+    const std::vector<Replacement> lives = drawPeople(drawReplacement, usual);
     std::vector<Recit> tellings;
     std::ranges::transform(lives, std::back_inserter(tellings), telling);
-    std::vector<test::Employe> employees;
-    for (const Recit& each : tellings)
-        employees.push_back({QString::number(employees.size() + 1).rightJustified(4, '0'), each});
+    std::vector<test::Employe> employees = employeesOf(tellings);
     test::ToldLives company;
     const Transaction undone;
     company.play(employees, months);

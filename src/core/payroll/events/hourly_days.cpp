@@ -2,6 +2,7 @@
 
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/calculated_payslip.h"
@@ -130,6 +131,22 @@ Periode joursDeSonSejour(const F_RENSSAL& fiche, Periode jours)
             presence.DateDepart == 0 ? jours.fin : std::min(jours.fin, presence.DateDepart.get())};
 }
 
+// An intermittent contract has months of few hours or none, whose clock is that of the others.
+bool pointaitSesAutresMois(ContexteEvaluation& contexte, DayNumber mois, double part)
+{
+    constexpr int asLongAsASummer = 3; // in months
+    const F_RENSSAL& fiche = *contexte.fiche;
+    for (int avant = 1; estIntermittent(fiche) && avant <= asLongAsASummer; ++avant) {
+        const DayNumber debut = AjouteMois(mois, -avant);
+        const Periode jours = joursDeSonSejour(fiche, {debut, DonneFinDeMois(debut)});
+        if (jours.fin < jours.debut)
+            return false;
+        if (sontSesHeures(contexte, heuresPointees(contexte, jours), jours, part))
+            return true;
+    }
+    return false;
+}
+
 // Of the month of that day the clock knows most hours of his contract. Who stays the whole year may
 // have the days that it proposes, unless his own are others.
 bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occasionnel)
@@ -137,7 +154,8 @@ bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occa
     constexpr double half = 0.5, muchLonger = 1.5;
     const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
     const std::map<DayNumber, double> pointees = heuresPointees(contexte, mois);
-    if (!sontSesHeures(contexte, pointees, joursDeSonSejour(*contexte.fiche, mois), half))
+    if (!sontSesHeures(contexte, pointees, joursDeSonSejour(*contexte.fiche, mois), half) &&
+        !pointaitSesAutresMois(contexte, mois.debut, half))
         return false;
     if (occasionnel)
         return true;

@@ -225,13 +225,15 @@ public:
         HeuresARegler heures;
         const DayNumber premier =
             joursDejaPayes(contexte_).debut != 0 ? 0 : alors_.FP_Societe_.DateDEmbauche.get();
-        while (dernier_.fin >= premier &&
-               sontPointes(contexte_, dernier_, PostesConnus::Aujourdhui) && !etaientPointes()) {
+        for (; dernier_.fin >= premier; revientAvant(dernier_.debut)) {
+            if (etaitSansTravail())
+                continue;
+            if (!sontPointes(contexte_, dernier_, PostesConnus::Aujourdhui) || etaientPointes())
+                break;
             ajoute(heures.dues, toutesSesHeures(contexte_, dernier_, PostesConnus::Aujourdhui));
             const HeuresPayees payees = heuresPayees(contexte_, dernier_);
             heures.payees.heures += payees.heures;
             heures.payees.montant += payees.montant;
-            revientAvant(dernier_.debut);
         }
         ajoute(heures.dues, corrections());
         return heures;
@@ -264,6 +266,15 @@ private:
     {
         return alors([&] { return sontPointes(contexte_, dernier_, PostesConnus::QuandPayes); }) &&
                !aDesJoursPrevusPointesDepuis() && !aEuLaMoyenne(contexte_, dernier_);
+    }
+
+    // An intermittent contract has such months, whose payslip settled nothing.
+    bool etaitSansTravail()
+    {
+        return estIntermittent(alors_) && dernier_.debut > alors_.FP_Societe_.DateDEmbauche &&
+               dernier_.debut > premierJourRegleIci(alors_) &&
+               !sontPointes(contexte_, dernier_, PostesConnus::Aujourdhui) &&
+               heuresPayees(contexte_, dernier_).heures == 0;
     }
 
     // Days that his clock lacked then count as planned, but somebody may have typed the others.

@@ -1,5 +1,6 @@
 #include "core/payroll/events/hours_by_day.h"
 
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/dated_extra_hours.h"
@@ -10,6 +11,7 @@
 #include "core/payroll/events/stopped_holidays.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <ranges>
@@ -24,13 +26,20 @@ bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connu
         return false;
     const Periode semaines{DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
     std::set<DayNumber> pointees;
+    bool areKnown = false;
     for (const F_GHRSAL& e : evenementsConnus(contexte, semaines, connus)) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        if (nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) &&
-            e.EV_FlagsControl.test(EtatEvenement::Importe) && !isCancelled(e))
-            pointees.insert(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
+        if (!nature || !nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup) ||
+            !e.EV_FlagsControl.test(EtatEvenement::Importe) || isCancelled(e))
+            continue;
+        pointees.insert(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
+        areKnown |= contient(jours, e.EV_PeriodeDebut);
     }
     if (pointees.empty())
+        return false;
+    // A month of an intermittent contract may have no work, or its clock comes later: nobody knows.
+    const int weeks = (daysBetween(semaines.debut, semaines.fin) + 1) / DaysInAWeek;
+    if (!areKnown && int(pointees.size()) < weeks && estIntermittent(*contexte.fiche))
         return false;
     // No clock knows a week of training.
     const AilleursParJour ailleurs =

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_EVTPOS.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -169,6 +170,10 @@ double HeuresPrevues::heuresDuModele(DayNumber jour, DayNumber planifie) const
     const SemaineDeTravail& prevue = semaineDeTravail(planifie);
     const double heures = heuresALaMinute(prevue.modele.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav);
     if (!plan.selonLeContrat || heures == 0 || prevue.heures == 0)
+        return heures;
+    // The hours of an intermittent contract are the mean of weeks with work and without.
+    const bool isClocked = &prevue != &semaine(plan.modele);
+    if (isClocked && estIntermittent(*contexte_.fiche))
         return heures;
     if (!contient(contrat_.jours, planifie)) {
         contrat_ = contratConvenu(contexte_, planifie);

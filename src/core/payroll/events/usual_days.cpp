@@ -1,5 +1,6 @@
 #include "core/payroll/events/usual_days.h"
 
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/salary_values.h"
@@ -91,6 +92,23 @@ public:
         return memes;
     }
 
+    bool travailleLaSemaineDu(DayNumber jour) const
+    {
+        const auto premier = heures_.lower_bound(DonneLundiDeLaSemaine(jour));
+        return premier != heures_.end() && premier->first <= DonneDimancheDeLaSemaine(jour);
+    }
+
+    // He came on none of its days, though he usually does on one that nothing else took from him: a
+    // public holiday of that week costs him nothing.
+    bool estLibre(Periode semaine) const
+    {
+        return !travailleLaSemaineDu(semaine.debut) &&
+               std::ranges::any_of(joursDe(semaine), [this](DayNumber jour) {
+                   return contient(autour_, jour) && ditSesHabitudes(jour) &&
+                          commeLe(jour, Travaillees).vientDHabitude();
+               });
+    }
+
     // The one whose hours are in the middle.
     DayNumber habituel(MemesJours memes) const
     {
@@ -143,12 +161,6 @@ private:
                });
     }
 
-    bool travailleLaSemaineDu(DayNumber jour) const
-    {
-        const auto premier = heures_.lower_bound(DonneLundiDeLaSemaine(jour));
-        return premier != heures_.end() && premier->first <= DonneDimancheDeLaSemaine(jour);
-    }
-
     Periode autour_;
     TableJours jours_;
     std::vector<TPresenceSociete> presences_;
@@ -194,12 +206,22 @@ Periode semainesAutour(Periode jours, int avant, DayNumber mois)
 }
 constexpr int SemainesVoisines = 4;
 
+bool estUneSemaineLibre(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
+{
+    const Periode semaine{DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)};
+    return Habitudes(contexte, semainesAutour(semaine, SemainesVoisines, jour), connus)
+        .estLibre(semaine);
+}
+
 // Those that he usually has on that weekday.
 double heuresHabituelles(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
 {
     const Habitudes habitudes(contexte, semainesAutour({jour, jour}, SemainesVoisines, jour),
                               connus);
-    const Habitudes::MemesJours memes = habitudes.commeLe(jour);
+    // The free weeks of an intermittent contract tell nothing of the others.
+    const bool isOwnWeek = estIntermittent(*contexte.fiche) && habitudes.travailleLaSemaineDu(jour);
+    const Habitudes::MemesJours memes =
+        habitudes.commeLe(jour, isOwnWeek ? Habitudes::Travaillees : Habitudes::Toutes);
     if (memes.travailles.empty() && memes.libres == 0) // he was here for some days alone
         return estUnExtra(*contexte.donnees, *contexte.fiche)
                    ? 0
@@ -230,8 +252,14 @@ double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevue
                           : luiPaieSesFeries(fiche, jour)
                               ? heuresHabituelles(contexte, jour, connus)
                               : 0;
-    const bool isByTheHour = fiche.FP_Salaire_.Type == TypeSalaire::Horaire;
-    return heures > 0 && isByTheHour && estAbsentSansPaie(contexte, jour, connus) ? 0 : heures;
+    if (heures <= 0 || fiche.FP_Salaire_.Type != TypeSalaire::Horaire)
+        return heures;
+    // Weeks without work are a part of an intermittent contract, whatever his planning proposes.
+    const bool mayBeFree = isUntold || estIntermittent(fiche);
+    return estAbsentSansPaie(contexte, jour, connus) ||
+                   (mayBeFree && estUneSemaineLibre(contexte, jour, connus))
+               ? 0
+               : heures;
 }
 
 namespace {
@@ -350,7 +378,9 @@ HeuresPrevues::semaineDuPointage(DayNumber jour, const SemaineDeTravail& propose
     const SemaineDeTravail sienne{*modele, heuresDUneSemaine(*modele)};
     // A clock may have some exceptions alone.
     const double contrat = heuresParSemaine(contratConvenu(contexte_, jour).heures);
-    return contrat <= 0 || 2 * sienne.heures < contrat || seRessemblent(sienne, proposee, jours_)
+    const bool isMean = estIntermittent(*contexte_.fiche);
+    return contrat <= 0 || 2 * sienne.heures < contrat ||
+                   (!isMean && seRessemblent(sienne, proposee, jours_))
                ? nullptr
                : std::make_shared<const SemaineDeTravail>(sienne);
 }

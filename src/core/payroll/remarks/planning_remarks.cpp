@@ -133,20 +133,22 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin)
 
 // Public holidays cost nobody his pay after three months, nor the 1st of May anybody (articles
 // L3133-3 and L3133-5). Who is paid by the hour types the hours that he worked, and may forget
-// them.
+// them; what a time clock gives has them.
 void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
 {
     constexpr double twoDays = 16, joursOuvrables = 6, negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heuresTapees(contexte) ||
-        estOccasionnel(bulletin))
+        estOccasionnel(bulletin) || prendSesPointages(contexte))
         return;
-    // Without a planning nobody knows the days of whoever comes once or twice a week.
+    // Without a planning nobody knows the days of whoever comes once or twice a week, nor the weeks
+    // of an intermittent contract.
     const double semaine =
         heuresParSemaine(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
     const double tapees = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
-    if (tapees <= 0 || (semaine <= twoDays && valueOrZero(contexte, "JRS_SON_PL") == 0))
+    const bool isUnknown = semaine <= twoDays || estIntermittent(fiche);
+    if (tapees <= 0 || (isUnknown && valueOrZero(contexte, "JRS_SON_PL") == 0))
         return;
     const HeuresPrevues prevues(contexte, bulletin.periode);
     double feries = 0, autres = 0;

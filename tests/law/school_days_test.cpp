@@ -1,0 +1,202 @@
+// Who drives pupils or looks after them by the hour, in an intermittent contract without a
+// planning, is paid what his time clock tells and the public holidays of the weeks in which he
+// works, by whatever way they are told.
+#include "law/calendar.h"
+#include "law/dice.h"
+#include "law/drawn_life.h"
+#include "law/drawn_people.h"
+
+#include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/events/company_calendar.h"
+#include "core/runtime/calendar.h"
+#include "law/life_text.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <map>
+
+namespace ravo::law {
+namespace {
+
+using std::chrono::days;
+using std::chrono::weekday;
+using test::ClockedLine;
+using test::Recit;
+
+const Day hired = firstDay(1) + days(4), last = firstDay(13) - days(1);
+
+struct SchoolDays {
+    Week week = {};   // his usual hours
+    double hours = 0; // those of his contract, in a month
+    double price = 0; // of an hour
+    std::optional<Absence> away;
+    Month lateMonth = 0; // whose clock comes a month later
+    Day left = last;
+};
+
+bool isHoliday(Day day)
+{
+    return std::ranges::any_of(schoolHolidays, [=](const Days& holidays) {
+        return holidays.first <= day && day <= holidays.last;
+    });
+}
+
+// He comes on some days of the week: of a single one nobody could tell whether a public holiday
+// took it.
+SchoolDays drawSchoolDays(std::uint64_t seed)
+{
+    constexpr int weekdays = 5;
+    constexpr double weeksInAMonth = 52 / 12.0;
+    Dice dice(seed);
+    SchoolDays his{.price = dice.between(130, 200) / 10.0};
+    const double usual = dice.between(4, 14) / 2.0;
+    double ofWeek = 0;
+    for (int rank = 0; rank < weekdays; ++rank) {
+        his.week[rank] = rank == 0 || rank == 3 || dice.percent(60) ? usual : 0;
+        ofWeek += his.week[rank];
+    }
+    his.hours = std::round(ofWeek * weeksInAMonth * dice.between(60, 100)) / 100;
+    if (dice.percent(30)) {
+        const Day first = dice.dayBetween(hired, last - days(20));
+        his.away = {.kind = Away(dice.between(0, 3)),
+                    .days = {first, first + days(dice.between(0, 12))}};
+        // The day of the accident is the one before, on which he worked (CSS, L433-1).
+        if (his.away->kind == Away::WorkAccident && isHoliday(first - days(1)))
+            his.away->kind = Away::Illness;
+    }
+    if (dice.percent(30))
+        his.lateMonth = dice.between(2, 11);
+    constexpr days fewDays(7); // which may have nothing but a public holiday
+    while (his.left == last
+               ? dice.percent(30)
+               : isHoliday(his.left) || his.left - firstDay(monthOf(his.left)) < fewDays)
+        his.left = dice.dayBetween(hired + days(40), last);
+    const Month end = monthOf(his.left);
+    his.lateMonth = his.lateMonth < end ? his.lateMonth : 0;
+    if (his.away && his.away->days.last > his.left)
+        his.away = {};
+    if (his.away)
+        his.away->told = std::min(end, monthOf(his.away->days.last) + dice.between(0, 1));
+    return his;
+}
+
+// Leave takes no public holiday (L3141-3).
+double hoursOn(const SchoolDays& his, Day day)
+{
+    const bool isAway = his.away && his.away->days.first <= day && day <= his.away->days.last &&
+                        !(his.away->kind == Away::PaidLeave && isPublicHoliday(day));
+    return isHoliday(day) || isAway ? 0 : his.week[weekday(day).iso_encoding() - 1];
+}
+
+// A public holiday is paid as the hours that it took from him (L3133-3).
+double hoursOf(const SchoolDays& his, Days paid)
+{
+    double hours = 0;
+    for (Day day = std::max(hired, paid.first); day <= std::min(his.left, paid.last);
+         day += days(1))
+        hours += hoursOn(his, day);
+    return hours;
+}
+
+double due(const SchoolDays& his)
+{
+    return hoursOf(his, {hired, last}) * his.price;
+}
+
+Recit telling(const SchoolDays& his)
+{
+    constexpr int start = 7 * 60;
+    constexpr Byte intermittent = 2;
+    const DayNumber first = fromQDate(dateOf(hired));
+    Recit recit{{1, test::hired(first)}, {1, test::edited([=](SaisieSalarie& saisie) {
+                                              saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+                                              saisie.valeurs.salaire.SalaireHoraire =
+                                                  Operand::ofValue(his.price, Operand::Entered);
+                                              saisie.valeurs.salaire.HoraireBase =
+                                                  Operand::ofValue(his.hours, Operand::Entered);
+                                              saisie.fiche.FP_GHR_CodePAM = "";
+                                              changeExerciceDuTravail(saisie.fiche, intermittent);
+                                          })}};
+    for (Month month = 1; month <= monthOf(his.left); ++month) {
+        std::vector<ClockedLine> lines;
+        for (Day day = std::max(hired, firstDay(month)); monthOf(day) == month && day <= his.left;
+             day += days(1)) {
+            const double hours = isPublicHoliday(day) ? 0 : hoursOn(his, day);
+            if (hours > 0)
+                lines.push_back({fromQDate(dateOf(day)), start, start + int(hours * 60)});
+        }
+        // As the guide says.
+        if (hoursOf(his, {firstDay(month), firstDay(month + 1) - days(1)}) == 0)
+            recit.push_back({month, test::typed(Cumul::HeuresPeriode, 0)});
+        if (!lines.empty())
+            recit.push_back({month + (month == his.lateMonth), test::clocked(lines)});
+    }
+    if (his.left != last)
+        recit.push_back({monthOf(his.left), test::leavesOn(fromQDate(dateOf(his.left)))});
+    if (his.away)
+        recit.push_back({his.away->told, [away = *his.away](const QString& him) {
+                             constexpr const char* natures[] = {"0100", "0110", "0120", "0200"};
+                             const auto [first, last] = away.days;
+                             test::isAbsent(him, natures[int(away.kind)],
+                                            {fromQDate(dateOf(first)), fromQDate(dateOf(last))},
+                                            {});
+                         }});
+    return recit;
+}
+
+std::string textOf(const SchoolDays& his)
+{
+    QStringList facts;
+    for (const double hours : his.week)
+        facts << QString::number(hours);
+    facts << QString("for %1 a month at %2").arg(his.hours).arg(his.price);
+    if (his.away)
+        facts << QString("away (%1) %2 %3 told %4")
+                     .arg(int(his.away->kind))
+                     .arg(dateOf(his.away->days.first).toString(Qt::ISODate),
+                          dateOf(his.away->days.last).toString(Qt::ISODate))
+                     .arg(his.away->told);
+    if (his.lateMonth != 0)
+        facts << QString("month %1 late").arg(his.lateMonth);
+    facts << "left " + dateOf(his.left).toString(Qt::ISODate);
+    return facts.join(' ').toStdString();
+}
+
+TEST(DrawnSchoolDays, ArePaidWithTheHolidaysOfTheirWeeks)
+{
+    constexpr int usual = 25;
+    const std::vector<SchoolDays> lives = drawPeople(drawSchoolDays, usual);
+    std::vector<Recit> tellings;
+    std::ranges::transform(lives, std::back_inserter(tellings), telling);
+    std::vector<test::Employe> employees = employeesOf(tellings);
+    test::ToldLives company;
+    const Transaction undone;
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+    company.play(employees, monthOf(last));
+    std::map<QString, double> paid;
+    for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+        if (line.HU_Constante == Cumul::Brut)
+            paid[line.SA_Matricule.text().trimmed()] += line.HU_ValeurCumul;
+    }
+    constexpr int ofLeave[] = {510, 520, 525, 527};
+    for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
+        if (std::ranges::count(ofLeave, line.HB_Rubrique.get()) != 0)
+            paid[line.SA_Matricule.text().trimmed()] -= line.HB_Montant;
+    }
+    for (std::size_t rank = 0; rank < lives.size(); ++rank) {
+        const QString& him = employees[rank].matricule;
+        const std::string remarks = employees[rank].remarques.join('\n').toStdString();
+        // A payslip without his clock had a mean, to a hundredth of an hour.
+        const double rounding = lives[rank].lateMonth != 0 ? lives[rank].price / 50 : 0.05;
+        EXPECT_NEAR(paid[him], due(lives[rank]), rounding) << textOf(lives[rank]) << '\n'
+                                                           << remarks;
+        EXPECT_EQ(remarks.find("doivent comprendre celles des jours fériés"), std::string::npos)
+            << textOf(lives[rank]);
+    }
+}
+
+} // namespace
+} // namespace ravo::law
