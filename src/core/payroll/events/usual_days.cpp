@@ -246,8 +246,9 @@ double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevue
                        const JoursALHeure& alHeure, DayNumber jour, PostesConnus connus)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
-    const bool isUntold = fiche.FP_GHR_CodePAM.isBlank() && prevues.estFerieChome(jour) &&
-                          prevues.selonLeContrat(jour) && alHeure.seulementDits(jour);
+    const bool hasNoPlanning = fiche.FP_GHR_CodePAM.isBlank() && prevues.selonLeContrat(jour);
+    const bool isUntold =
+        hasNoPlanning && prevues.estFerieChome(jour) && alHeure.seulementDits(jour);
     const double heures = !isUntold ? heuresDuFeriePaye(fiche, prevues, jour)
                           : luiPaieSesFeries(fiche, jour)
                               ? heuresHabituelles(contexte, jour, connus)
@@ -255,7 +256,7 @@ double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevue
     if (heures <= 0 || fiche.FP_Salaire_.Type != TypeSalaire::Horaire)
         return heures;
     // Weeks without work are a part of an intermittent contract, whatever his planning proposes.
-    const bool mayBeFree = isUntold || estIntermittent(fiche);
+    const bool mayBeFree = hasNoPlanning || estIntermittent(fiche);
     return estAbsentSansPaie(contexte, jour, connus) ||
                    (mayBeFree && estUneSemaineLibre(contexte, jour, connus))
                ? 0
