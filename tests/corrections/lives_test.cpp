@@ -2,7 +2,7 @@
 // life, which the user tells in two ways. At the end they have had the same pay, contributions, tax
 // and leave, or a remark of the calculation has named the difference. A new life is a line of the
 // table below.
-#include "corrected_company.h"
+#include "compared_lives.h"
 
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/links/stoppages.h"
@@ -40,13 +40,7 @@ namespace {
 constexpr int mutuelle = 6200;
 constexpr int voiture = 600, logement = 602;
 constexpr int impot = 8700;
-constexpr int congesDuDepart = 520;
 constexpr int extraHours = 92; // a cumul
-
-DayNumber day(int jour, int mois, int annee = 2026)
-{
-    return JourDepuisDate(jour, mois, annee);
-}
 
 struct Vie {
     const char* nom;
@@ -163,11 +157,6 @@ Geste illFor(Periode jours, double heures)
     return [=](const QString& matricule) { isAbsent(matricule, "0110", jours, heures); };
 }
 
-// For the hours that his planning gives those days.
-Geste awayAsPlanned(const char* nature, Periode jours)
-{
-    return [=](const QString& matricule) { isAbsent(matricule, nature, jours, std::nullopt); };
-}
 Geste illAsPlanned(Periode jours)
 {
     return awayAsPlanned("0110", jours);
@@ -201,27 +190,7 @@ struct ClockedSeason {
 
 // As a planning, which the company has under this code.
 const std::set<int> startOfTheWeek{Lundi, Mardi}, endOfTheWeek{Jeudi, Vendredi};
-constexpr const char *fromWednesday = "0010", *untilWednesday = "0011", *onHolidaysToo = "0012";
-void createPlanning(int number, const std::set<int>& daysOff, JoursChomes holidays = Chomes)
-{
-    constexpr Int16 start = 9 * 60, end = 16 * 60;
-    F_PARFOR_GHR_PSEM model;
-    PARFOR_PrepareCleGHRPSEM(model, number);
-    auto& week = model.GS_.P_;
-    week.Jour_Ferie = holidays;
-    week.Jour_Ferme = Chomes;
-    for (int day = 0; day < DaysInAWeek; ++day) {
-        if (daysOff.contains(day))
-            continue;
-        week.JoursH_[day] = {start, start, start, start, end, end};
-        week.Jours_[day] = heuresDesHoraires(week.JoursH_[day]);
-    }
-    chomeSelonSesHeures(model);
-    const auto models = openFile<F_PARFOR_GHR_PSEM>();
-    *models = model;
-    EXPECT_TRUE(written(SCREER(models)) && accordePlanningDuModele(model, true));
-}
-
+constexpr const char *fromWednesday = "0010", *untilWednesday = "0011";
 Recit clockedSeason(const ClockedSeason& season)
 {
     constexpr int start = 9 * 60, end = 16 * 60, hour = 60;
@@ -280,21 +249,6 @@ Recit clockedBeforeLeave(DayNumber hire, double left, Periode leave, int told)
             {told, awayAsPlanned("0200", leave)}};
 }
 
-// By its own record, which alone can give back what a payslip has taken.
-Geste stopped(Periode jours)
-{
-    return [=](const QString& matricule) {
-        onTime(matricule, [=](ContexteEvaluation& contexte) {
-            F_ArretDeTravail arret;
-            arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
-            arret.NE_CodeNature = "0110";
-            arret.ARR_DateDeDebut = jours.debut;
-            arret.ARR_DateDeFin = jours.fin;
-            return saveArret(contexte, arret, {});
-        });
-    };
-}
-
 void givesItsHoursBack(const QString& matricule)
 {
     onTime(matricule, [](ContexteEvaluation& contexte) {
@@ -311,11 +265,6 @@ void givesItsHoursBack(const QString& matricule)
 }
 
 constexpr const char *fiveDays = "0000", *shortWeeks = "0001";
-
-Geste followsAnotherPlanning(const char* code)
-{
-    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = code; });
-}
 
 Geste onLeave(Periode jours)
 {
@@ -370,16 +319,6 @@ void integratesAdvance(const QString& matricule)
               AcomptesIntegres::Integres);
 }
 
-std::vector<F_PRET> loansOf(const QString& matricule)
-{
-    std::vector<F_PRET> his;
-    for (const F_PRET& pret : records(openFile<F_PRET>(), 1)) {
-        if (pret.SA_Matricule.text().trimmed() == matricule)
-            his.push_back(pret);
-    }
-    return his;
-}
-
 Geste loanIs(DecisionPret decision, DayNumber effet, double montant = 0)
 {
     return [=](const QString& matricule) {
@@ -429,7 +368,7 @@ Recit endsLater(DayNumber start, DayNumber first, DayNumber end)
     return recit;
 }
 
-// His team works on public holidays, whose premium is in his leave.
+// Their premium is in his leave.
 Recit worksOnHolidays(Recit recit)
 {
     recit.insert(recit.begin(),
@@ -437,9 +376,16 @@ Recit worksOnHolidays(Recit recit)
     return recit;
 }
 
-Geste leaveGivenBack(Periode jours, double nombre)
+// Some overtime in each of the three months before a leave, and an illness within it.
+Recit illInLeaveAfterOvertime(int told)
 {
-    return [=](const QString& matricule) { isAbsent(matricule, "0200", jours, -nombre); };
+    constexpr int start = 8 * 60, end = 12 * 60;
+    Recit recit{{1, hired(day(1, 1))}};
+    for (const DayNumber saturday : {day(16, 5), day(13, 6), day(11, 7)})
+        recit.push_back({DateDepuisJour(saturday).mois, clocked({{saturday, start, end}})});
+    recit.push_back({8, awayAsPlanned("0200", {day(3, 8), day(22, 8)})});
+    recit.push_back({told, stopped({day(10, 8), day(16, 8)})});
+    return recit;
 }
 
 Recit resigns(DayNumber depart)
@@ -1054,6 +1000,25 @@ const std::vector<Vie>& lives()
          worksOnHolidays({{7, awayAsPlanned("0200", {day(13, 7), day(18, 7)})},
                           {8, leaveGivenBack({day(13, 7), day(18, 7)}, 6)},
                           {8, awayAsPlanned("0200", {day(20, 7), day(25, 7)})}})},
+        {"a leave that ends before its public holiday after all, on time or late",
+         worksOnHolidays({{7, awayAsPlanned("0200", {day(6, 7), day(11, 7)})}}),
+         worksOnHolidays({{7, awayAsPlanned("0200", {day(6, 7), day(18, 7)})},
+                          {8, leaveGivenBack({day(13, 7), day(18, 7)}, 6)}})},
+        {"a leave shortened after its public holiday, on time or late",
+         worksOnHolidays({{7, awayAsPlanned("0200", {day(13, 7), day(18, 7)})}}),
+         worksOnHolidays({{7, awayAsPlanned("0200", {day(13, 7), day(25, 7)})},
+                          {8, leaveGivenBack({day(20, 7), day(25, 7)}, 6)}})},
+        {"a leave prolonged over a public holiday, on time or late",
+         worksOnHolidays({{7, awayAsPlanned("0200", {day(6, 7), day(18, 7)})}}),
+         worksOnHolidays({{7, awayAsPlanned("0200", {day(6, 7), day(11, 7)})},
+                          {8, awayAsPlanned("0200", {day(13, 7), day(18, 7)})}})},
+        {"an illness after the public holiday of a leave, on time or late",
+         worksOnHolidays({{7, awayAsPlanned("0200", {day(13, 7), day(18, 7)})},
+                          {7, stopped({day(15, 7), day(18, 7)})}}),
+         worksOnHolidays({{7, awayAsPlanned("0200", {day(13, 7), day(18, 7)})},
+                          {8, stopped({day(15, 7), day(18, 7)})}})},
+        {"an illness within a leave after three months of overtime, on time or late",
+         illInLeaveAfterOvertime(8), illInLeaveAfterOvertime(9)},
         {"a raise in the last month of a fixed term, on time or after its last payslip",
          raisedBeforeHisEnd(day(1, 7)), raisedBeforeHisEnd(day(1, 7), 121), "tapez 121,00", 1,
          true},
@@ -1098,76 +1063,6 @@ const std::vector<Vie>& lives()
 
 // --- Their comparison
 
-using Figures = std::map<QString, double>;
-
-// What he has had of everything, and what he still has a right to.
-Figures figuresOf(const QString& matricule)
-{
-    FileOwner owner;
-    TBaseF& set = owner.files();
-    EXPECT_TRUE(found(ChercheSalarie(set.add<F_SAL>(), matricule)));
-    const int numero = set.add<F_SAL>()->SA_No_Salarie;
-    EXPECT_TRUE(LIRE_SAL(set, numero, LireSal::Tout));
-
-    Figures figures;
-    const auto add = [&](const QString& name, double value) { figures[name] += value; };
-    for (F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
-        if (line.SA_No_Salarie != numero)
-            continue;
-        for (const auto& [element, name] : {std::pair(Element::BaseCotisation, "base"),
-                                            {Element::MontantSalarial, "salarié"},
-                                            {Element::MontantPatronal, "employeur"}})
-            add(QString("%1 %2").arg(line.HC_Rubrique).arg(name), *valeurHistorique(line, element));
-    }
-    constexpr std::pair<int, const char*> cumuls[] = {{Cumul::Brut, "brut"},
-                                                      {Cumul::NetAPayer, "net"},
-                                                      {Cumul::NetImposable, "net imposable"},
-                                                      {Cumul::CongesAcquis, "congés acquis"},
-                                                      {Cumul::CongesPris, "congés pris"}};
-    for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
-        for (const auto& [cumul, name] : cumuls) {
-            if (line.SA_No_Salarie == numero && line.HU_Constante == cumul &&
-                line.HU_Date != DateSansFin) // of the open payslip
-                add(name, line.HU_ValeurCumul);
-        }
-    }
-    for (F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
-        if (line.SA_No_Salarie != numero)
-            continue;
-        if (line.HB_Rubrique == impot)
-            add("impôt", *valeurHistorique(line, Element::MontantSalarial));
-        if (line.HB_Rubrique == congesDuDepart)
-            add("jours de congés payés au départ", *valeurHistorique(line, Element::Nombre));
-    }
-    const auto& conges = set.add<F_RENSSAL>()->FP_Conges_;
-    const auto echeances = openFile<F_AMORTIS>();
-    for (const F_PRET& pret : loansOf(matricule))
-        add("prêt dû", situationDuPret(pret, echeancesDe(echeances, pret.PR_NoPret)).due);
-    add("ancienneté", conges.AncienneteSociete);
-    add("congés restants", conges.ResteAPrendre + conges.AcquisEnCours);
-    add("brut des congés précédents", conges.CumulsBrutPrecedent);
-    const F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(set), Cumul::BrutConges);
-    add("brut des congés en cours", brut ? brut->VB_.ValeurCum_.Annee.get() : 0);
-    return figures;
-}
-
-QStringList differences(const Figures& one, const Figures& other)
-{
-    constexpr double rounding = 0.25; // each month has its own rate of income tax
-    Figures names = one;
-    names.insert(other.begin(), other.end());
-    QStringList differences;
-    for (const auto& [name, unused] : names) {
-        const auto valueIn = [&name = name](const Figures& figures) {
-            const auto found = figures.find(name);
-            return found == figures.end() ? 0 : found->second;
-        };
-        if (std::abs(valueIn(one) - valueIn(other)) > rounding)
-            differences << QString("%1: %2, %3").arg(name).arg(valueIn(one)).arg(valueIn(other));
-    }
-    return differences;
-}
-
 void expectSamePay()
 {
     std::vector<Employe> employes;
@@ -1186,9 +1081,7 @@ void expectSamePay()
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); // it has the public holidays
     createPlanning(QString(fromWednesday).toInt(), startOfTheWeek);
     createPlanning(QString(untilWednesday).toInt(), endOfTheWeek);
-    createPlanning(QString(onHolidaysToo).toInt(), {Dimanche}, Travailles);
-    constantIs("FER_COMPTE", 1);
-    constantIs("TX_FERIE", 100);
+    teamsWorkOnHolidays();
     company.play(employes);
     for (std::size_t rank = 0; rank < lives().size(); ++rank) {
         const Vie& vie = lives()[rank];

@@ -793,24 +793,30 @@ TEST_F(KeptSalary, CountsFromTheFirstWholeDay)
 TEST_F(KeptSalary, OfDaysThatWereLeaveGivesAllThatThisTook)
 {
     const DayNumber last = JourDepuisDate(27, 2, 2026);
-    const std::tuple<const char*, DayNumber, DayNumber> people[] = {{"100", day(10), day(12)},
-                                                                    {"101", day(17), day(19)}};
+    constexpr double gross = 30000, unknown = 0; // of the year before
+    const std::tuple<const char*, DayNumber, DayNumber, double> people[] = {
+        {"100", day(10), day(12), gross},
+        {"101", day(17), day(19), gross},
+        {"102", day(10), day(12), unknown},
+        {"103", day(17), day(19), unknown}};
     ASSERT_TRUE(GHRCAL_VerifieCalendrier(true)); // which tells the days of a leave
-    for (const auto& [who, leave, ill] : people) {
+    for (const auto& [who, leave, ill, yearBefore] : people) {
         joins(who, whole);
-        edited([](SaisieSalarie& saisie) {
+        edited([=](SaisieSalarie& saisie) {
             auto& conges = saisie.fiche.FP_Conges_;
             conges.ResteAPrendre = conges.AcquisPrecedent = 30;
-            conges.CumulsBrutPrecedent = 30000;
+            conges.CumulsBrutPrecedent = yearBefore;
         })(who);
         isAbsent(who, "0200", {day(2), leave}, std::nullopt);
         stops(who, "0110", {ill, last});
     }
     pay();
     runMonths(1);
-    stops("101", "0110", {day(12), last});
+    for (const char* who : {"101", "103"})
+        stops(who, "0110", {day(12), last});
     pay();
     expectSame("101", "100", "its first days were leave");
+    expectSame("103", "102", "the same without a gross pay of the year before");
 }
 
 // Allowances are due for days on which he loses nothing, and these don't tell what is kept. The

@@ -8,7 +8,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/counted_absence.h"
-#include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -71,13 +71,6 @@ double auPrixDesJours(ContexteEvaluation& contexte, double heures, Periode jours
     return heures * (changeDeContrat(contexte, payes) || jours.fin < payes.debut
                          ? tauxHoraireDu(contexte, jours.debut)
                          : valueOf(contexte, "TAUX_HOR").value_or(0));
-}
-
-std::vector<F_GHRSAL> congesAPayer(ContexteEvaluation& contexte)
-{
-    return contexte.congesAPart
-               ? *contexte.congesAPart
-               : absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge);
 }
 
 } // namespace

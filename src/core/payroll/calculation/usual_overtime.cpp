@@ -164,8 +164,7 @@ bool estDansLesHeuresDeSaSemaine(ContexteEvaluation& contexte, DayNumber jour)
 double partSansCesSemaines(ContexteEvaluation& contexte)
 {
     int tous = 0, comptes = 0;
-    for (const F_GHRSAL& conge :
-         absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge)) {
+    for (const F_GHRSAL& conge : congesAPayer(contexte)) {
         if (valeurEvenement(conge) <= 0)
             continue;
         for (const DayNumber jour : joursDe({conge.EV_PeriodeDebut, conge.EV_PeriodeFin})) {

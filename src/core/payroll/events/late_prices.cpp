@@ -291,12 +291,8 @@ double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, d
                     double prix)
 {
     if (nombre.trimmedBytes() == "CP_PRIS") {
-        const PrixParMois parMois = prixDesCongesParMois(contexte, heures);
-        double ecart = 0;
-        for (const PrixDesConges& siens : std::views::values(parMois))
-            ecart += siens.jours * (siens.prix - prix);
-        return ecart + ecartDesCongesRendus(contexte, heures, prix) +
-               indemniteDesMoisSansTravail(contexte, prix, parMois);
+        const std::optional<double> corriges = indemniteDesCongesCorriges(contexte, heures);
+        return corriges ? *corriges - heures * prix : 0;
     }
     if (nombre.trimmedBytes() == "CP_RETIRE")
         return (heures == 0 ? salaireDesCongesDeplaces(contexte) : 0) +

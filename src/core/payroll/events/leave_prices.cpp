@@ -10,7 +10,10 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -20,6 +23,8 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
+#include <utility>
 
 namespace ravo {
 namespace {
@@ -58,9 +63,15 @@ double ecartDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumb
     return valeurEvenement(conge) < 0 ? -ecart : ecart;
 }
 
-std::vector<F_GHRSAL> congesDuBulletin(ContexteEvaluation& contexte)
+// The monthly salary that prices a day of leave on the payslip.
+double salaireDuBulletin(ContexteEvaluation& contexte, bool change)
 {
-    return absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge);
+    const auto cumul = [&](int numero) { return CALCCST_LitValeurCumul(contexte, numero); };
+    return salaireDuMois(change ? ContratDuJour{{},
+                                                cumul(Cumul::HoraireContrat),
+                                                cumul(Cumul::SalaireMensuel),
+                                                cumul(Cumul::SalaireHoraire)}
+                                : contratDuJour(contexte, contexte.finPeriode));
 }
 
 double ecartDesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& conges)
@@ -70,28 +81,24 @@ double ecartDesConges(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>&
     const bool change = changeDeContrat(contexte, joursDuBulletin(contexte));
     const DayNumber limite = change ? addDays(contexte.finPeriode, 1)
                                     : premierJourDeCePrix(contexte, contexte.debutPeriode);
-    const auto cumul = [&](int numero) { return CALCCST_LitValeurCumul(contexte, numero); };
-    const double salaire = salaireDuMois(change ? ContratDuJour{{},
-                                                                cumul(Cumul::HoraireContrat),
-                                                                cumul(Cumul::SalaireMensuel),
-                                                                cumul(Cumul::SalaireHoraire)}
-                                                : contratDuJour(contexte, contexte.finPeriode));
+    const double salaire = salaireDuBulletin(contexte, change);
     double ecart = 0;
     for (const F_GHRSAL& conge : conges)
         ecart += ecartDuConge(contexte, conge, limite, salaire);
     return ecart;
 }
 
-// What a day costs on a payslip that takes so many, whose salary differs by that in all.
-double prixDesConges(ContexteEvaluation& contexte, double ecart, double jours)
+// What a day costs on a payslip that takes so many, where these constants have these values.
+double prixDesConges(ContexteEvaluation& contexte, const std::map<const F_CST*, double>& valeurs,
+                     double jours)
 {
-    const F_CST* duSalaire = contexte.donnees->BSEL_D_LitConstante("CP_RET_ECA");
     const double tous = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
     const auto selonLesContrats = contexte.selonLesContrats;
     const QScopedValueRollback known(contexte.evaluees, {});
     const QScopedValueRollback<decltype(contexte.selonLesContrats)> alone(
         contexte.selonLesContrats, [&](const F_CST& constante) {
-            return &constante == duSalaire ? std::optional(ecart)
+            const auto sienne = valeurs.find(&constante);
+            return sienne != valeurs.end() ? std::optional(sienne->second)
                    : selonLesContrats      ? selonLesContrats(constante)
                                            : std::nullopt;
         });
@@ -102,46 +109,98 @@ double prixDesConges(ContexteEvaluation& contexte, double ecart, double jours)
     return prix;
 }
 
-// The days of one month that a payslip takes, and the part of them in its leave.
-struct CongesDuMois {
+double nombreDe(const std::vector<F_GHRSAL>& conges)
+{
     double jours = 0;
-    std::vector<F_GHRSAL> conges;
+    for (const F_GHRSAL& conge : conges)
+        jours += valeurEvenement(conge);
+    return jours;
+}
+
+// The part of each leave that is in that month.
+std::vector<F_GHRSAL> partsDuMois(ContexteEvaluation& contexte, std::vector<F_GHRSAL> conges,
+                                  Periode mois)
+{
+    for (F_GHRSAL& conge : conges) {
+        const double jours = joursDuMois(contexte, conge, mois);
+        conge.EV_PeriodeDebut = std::max(conge.EV_PeriodeDebut.get(), mois.debut);
+        conge.EV_PeriodeFin = std::min(conge.EV_PeriodeFin.get(), mois.fin);
+        conge.EV_Valeur = jours;
+    }
+    std::erase_if(conges, [](const F_GHRSAL& e) { return std::abs(e.EV_Valeur) < negligible; });
+    return conges;
+}
+
+// What the leave of a month is paid, one month after the other: the first days are those that were
+// left of the years before.
+class CongesDesMois {
+public:
+    // `reste`: of these years, before the first month.
+    CongesDesMois(ContexteEvaluation& contexte, double reste) : contexte_(contexte), reste_(reste)
+    {
+    }
+
+    // `premier`: 0 for the open month. `ajoutes`: the days that it adds to his leave.
+    double indemnite(DayNumber premier, const std::vector<F_GHRSAL>& conges, double ecart,
+                     double ajoutes)
+    {
+        const double jours = nombreDe(conges);
+        const double deja = std::exchange(avant_, avant_ + std::max(0.0, jours));
+        const double reste = std::exchange(reste_, reste_ + ajoutes);
+        if (jours < negligible)
+            return 0;
+        const QScopedValueRollback month(
+            contexte_.moisDesConges,
+            std::optional(ContexteEvaluation::MoisDesConges{premier, brut_}));
+        const QScopedValueRollback<decltype(contexte_.congesAPart)> alone(contexte_.congesAPart,
+                                                                          &conges);
+        auto& solde = contexte_.fiche->FP_Conges_.ResteAPrendre;
+        const double connu = std::exchange(solde, reste);
+        const auto prix = [&](double nombre) {
+            return nombre < negligible ? 0 : nombre * prixDUnJour(nombre, ecart / jours, ajoutes);
+        };
+        const double due = prix(deja + jours) - prix(deja);
+        solde = connu;
+        return due;
+    }
+
+    // What the months before have more for the tenth of the year.
+    void ajouteAuBrut(double montant) { brut_ += montant; }
+    // That of the months that follow, for a day: nothing when the plan knows it.
+    void donneLeDixieme(std::optional<double> dixieme) { dixieme_ = dixieme; }
+
+private:
+    double prixDUnJour(double nombre, double ecartParJour, double ajoutes)
+    {
+        std::map<const F_CST*, double> valeurs;
+        const auto give = [&](const char* code, double value) {
+            valeurs[contexte_.donnees->BSEL_D_LitConstante(code)] = value;
+        };
+        give("CP_RET_ECA", nombre * ecartParJour);
+        give("CP_HIVER", ajoutes);
+        give("CP_OFFERTS", 0);
+        for (const char* code : {"CP_DIX_PR", "CP_DIX_P1", "CP_ANC_DIX"}) {
+            if (dixieme_)
+                give(code, *dixieme_);
+        }
+        return prixDesConges(contexte_, valeurs, nombre);
+    }
+
+    ContexteEvaluation& contexte_;
+    double reste_;
+    double avant_ = 0;
+    double brut_ = 0;
+    std::optional<double> dixieme_;
 };
 
-std::map<DayNumber, CongesDuMois> parMois(ContexteEvaluation& contexte,
-                                          const std::vector<F_GHRSAL>& conges)
-{
-    const DayNumber ouvert = DonneDebutDeMois(joursDuBulletin(contexte).debut);
-    std::map<DayNumber, CongesDuMois> mois;
-    for (const F_GHRSAL& conge : conges) {
-        double avant = 0;
-        for (DayNumber debut = conge.EV_PeriodeDebut; debut <= conge.EV_PeriodeFin;) {
-            const DayNumber premier = std::min(DonneDebutDeMois(debut), ouvert);
-            F_GHRSAL sien = conge;
-            sien.EV_PeriodeDebut = debut;
-            if (premier < ouvert)
-                sien.EV_PeriodeFin = std::min(conge.EV_PeriodeFin.get(), DonneFinDeMois(debut));
-            const double jusquAlors = joursJusquAu(contexte, conge, sien.EV_PeriodeFin);
-            sien.EV_Valeur = jusquAlors - avant;
-            avant = jusquAlors;
-            debut = addDays(sien.EV_PeriodeFin, 1);
-            if (std::abs(sien.EV_Valeur) < negligible)
-                continue;
-            mois[premier].jours += sien.EV_Valeur;
-            mois[premier].conges.push_back(sien);
-        }
-    }
-    return mois;
-}
-
-// What so many days cost, the first ones that the payslip takes, if all of them were of the month
-// that is being priced.
-double indemnite(ContexteEvaluation& contexte, double jours, double ecartParJour)
-{
-    return jours < negligible ? 0 : jours * prixDesConges(contexte, jours * ecartParJour, jours);
-}
-
 } // namespace
+
+std::vector<F_GHRSAL> congesAPayer(ContexteEvaluation& contexte)
+{
+    return contexte.congesAPart
+               ? *contexte.congesAPart
+               : absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge);
+}
 
 double joursDuMois(ContexteEvaluation& contexte, const F_GHRSAL& conge, Periode mois)
 {
@@ -150,57 +209,211 @@ double joursDuMois(ContexteEvaluation& contexte, const F_GHRSAL& conge, Periode 
     return std::copysign(jours, valeurEvenement(conge));
 }
 
-PrixParMois prixDesCongesParMois(ContexteEvaluation& contexte, double jours)
+std::vector<F_GHRSAL> congesDuMois(ContexteEvaluation& contexte, Periode mois, PostesConnus connus)
 {
-    if (jours < negligible)
-        return {};
-    const std::vector<F_GHRSAL> conges = congesDuBulletin(contexte);
-    if (std::ranges::any_of(conges, [](const F_GHRSAL& e) { return valeurEvenement(e) < 0; }))
-        return {};
-    const std::map<DayNumber, CongesDuMois> mois = parMois(contexte, conges);
-    double dates = 0;
-    for (const auto& each : mois)
-        dates += each.second.jours;
-    const bool isLate =
-        !mois.empty() && mois.begin()->first < DonneDebutDeMois(joursDuBulletin(contexte).debut);
-    if (!isLate || (mois.size() == 1 && !soldeSonDepart(contexte)) ||
-        std::abs(dates - jours) > negligible) // somebody typed some
-        return {};
-    const DayNumber annee = debutAnneeConges(contexte, contexte.finPeriode);
-    const DayNumber ouvert = DonneDebutDeMois(joursDuBulletin(contexte).debut);
-    const double retires = valueOrZero(contexte, "CP_RETIRE") / jours;
-    PrixParMois prix;
-    double avant = 0; // the first ones are those that were left of the years before
-    double brut = 0;
-    for (const auto& [premier, siens] : mois) {
-        const double ecart = ecartDesConges(contexte, siens.conges) / siens.jours;
-        const QScopedValueRollback month(contexte.moisDesConges,
-                                         std::optional(ContexteEvaluation::MoisDesConges{
-                                             premier < ouvert ? premier : DayNumber(0), brut}));
-        const double due =
-            indemnite(contexte, avant + siens.jours, ecart) - indemnite(contexte, avant, ecart);
-        prix[premier] = {siens.jours, due / siens.jours};
-        avant += siens.jours;
-        if (premier >= annee)
-            brut += due - retires * siens.jours * valueOrZero(contexte, "CP_RET_JR");
+    std::vector<F_GHRSAL> conges = evenementsConnus(contexte, mois, connus);
+    std::erase_if(conges, [&](const F_GHRSAL& e) {
+        return isCancelled(e) || !alimente(*contexte.donnees, e, Cumul::CongesPris);
+    });
+    for (F_GHRSAL& conge : conges) {
+        const Periode siens = joursComptes(conge);
+        conge.EV_PeriodeDebut = siens.debut;
+        conge.EV_PeriodeFin = siens.fin;
     }
-    return prix;
+    return partsDuMois(contexte, conges, mois);
 }
 
-std::optional<double> prixPaye(ContexteEvaluation& contexte, Periode mois)
+namespace {
+
+// By how much the leave of a closed month costs more than its part of the salary of the payslip.
+double ecartDuMois(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& conges, Periode mois,
+                   PostesConnus connus)
 {
-    HistoriqueDePaie paie;
-    paie.readEarlier(*contexte.salarie, mois);
-    const auto sum = [&](Element element) {
-        return paie.rubrique(contexte.rubrique->RU_Rubrique, int(element), mois);
+    const std::optional<double> retenue = retenueSansTravail(contexte, mois, connus);
+    return retenue ? *retenue * valueOrZero(contexte, "JOURSMOIS") -
+                         nombreDe(conges) * salaireDuBulletin(contexte, false)
+                   : ecartDesConges(contexte, conges);
+}
+
+struct MoisCorrige {
+    Periode jours;
+    std::vector<F_GHRSAL> avant, apres; // as it was paid, and as it is known
+};
+
+std::vector<MoisCorrige> moisCorriges(ContexteEvaluation& contexte, DayNumber ouvert)
+{
+    std::vector<MoisCorrige> corriges;
+    const Periode tard = joursApprisTard(contexte);
+    for (DayNumber debut = tard.debut == 0 ? ouvert : DonneDebutDeMois(tard.debut); debut < ouvert;
+         debut = AjouteMois(debut, 1)) {
+        const Periode mois{debut, DonneFinDeMois(debut)};
+        const auto conges = [&](PostesConnus connus) {
+            return congesDuMois(contexte, mois, connus);
+        };
+        corriges.push_back(
+            {mois, conges(PostesConnus::QuandPayes), conges(PostesConnus::Aujourdhui)});
+    }
+    return corriges;
+}
+
+// Settles the leave of closed months, from the first one that changed on: what each would have paid
+// as it is known now, less what it would as it was known then.
+class CongesCorriges {
+public:
+    // `paie`: of the closed months, whose payslips have paid so many days in all.
+    CongesCorriges(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode clos,
+                   double payes)
+        : contexte_(contexte), annee_(debutAnneeConges(contexte, contexte.finPeriode)),
+          parJour_(heuresTapees(contexte) ? 0 : valueOrZero(contexte, "TAUX_JOUR")),
+          joursDuSalaire_(valueOrZero(contexte, "JOURSMOIS")),
+          ajoutesIci_(valueOrZero(contexte, "CP_HIVER") + valueOrZero(contexte, "CP_OFFERTS")),
+          paie_(paie), avant_(contexte, contexte.fiche->FP_Conges_.ResteAPrendre + payes -
+                                            paie.cumul(Cumul::CongesSupplementaires, clos)),
+          apres_(avant_)
+    {
+    }
+
+    // What a closed month owes more.
+    double du(const MoisCorrige& mois)
+    {
+        const double ecartDu =
+            ecartDuMois(contexte_, mois.apres, mois.jours, PostesConnus::Aujourdhui);
+        const double ecartPaye =
+            ecartDuMois(contexte_, mois.avant, mois.jours, PostesConnus::QuandPayes);
+        const double ajoutes = paie_.cumul(Cumul::CongesSupplementaires, mois.jours);
+        const bool change = std::abs(nombreDe(mois.apres) - nombreDe(mois.avant)) > negligible;
+        const double enPlus =
+            change && estEnHiver(mois.jours) ? std::exchange(ajoutesIci_, 0.0) : 0;
+        const DayNumber premier = mois.jours.debut;
+        const bool enRend = nombreDe(mois.apres) < nombreDe(mois.avant) - negligible;
+        if (premier >= annee_)
+            donneLeDixieme(std::nullopt);
+        else if (enRend)
+            retrouveLeDixieme(mois, ecartPaye, ajoutes);
+        const double du = apres_.indemnite(premier, mois.apres, ecartDu, ajoutes + enPlus);
+        const double paye = avant_.indemnite(premier, mois.avant, ecartPaye, ajoutes);
+        const double reste = (du - paye) * (enRend ? partPayee(mois, paye) : 1);
+        if (premier >= annee_)
+            apres_.ajouteAuBrut(reste - retenue(mois.apres, ecartDu) +
+                                retenue(mois.avant, ecartPaye));
+        return reste;
+    }
+
+    double duMoisOuvert(const std::vector<F_GHRSAL>& conges)
+    {
+        donneLeDixieme(std::nullopt);
+        const std::optional<double> sansTravail = ecartSansTravail(contexte_, conges);
+        return apres_.indemnite(
+            0, conges, sansTravail ? *sansTravail : ecartDesConges(contexte_, conges), ajoutesIci_);
+    }
+
+private:
+    // Leave of these months may give days more (article L3141-23).
+    static bool estEnHiver(Periode mois)
+    {
+        constexpr int may = 5, november = 11;
+        const int numero = DateDepuisJour(mois.debut).mois;
+        return numero < may || numero >= november;
+    }
+
+    double paye(const MoisCorrige& mois, Element element) const
+    {
+        return paie_.rubrique(contexte_.rubrique->RU_Rubrique, int(element), mois.jours);
+    }
+
+    // A later payslip may have settled some of its days.
+    bool aPayeSesJours(const MoisCorrige& mois) const
+    {
+        return std::abs(paye(mois, Element::Nombre) - nombreDe(mois.avant)) < negligible &&
+               augmenteDepuisSaPaie(contexte_, mois.jours.fin) == 1;
+    }
+
+    // What its payslips paid for each euro of what these rules give for the same days: a price may
+    // have been typed.
+    double partPayee(const MoisCorrige& mois, double indemnite) const
+    {
+        return indemnite > negligible && aPayeSesJours(mois)
+                   ? paye(mois, Element::MontantSalarial) / indemnite
+                   : 1;
+    }
+
+    // Nothing keeps the tenth of a leave year that is over: what was paid beyond the salary tells
+    // it.
+    void retrouveLeDixieme(const MoisCorrige& mois, double ecart, double ajoutes)
+    {
+        constexpr double aCent = 0.01;
+        const double jours = nombreDe(mois.avant);
+        if (jours < negligible || !aPayeSesJours(mois))
+            return;
+        CongesDesMois selonLeSalaire = avant_;
+        selonLeSalaire.donneLeDixieme(0);
+        const double salaire =
+            selonLeSalaire.indemnite(mois.jours.debut, mois.avant, ecart, ajoutes) / jours;
+        const double prix = paye(mois, Element::MontantSalarial) / jours;
+        donneLeDixieme(prix > salaire + aCent ? prix : 0);
+    }
+
+    void donneLeDixieme(std::optional<double> dixieme)
+    {
+        avant_.donneLeDixieme(dixieme);
+        apres_.donneLeDixieme(dixieme);
+    }
+
+    double retenue(const std::vector<F_GHRSAL>& conges, double ecart) const
+    {
+        return parJour_ == 0 ? 0 : nombreDe(conges) * parJour_ + ecart / joursDuSalaire_;
+    }
+
+    ContexteEvaluation& contexte_;
+    const DayNumber annee_;
+    const double parJour_, joursDuSalaire_;
+    double ajoutesIci_;
+    const HistoriqueDePaie& paie_;
+    CongesDesMois avant_, apres_;
+};
+
+} // namespace
+
+std::optional<double> indemniteDesCongesCorriges(ContexteEvaluation& contexte, double jours)
+{
+    const DayNumber ouvert = DonneDebutDeMois(joursDuBulletin(contexte).debut);
+    const std::vector<MoisCorrige> corriges = moisCorriges(contexte, ouvert);
+    if (std::ranges::all_of(corriges,
+                            [](const auto& m) { return m.avant.empty() && m.apres.empty(); }))
+        return std::nullopt;
+    const std::vector<F_GHRSAL> siens =
+        partsDuMois(contexte, congesAPayer(contexte), {ouvert, contexte.finPeriode});
+    double payes = 0, datees = nombreDe(siens);
+    for (const MoisCorrige& mois : corriges) {
+        payes += nombreDe(mois.avant);
+        datees += nombreDe(mois.apres) - nombreDe(mois.avant);
+    }
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    // Once his departure is settled the plan has a price for what is learnt of one month, unless he
+    // worked on none of its days.
+    const auto aDesConges = [](const MoisCorrige& mois) { return !mois.apres.empty(); };
+    const bool estSolde = depart != 0 && depart <= contexte.finPeriode && !soldeSonDepart(contexte);
+    const auto estPlanifie = [&] {
+        return std::ranges::count_if(corriges, aDesConges) < 2 &&
+               retenueDesMoisSansTravail(contexte) == 0;
     };
-    const double jours = sum(Element::Nombre);
-    return jours > 0 ? std::optional(sum(Element::MontantSalarial) / jours) : std::nullopt;
+    if (std::abs(datees - jours) > negligible || // somebody typed some
+        ((estSolde || apprendSonDepart(contexte)) && payes > negligible) ||
+        (estSolde && estPlanifie()))
+        return std::nullopt;
+    const Periode clos{corriges.front().jours.debut, corriges.back().jours.fin};
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, clos);
+    CongesCorriges conges(contexte, paie, clos, payes);
+    double montant = 0;
+    for (const MoisCorrige& mois : corriges)
+        montant += conges.du(mois);
+    return montant + conges.duMoisOuvert(siens);
 }
 
 double ecartDesConges(ContexteEvaluation& contexte)
 {
-    const std::vector<F_GHRSAL> conges = congesDuBulletin(contexte);
+    const std::vector<F_GHRSAL> conges = congesAPayer(contexte);
     const DayNumber debut = joursDuBulletin(contexte).debut;
     std::vector<F_GHRSAL> siens, passes;
     for (F_GHRSAL conge : conges) {
@@ -229,52 +442,16 @@ double salaireDesCongesDeplaces(ContexteEvaluation& contexte)
     return jours > 0 ? ecartDesConges(contexte) / jours : 0;
 }
 
-double ecartDesCongesRendus(ContexteEvaluation& contexte, double jours, double prix)
-{
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    const bool isMoved = jours == 0 && joursApprisTard(contexte).debut != 0;
-    if ((jours == 0 && !isMoved) || (depart != 0 && depart <= contexte.finPeriode))
-        return 0;
-    double pris = 0, rendus = 0, payes = 0;
-    const std::vector<F_GHRSAL> tous = congesDuBulletin(contexte);
-    // Days may be given back and taken again, when a leave is corrected more than once.
-    const auto restent = [&](const F_GHRSAL& conge) {
-        double jours = 0;
-        for (const F_GHRSAL& e : tous) {
-            if (e.EV_PeriodeDebut <= conge.EV_PeriodeFin &&
-                e.EV_PeriodeFin >= conge.EV_PeriodeDebut)
-                jours += valeurEvenement(e);
-        }
-        return jours >= 0;
-    };
-    std::vector<F_GHRSAL> conges = tous;
-    const auto siens = std::ranges::stable_partition(conges, restent);
-    const std::vector<F_GHRSAL> donnes(siens.begin(), siens.end());
-    conges.erase(siens.begin(), siens.end());
-    for (const F_GHRSAL& conge : conges)
-        pris += valeurEvenement(conge);
-    if (pris < negligible || donnes.empty())
-        return 0;
-    for (const F_GHRSAL& conge : donnes) {
-        const double valeur = valeurEvenement(conge);
-        const auto paye = prixPaye(contexte, {DonneDebutDeMois(conge.EV_PeriodeDebut),
-                                              DonneFinDeMois(conge.EV_PeriodeDebut)});
-        if (!paye)
-            return 0;
-        rendus -= valeur;
-        payes -= valeur * *paye;
-    }
-    if (std::abs(pris - rendus - jours) > negligible) // somebody typed them
-        return 0;
-    const QScopedValueRollback<decltype(contexte.congesAPart)> alone(contexte.congesAPart, &conges);
-    return pris * prixDesConges(contexte, ecartDesConges(contexte, conges), pris) - payes -
-           jours * prix;
-}
-
 bool soldeSonDepart(ContexteEvaluation& contexte)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     return depart != 0 && depart <= contexte.finPeriode && valueOrZero(contexte, "CP_DEP_VU") == 0;
+}
+
+bool apprendSonDepart(ContexteEvaluation& contexte)
+{
+    return soldeSonDepart(contexte) &&
+           contexte.fiche->FP_Societe_.DateDepart < contexte.debutPeriode;
 }
 
 DayNumber moisDesCongesPrisAvant(ContexteEvaluation& contexte)
@@ -282,7 +459,7 @@ DayNumber moisDesCongesPrisAvant(ContexteEvaluation& contexte)
     if (contexte.moisDesConges)
         return contexte.moisDesConges->premier;
     DayNumber dernier = 0;
-    for (const F_GHRSAL& conge : congesDuBulletin(contexte)) {
+    for (const F_GHRSAL& conge : congesAPayer(contexte)) {
         if (valeurEvenement(conge) > 0)
             dernier = std::max(dernier, conge.EV_PeriodeFin.get());
     }

@@ -81,99 +81,37 @@ std::optional<double> ecartSansTravail(ContexteEvaluation& contexte,
     return (reste * part - nombre * parJour) * value("JOURSMOIS");
 }
 
-namespace {
-
-// What the leave of a closed month takes of its salary, and how many days it has.
-struct CongesDUnMois {
-    double jours = 0, retenue = 0;
-    bool sansTravail = false;
-};
-CongesDUnMois congesDuMois(ContexteEvaluation& contexte, Periode mois, double salaire,
-                           PostesConnus connus)
+std::optional<double> retenueSansTravail(ContexteEvaluation& contexte, Periode mois,
+                                         PostesConnus connus)
 {
-    CongesDUnMois conges;
-    for (F_GHRSAL e : evenementsConnus(contexte, mois, connus)) {
-        if (isCancelled(e) || !alimente(*contexte.donnees, e, Cumul::CongesPris))
-            continue;
-        const Periode siens = joursComptes(e);
-        e.EV_PeriodeDebut = siens.debut;
-        e.EV_PeriodeFin = siens.fin;
-        conges.jours += joursDuMois(contexte, e, mois);
-    }
     const std::optional<SansTravail> heures = joursSansTravail(contexte, mois, connus);
-    conges.sansTravail = heures.has_value();
-    conges.retenue = heures ? salaire * heures->conges / heuresDuMois(contexte, mois.fin)
-                            : conges.jours * salaire / valueOrZero(contexte, "JOURSMOIS");
-    return conges;
+    return heures ? std::optional(salaireDuMois(contratConvenu(contexte, mois.fin)) *
+                                  heures->conges / heuresDuMois(contexte, mois.fin))
+                  : std::nullopt;
 }
-
-struct MoisCorrige {
-    Periode jours;
-    CongesDUnMois avant, apres;
-    double parJour = 0; // what a day of leave takes beside others of work
-};
-std::vector<MoisCorrige> moisSansTravail(ContexteEvaluation& contexte)
-{
-    std::vector<MoisCorrige> corriges;
-    const Periode tard = joursApprisTard(contexte);
-    const double joursDuMois = tard.debut == 0 ? 0 : valueOrZero(contexte, "JOURSMOIS");
-    if (joursDuMois <= 0 || soldeSonDepart(contexte) || heuresTapees(contexte))
-        return corriges;
-    for (DayNumber debut = DonneDebutDeMois(tard.debut); debut <= tard.fin;
-         debut = addDays(DonneFinDeMois(debut), 1)) {
-        const Periode mois{debut, DonneFinDeMois(debut)};
-        const double salaire = salaireDuMois(contratConvenu(contexte, mois.fin));
-        const auto conges = [&](PostesConnus connus) {
-            return congesDuMois(contexte, mois, salaire, connus);
-        };
-        const MoisCorrige corrige{mois, conges(PostesConnus::QuandPayes),
-                                  conges(PostesConnus::Aujourdhui), salaire / joursDuMois};
-        if (corrige.avant.sansTravail || corrige.apres.sansTravail)
-            corriges.push_back(corrige);
-    }
-    return corriges;
-}
-
-// The tenth of a day: what is paid for one that he takes now, or was then, if it is worth more than
-// the salary; else what the plan says.
-double dixiemeDe(ContexteEvaluation& contexte, const MoisCorrige& mois, double prix)
-{
-    constexpr double aCent = 0.01;
-    if (mois.apres.jours > mois.avant.jours && prix > mois.parJour + aCent)
-        return prix;
-    const double paye = mois.avant.jours > 0 ? prixPaye(contexte, mois.jours).value_or(0) : 0;
-    if (paye > 0 && paye > mois.avant.retenue / mois.avant.jours + aCent)
-        return paye;
-    const double selonLePlan =
-        std::max(valueOrZero(contexte, "CP_DIX_PR"), valueOrZero(contexte, "CP_DIX_P1"));
-    return paye > 0 ? std::min(paye, selonLePlan) : selonLePlan;
-}
-
-} // namespace
 
 double retenueDesMoisSansTravail(ContexteEvaluation& contexte)
 {
+    const Periode tard = joursApprisTard(contexte);
+    const double joursDuMois = tard.debut == 0 ? 0 : valueOrZero(contexte, "JOURSMOIS");
+    if (joursDuMois <= 0 || apprendSonDepart(contexte) || heuresTapees(contexte))
+        return 0;
     double ecart = 0;
-    for (const auto& [mois, avant, apres, parJour] : moisSansTravail(contexte))
-        ecart += apres.retenue - avant.retenue - (apres.jours - avant.jours) * parJour;
-    return ecart;
-}
-
-double indemniteDesMoisSansTravail(ContexteEvaluation& contexte, double prixCommun,
-                                   const PrixParMois& parMois)
-{
-    double ecart = 0;
-    for (const MoisCorrige& mois : moisSansTravail(contexte)) {
-        const auto sien = parMois.find(mois.jours.debut);
-        const bool isPriced = sien != parMois.end() && mois.avant.jours == 0;
-        const double prix = sien == parMois.end() ? prixCommun : sien->second.prix;
-        const double dixieme = isPriced ? prix : dixiemeDe(contexte, mois, prix);
-        const auto due = [=](const CongesDUnMois& conges) {
-            return std::max(dixieme * conges.jours, conges.retenue);
+    for (DayNumber debut = DonneDebutDeMois(tard.debut); debut <= tard.fin;
+         debut = addDays(DonneFinDeMois(debut), 1)) {
+        const Periode mois{debut, DonneFinDeMois(debut)};
+        const double parJour = salaireDuMois(contratConvenu(contexte, mois.fin)) / joursDuMois;
+        // Beyond the part of each day.
+        const auto enPlus = [&](PostesConnus connus) {
+            const std::optional<double> retenue = retenueSansTravail(contexte, mois, connus);
+            if (!retenue)
+                return 0.0;
+            double siens = *retenue;
+            for (const F_GHRSAL& conge : congesDuMois(contexte, mois, connus))
+                siens -= valeurEvenement(conge) * parJour;
+            return siens;
         };
-        const double jours = mois.apres.jours - mois.avant.jours;
-        ecart += due(mois.apres) - due(mois.avant) -
-                 jours * (jours < 0 ? prix : std::max(dixieme, mois.parJour));
+        ecart += enPlus(PostesConnus::Aujourdhui) - enPlus(PostesConnus::QuandPayes);
     }
     return ecart;
 }

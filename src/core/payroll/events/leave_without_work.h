@@ -17,11 +17,12 @@ struct ContexteEvaluation;
 std::optional<double> ecartSansTravail(ContexteEvaluation& contexte,
                                        const std::vector<F_GHRSAL>& conges);
 
+// What the leave of a closed month takes of its salary when he works on none of its days.
+std::optional<double> retenueSansTravail(ContexteEvaluation& contexte, Periode mois,
+                                         PostesConnus connus);
+
 // What the payslip learns of closed months may leave them without a day of work, or give them one:
-// their leave then takes another part of the salary. What that adds to the price of its days, and
-// to what they are paid; `prixCommun` is that of one of them.
+// their leave then takes another part of the salary. What that adds to the price of its days.
 double retenueDesMoisSansTravail(ContexteEvaluation& contexte);
-double indemniteDesMoisSansTravail(ContexteEvaluation& contexte, double prixCommun,
-                                   const PrixParMois& parMois);
 
 } // namespace ravo
