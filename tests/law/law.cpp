@@ -999,6 +999,14 @@ std::vector<Due> due(const Life& life, Month last)
     std::vector<Due> months(last);
     std::vector<Employment> employments;
     std::map<int, test::LawfulYear> years;
+    const auto yearOf = [&years](Month month) -> test::LawfulYear& {
+        const int year = (month - 1) / 12;
+        const test::LawfulYear::Rates rates{.staff = 10};
+        const auto before = years.find(year - 1);
+        return (before == years.end() ? years.try_emplace(year, rates)
+                                      : years.try_emplace(year, rates, before->second))
+            .first->second;
+    };
     std::vector<test::LawfulYear::Overtime> overtime(last); // of each month
     for (std::size_t rank = 0; rank < life.contracts.size(); ++rank) {
         const Contract& contract = life.contracts[rank];
@@ -1024,10 +1032,8 @@ std::vector<Due> due(const Life& life, Month last)
                 employments.back().end(payslip, his, of, life.hasFund);
             if (const std::optional<Life> inTime = toldInTime(life, rank, month))
                 settle(payslip, due(*inTime, month), std::span(months).first(month));
-            const auto year =
-                years.try_emplace((of - 1) / 12, test::LawfulYear::Rates{.staff = 10});
-            contribute(payslip, year.first->second, of, int(employments.size()),
-                       overtime[month - 1], life.hasFund);
+            contribute(payslip, yearOf(of), of, int(employments.size()), overtime[month - 1],
+                       life.hasFund);
             // And 1 % for the training of who has a fixed-term contract, given back once it goes
             // on without an end (L6331-6).
             if (isKept && month >= monthOf(next->hired)) {

@@ -14,6 +14,11 @@ namespace {
 
 // They differed once.
 constexpr const char* kept[] = {
+    // Absent since last year or ever, and paid something all the same.
+    "permanent 2026-01-01, pays 5200 for 151.67, unpaid 2026-12-01 2027-01-31, bonus 13 9000",
+    "permanent 2026-01-01, pays 2500 for 151.67, ill 2026-12-01 2027-02-12, "
+    "left 2027-02-12 dismissal",
+    "permanent 2026-01-01, pays 2500 for 151.67, unpaid 2026-01-01 2026-03-31, bonus 2 1000",
     // Leave that is learnt after the last payslip: of both years and an older one, in a last month
     // without any work, in the winter, beyond what he had earned, and with a bonus.
     "permanent 2026-01-01, pays 3570 for 151.67, left 2026-08-31 dismissal, keeps 15 of 50000, "

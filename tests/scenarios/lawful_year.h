@@ -69,6 +69,12 @@ public:
         int first = 1; // month of work
     };
     explicit LawfulYear(const Rates& rates) : rates_(rates), month_(rates.first) {}
+    // One that goes on after another. Whoever has been absent since then has no ceiling of his own
+    // (CSS, R242-2): what he is paid has the place that the last year with one has left.
+    LawfulYear(const Rates& rates, const LawfulYear& before) : LawfulYear(rates)
+    {
+        before_ = before.sums_.ceiling > 0 ? before.sums_ : before.before_;
+    }
 
     // The next month's. `part` is that of its days in which he was employed, `worked` that of its
     // pay which absences left him.
@@ -104,13 +110,14 @@ public:
     MonthOfPay pay(double gross, const Work& work)
     {
         constexpr double health = 20;
-        const Sums before = sums_;
+        const Brackets before = bracketsSoFar();
         sums_.gross += gross;
         const double ceiling = cents(ceilingOf(work.of) * work.ceiling);
         sums_.ceiling += ceiling;
-        const double first = sums_.upTo(1) - before.upTo(1);
-        const double second = sums_.upTo(8) - before.upTo(8) - first;
-        const double four = sums_.upTo(4) - before.upTo(4);
+        const Brackets now = bracketsSoFar();
+        const double first = now.one - before.one;
+        const double second = now.eight - before.eight - first;
+        const double four = now.four - before.four;
         const double cover = cents(health * work.part);
         // What his employer pays of his covers bears the CSG.
         const double provident = rates_.manager ? cents(first * 0.015) : 0;
@@ -142,10 +149,8 @@ public:
         add(5200, first, 0.86, 1.29);
         add(5210, second, 1.08, 1.62);
         // Due on all pay of a year that exceeds its ceiling.
-        const double balance = sums_.exceeds() * sums_.upTo(1) - before.exceeds() * before.upTo(1);
-        add(5300, balance, 0.14, 0.21);
-        add(5310, sums_.exceeds() * sums_.upTo(8) - before.exceeds() * before.upTo(8) - balance,
-            0.14, 0.21);
+        add(5300, now.balanceOne - before.balanceOne, 0.14, 0.21);
+        add(5310, now.balanceTwo - before.balanceTwo, 0.14, 0.21);
         if (rates_.manager) {
             add(5400, four, 0.024, 0.036);
             add(6100, first, 0, 1.5);
@@ -213,6 +218,32 @@ private:
         }
         bool exceeds() const { return upTo(1) < gross; }
     };
+    // The year's pay up to so many ceilings, and what of it bears the CET.
+    struct Brackets {
+        double one = 0, four = 0, eight = 0;
+        double balanceOne = 0, balanceTwo = 0;
+
+        explicit Brackets(const Sums& sums)
+            : one(sums.upTo(1)), four(sums.upTo(4)), eight(sums.upTo(8)),
+              balanceOne(sums.exceeds() * one), balanceTwo(sums.exceeds() * (eight - one))
+        {
+        }
+    };
+    Brackets bracketsSoFar() const
+    {
+        if (sums_.gross <= 0 || sums_.ceiling > 0)
+            return Brackets(sums_);
+        if (before_.ceiling <= 0) // he has never worked: all of it is below a ceiling
+            return Brackets({sums_.gross, sums_.gross});
+        Brackets both({before_.gross + sums_.gross, before_.ceiling + sums_.ceiling});
+        const Brackets former(before_);
+        both.one -= former.one;
+        both.four -= former.four;
+        both.eight -= former.eight;
+        both.balanceOne -= former.balanceOne;
+        both.balanceTwo -= former.balanceTwo;
+        return both;
+    }
     struct ForReduction {
         double gross = 0;
         double minimum = 0;
@@ -231,6 +262,7 @@ private:
     Rates rates_;
     int month_ = 1;
     Sums sums_;
+    Sums before_; // of the last year that had a ceiling
     std::map<int, ForReduction> contracts_;
 };
 

@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/stays.h"
 #include "core/runtime/calendar.h"
 
@@ -238,7 +239,8 @@ CumulsPayes LecteurDePaie::cumulsOf(const F_SAL& salarie, const std::vector<F_HA
     if (!holdsOpenPayslip(paid))
         return sums;
 
-    LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Cumuls);
+    LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Cumuls | LireSal::Bulletin);
+    oublieLesJoursNonMaintenus(donnees_, Get_PBulletinSalarie(owner_), Get_PCumulSalarie(owner_));
     const DemandeCumul open = ofOpenPayslip(demande);
     for (const F_CUMSAL* cumul : Get_PCumulSalarie(owner_).lignes<F_CUMSAL>())
         sums[cumul->VB_Numero] += UTILGA_CumulCumulPeriode(owner_, salarie, cumul->VB_Numero, open);

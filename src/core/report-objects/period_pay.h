@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/constants/formulas.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/payroll_data.h"
 #include "core/report-objects/report_totals.h"
 
 namespace ravo {
@@ -64,6 +65,7 @@ private:
     void addOpenPayslip(RubriquesPayees& payees, const F_SAL& salarie, const DemandeCumul& demande);
 
     FileOwner owner_;
+    DonneesDePaie donnees_;
 };
 
 } // namespace ravo

@@ -2,6 +2,7 @@
 // whoever adds its item or types the benefits that come with it.
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
+#include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/salary_kept_before.h"
@@ -139,6 +140,22 @@ TEST_F(KeptSalary, IsTheSameWhetherTheHoursOfThePeriodAreTypedOrNot)
 }
 
 // Who works half of his contract's hours lost half of those of the stoppage.
+TEST_F(KeptSalary, HasDaysInTheHistoryWhereItWasPaid)
+{
+    constexpr auto other = "0002";
+    isHiredByTheHour(other);
+    isAbsent(other, "0110", {day(12), day(23)}, std::nullopt);
+    adds(kept);
+    calculateAll();
+    runMonths(1);
+    std::vector<double> days;
+    for (const F_HCUM& cumul : all<F_HCUM>()) {
+        if (cumul.HU_Constante == daysKept)
+            days.push_back(cumul.HU_ValeurCumul);
+    }
+    EXPECT_EQ(days, std::vector{12.});
+}
+
 TEST_F(KeptSalary, FollowsTheHoursThatHeWorksOnAverage)
 {
     constexpr auto her = "0002";

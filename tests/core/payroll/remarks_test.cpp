@@ -358,7 +358,7 @@ const Element amount = Element::MontantSalarial;
 constexpr int absentHours = 100, overtime = 90, overtimeBeyond = 91, complementaryHours = 92;
 constexpr int equivalentHours = 104;
 constexpr int incomeTax = 8700, keptInPart = 435, netOfIt = 8210, shortTime = 550,
-              profitShare = 557, meals = 604, wayToTheSites = 309;
+              profitShare = 557, meals = 604, wayToTheSites = 309, conditionsOfWork = 313;
 constexpr int seizure = 8560, alimony = 8565, vouchers = 8650, beyondPlanning = 107;
 constexpr int results = 190, bonus = 310, untakenLeave = 520, notice = 530, taxedPart = 538,
               dismissal = 8050, retirement = 535, variablePay = 305;
@@ -578,6 +578,9 @@ const Remark remarks[] = {
      {salaryIs(1823.03)}},
     {"Un salaire de 1 750,00",
      {salaryIs(1750), typed(wayToTheSites, amount, 100)},
+     {salaryIs(1823.03)}},
+    {"Un salaire de 1 750,00",
+     {salaryIs(1750), typed(conditionsOfWork, amount, 100)},
      {salaryIs(1823.03)}},
     {"plus de dix fois le SMIC", {salaryIs(20000)}, {salaryIs(2000)}, 1},
     {"moins que le SMIC",

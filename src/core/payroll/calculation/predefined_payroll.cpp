@@ -32,22 +32,50 @@ namespace {
 
 using namespace Predefinie;
 
-// What is paid after the last day of work belongs to the time worked. Where the totals of the line
-// no longer hold that time, its closed payslips count: those of the year, or of the last month of
-// whoever isn't regularised.
-Periode closedTimeWorked(const ContexteEvaluation& contexte)
+// The last closed payslip that left the line a ceiling, up to that day; 0 without any.
+DayNumber lastWithCeiling(const ContexteEvaluation& contexte, DayNumber until)
 {
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    if (depart == 0 || !isBefore(depart, contexte.debutPeriode))
-        return {};
-    if (!contexte.fiche->FP_Salaire_.RegulSystematique)
-        return {DonneDebutDeMois(depart), DernierJour};
+    const int salarie = contexte.salarie->SA_No_Salarie, rubrique = contexte.rubrique->RU_Rubrique;
+    const auto lines = contexte.donnees->file<F_HCOT>();
+    PrepareCleHistoCotisation(*lines, salarie, rubrique, 0, 0);
+    DayNumber last = 0;
+    for (const F_HCOT& line : recordsOf(lines, 1, &F_HCOT::SA_No_Salarie, &F_HCOT::HC_Rubrique)) {
+        if (line.HC_Date > until)
+            break;
+        if (line.HC_.Plafond > 0)
+            last = line.HC_Date;
+    }
+    return last;
+}
+
+// What is paid after the last day of work belongs to the time worked. So does what is paid to
+// somebody whose absences have taken all of the ceiling since (article R242-2 of the Code de la
+// sécurité sociale): it owes its contributions all the same. Where the totals of the line no longer
+// hold that time, its closed payslips count: those of the year, or of the last month of whoever
+// isn't regularised.
+Periode closedTimeWorked(const ContexteEvaluation& contexte, const Assiette& soFar)
+{
     const Class_PAI& pai = SocieteCourante->DonnePAI();
+    const DayNumber thisYear = pai.DonneDatesPeriode().debut;
+    const bool regularised = contexte.fiche->FP_Salaire_.RegulSystematique;
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const bool hasLeft = depart != 0 && isBefore(depart, contexte.debutPeriode);
+    const bool lacksCeiling = soFar.base > 0 && soFar.plafond <= 0;
+    if (!hasLeft && !lacksCeiling)
+        return {};
+    DayNumber worked = hasLeft ? depart : contexte.debutPeriode;
+    if (lacksCeiling) {
+        const DayNumber last = lastWithCeiling(contexte, regularised ? thisYear - 1 : DernierJour);
+        worked = last == 0 ? worked : last;
+    }
+    if (!regularised)
+        return {DonneDebutDeMois(worked), DernierJour};
     int year = 0;
-    while (isBefore(depart, pai.DonneDatesPeriode(year).debut))
+    while (isBefore(worked, pai.DonneDatesPeriode(year).debut))
         --year;
-    return year == 0 ? Periode()
-                     : Periode{pai.DonneDatesPeriode(year).debut, pai.DonneDatesPeriode(-1).fin};
+    return year == 0 && !lacksCeiling
+               ? Periode()
+               : Periode{pai.DonneDatesPeriode(year).debut, DayNumber(thisYear - 1)};
 }
 
 // An absence learnt late may take off more than there was.
@@ -70,8 +98,8 @@ bool wasTyped(const Assiette& closed, double assessed)
     return std::abs(assessed) >= roundings;
 }
 
-double trancheAfterDeparture(ContexteEvaluation& contexte, int numero, const Periode& worked,
-                             Assiette assiette, double assessed)
+double trancheOfTimeWorked(ContexteEvaluation& contexte, int numero, const Periode& worked,
+                           Assiette assiette, double assessed)
 {
     const int salarie = contexte.salarie->SA_No_Salarie, rubrique = contexte.rubrique->RU_Rubrique;
     const auto lines = contexte.donnees->file<F_HCOT>();
@@ -94,7 +122,7 @@ double trancheAfterDeparture(ContexteEvaluation& contexte, int numero, const Per
     if (closed.plafond != 0 && wasTyped(withCeiling(closed), assessedThen))
         assessedThen = montantTrancheCumulee(numero, withCeiling(closed));
     // Another program paid that time, and its ceiling isn't known.
-    if (assiette.plafond == 0)
+    if (assiette.plafond <= 0)
         assiette.plafond = assiette.plafondB = assiette.plafondC = assiette.base;
     return montantTrancheCumulee(numero, assiette) - assessed - assessedThen;
 }
@@ -158,12 +186,13 @@ double tranche(ContexteEvaluation& contexte, int numero)
     const bool regularised = contexte.fiche->FP_Salaire_.RegulSystematique;
     const Assiette own{l.ValeurBase, l.Plafond_.Intermediaire, l.RapportTB_.Intermediaire,
                        l.RapportTC_.Intermediaire};
-    const auto soFar = [](const TValeursPeriodes& v) { return v.Intermediaire + v.Mois + v.Annee; };
-    Assiette ofYear{l.Assiette + l.ValeurBase, soFar(l.Plafond_), soFar(l.RapportTB_),
-                    soFar(l.RapportTC_)};
-    if (const Periode worked = closedTimeWorked(contexte); worked.debut != 0)
-        return trancheAfterDeparture(contexte, numero, worked, regularised ? ofYear : own,
-                                     regularised ? contexte.dejaCotise : 0);
+    const auto total = [](const TValeursPeriodes& v) { return v.Intermediaire + v.Mois + v.Annee; };
+    Assiette ofYear{l.Assiette + l.ValeurBase, total(l.Plafond_), total(l.RapportTB_),
+                    total(l.RapportTC_)};
+    const Assiette& soFar = regularised ? ofYear : own;
+    if (const Periode worked = closedTimeWorked(contexte, soFar); worked.debut != 0)
+        return trancheOfTimeWorked(contexte, numero, worked, soFar,
+                                   regularised ? contexte.dejaCotise : 0);
     if (!regularised)
         return montantTranche(numero, withCeiling(own));
     double assessed = contexte.dejaCotise;

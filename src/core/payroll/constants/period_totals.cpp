@@ -260,6 +260,24 @@ int SalarieEnPaie::modeDuCumul(int numero) const
     return definition ? lowByte(definition->CT_Operande3) : ModeTotaux::AnneeDePaie;
 }
 
+void oublieLesJoursNonMaintenus(DonneesDePaie& donnees, Class_BulletinSalarie& bulletin,
+                                Class_CumulSalarie& cumuls)
+{
+    const F_CST* constante = donnees.BSEL_D_LitConstante("J_MAINTIEN");
+    F_CUMSAL* jours =
+        constante ? CSAL_X_Lire_Cum_sal(cumuls, constante->CT_Operande1.get()) : nullptr;
+    if (!jours || jours->VB_.ValeurCum_.Intermediaire == 0)
+        return;
+    const auto& maintien = donnees.rubriquesSommees("ABS_MAINTI");
+    const bool estMaintenu = std::ranges::any_of(maintien, [&](const F_CST_RUBRIQUE& somme) {
+        const F_RUB* rubrique = donnees.rubrique(somme.CRB_CodeRubrique);
+        const LigneBulletin ligne(bulletin, rubrique ? *rubrique : F_RUB());
+        return ligne && ligne.valeur(Element::MontantSalarial) != 0;
+    });
+    if (!maintien.empty() && !estMaintenu)
+        jours->VB_.ValeurCum_.Intermediaire = 0;
+}
+
 TValeursPeriodes SalarieEnPaie::cumul(int numero) const
 {
     return cumulDe(cumuls, numero);

@@ -91,7 +91,6 @@ public:
     int modeDuCumul(int numero) const;
     // Zeros when he has no such cumul.
     TValeursPeriodes cumul(int numero) const;
-
     // Clears the values of the open payslip, and the operands that their items do not keep.
     [[nodiscard]] bool emptyPeriode(bool garderTaux);
     // Gives their defaults to the cumuls that are entered afresh each month, and drops the comments
@@ -108,6 +107,11 @@ public:
 private:
     bool dropOpenComments();
 };
+
+// All days of a stoppage are proposed as those whose salary is kept. Once the payslip is known to
+// keep none, lists and totals count none of them.
+void oublieLesJoursNonMaintenus(DonneesDePaie& donnees, Class_BulletinSalarie& bulletin,
+                                Class_CumulSalarie& cumuls);
 
 struct SoldeConges {
     double enCours = 0;

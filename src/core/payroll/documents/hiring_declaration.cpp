@@ -10,6 +10,8 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/text_forms.h"
@@ -105,6 +107,19 @@ QString issuer()
     QString name = parametresSociete().PS_Raison;
     name.removeIf([](QChar c) { return c == ' ' || c == '\'' || c == u'’'; });
     return foldText(name.left(14));
+}
+
+// In minutes, at which he is to begin on that day (article R1221-1 of the labour code asks for it).
+int heureDeDebut(ContexteEvaluation& contexte, DayNumber jour)
+{
+    for (const Poste& poste : postesTravailles(contexte, {jour, jour}, PostesConnus::CommePrevu)) {
+        if (!poste.commePrevu && poste.debut != poste.fin)
+            return poste.debut;
+    }
+    const HeuresPrevues prevues(contexte, {jour, jour});
+    const THorairesJour horaires = prevues.jourModele(jour).horaires;
+    const bool dit = horaires.DebutTrav != horaires.FinTrav && prevues(jour) > 0;
+    return dit && !prevues.selonLeContrat(jour) ? int(horaires.DebutTrav) : heureParDefaut;
 }
 
 } // namespace
@@ -227,7 +242,6 @@ void DeclarationEmbauche::declareContract()
     const auto& contrat = fiche.FP_Contrat_;
     Zones& zones = image.EM_;
     zones.DUE_DatePrevisibleEmbauche = fiche.FP_Societe_.DateDEmbauche;
-    zones.DUE_HeurePrevisibleEmbauche = heureParDefaut;
     zones.DUE_EffEtab_AvantLEmbauche = effectifAvantEmbauche();
     zones.DUE_Devise = 1;
     if (contrat.FinPeriodeEssai != 0)
@@ -248,6 +262,7 @@ void DeclarationEmbauche::declareContract()
             zones.DUE_NatureEmploiQualif = codeDeTableComplet(TypeTable::CodeCerfa, linked);
     }
     ContexteEvaluation contexte(dossier);
+    zones.DUE_HeurePrevisibleEmbauche = heureDeDebut(contexte, zones.DUE_DatePrevisibleEmbauche);
     zones.DUE_DureeTravailMensuelle = int(heuresDuContrat());
     // By his contract: he has no payslip yet.
     const int pay = cumulDuSalaire(fiche.FP_Salaire_.Type);

@@ -261,6 +261,7 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
         std::in_place, fiche, salarie.cumuls,
         Periode{fiche.FP_Salaire_.DebutPeriodePaie, fiche.FP_Salaire_.FinPeriodePaie});
     const bool isLeavePaid = settlePaidLeave(salarie);
+    oublieLesJoursNonMaintenus(salarie.donnees, salarie.bulletin, salarie.cumuls);
     if (!historique.BCLO_G_HistoriseLignes() || !historique.BCLO_G_HistoriseCumuls() ||
         !historique.BCLO_G_DateHistoriques() || !historique.BCLO_G_DateCommentaires() ||
         !historique.BCLO_G_HistoriseVentilations() || !historique.BCLO_G_SupprimeVentilations() ||

@@ -68,6 +68,7 @@ private:
         SalarieEnPaie employee(*this, *donnees_);
         if (!employee.read())
             return;
+        oublieLesJoursNonMaintenus(*donnees_, employee.bulletin, employee.cumuls);
         const bool closed = salarie->SA_Etat_Paie == EtatPaie::Cloture;
         for (const F_CUMSAL* cumul : employee.cumuls.lignes<F_CUMSAL>()) {
             const TValeursPeriodes& values = cumul->VB_.ValeurCum_;

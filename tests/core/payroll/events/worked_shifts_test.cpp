@@ -12,6 +12,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/documents/hiring_declaration.h"
 #include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/clocked_hours.h"
@@ -221,6 +222,26 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
         << "a Sunday is one, though it is a holiday";
     ASSERT_TRUE(calculate());
     EXPECT_EQ(value(306, Element::Nombre), counted().dimanches);
+}
+
+// The 16th is a Monday. Without a planning, and on a day off, it is the usual hour.
+TEST_F(Shifts, AHiringIsDeclaredForTheHourThatHisPlanningBeginsAt)
+{
+    const Horaire off, early{5, 12}, night{22, 5};
+    hire(82, {off, early, night}, true);
+    hirePaid("83", 2400);
+    const auto declared = [this](const char* matricule, int jour) {
+        hireDateIs(nov(jour))(matricule);
+        select(matricule);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        DeclarationEmbauche declaration(dossier);
+        declaration.compute(true);
+        return declaration.image.EM_.DUE_HeurePrevisibleEmbauche / 60;
+    };
+    EXPECT_EQ(declared("82", 16), 8);
+    EXPECT_EQ(declared("82", 17), 5);
+    EXPECT_EQ(declared("82", 18), 22);
+    EXPECT_EQ(declared("83", 17), 8);
 }
 
 void isAnExtra(const QString& matricule)
