@@ -561,6 +561,18 @@ TEST_F(CorrectedWorkbook, ADepartureOfAClosedMonthHasItsFurtherPayslip)
                                "Matricule;Date de départ;Motif de départ\n0001;15/01/2026;DEM\n")
                     .toStdString(),
                 HasSubstr("un bulletin complémentaire lui paiera ce qui reste dû"));
+    // Whose papers come with the end of his contract was never paid. Another program paid others.
+    const auto isHired = [](const char* matricule, const char* days) {
+        return importWorkbook("SALARIES",
+                              QString("Matricule;Nom;Modèle de bulletin;Salaire;Date d'embauche;"
+                                      "Date de départ;Motif de départ\n%1;%1;1;1900;%2;FIN\n")
+                                  .arg(matricule, days))
+            .toStdString();
+    };
+    EXPECT_THAT(isHired("0008", "15/12/2025;19/12/2025"), Not(HasSubstr("complémentaire")));
+    EXPECT_THAT(isHired("0009", "19/01/2026;23/01/2026"),
+                HasSubstr("Aucun bulletin n'a payé son contrat"));
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("« Du » 19/01/2026 et « Au » 23/01/2026"));
     runMonths(1);
     select("0001");
     EXPECT_DOUBLE_EQ(line(100).totaux(Element::MontantSalarial)->annee, 1250);
