@@ -602,13 +602,17 @@ TEST_F(CorrectedWorkbook, WhoIsBackInTheMonthOfAFurtherPayslipHasAnotherToCome)
 TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
 {
     hireDateIs(JourDepuisDate(5, 1, 2026))("0002");
-    for (const char* who : {"0001", "0002"}) {
+    for (const char* who : {"0001", "0002", "0003"}) {
         select(who);
         fiche().FP_Affectation_.DateEntree = fiche().FP_Societe_.DateDEmbauche;
         save();
     }
+    leavesOn(JourDepuisDate(9, 1, 2026), "FIN")("0003");
+    closesAloneOn("0003", 0);
+    hireDateIs(JourDepuisDate(12, 1, 2026))("0003"); // for another season
     runMonths(1);
-    for (const auto& [who, since] : {std::pair("0001", "16/01/2026"), {"0002", "05/01/2026"}}) {
+    for (const auto& [who, since] :
+         {std::pair("0001", "16/01/2026"), {"0002", "05/01/2026"}, {"0003", "12/01/2026"}}) {
         const auto raise = [&, who = who, since = since](const char* salary) {
             return importWorkbook("SALARIES", QString("Matricule;Salaire;Entrée dans le poste\n"
                                                       "%1;%2;%3\n")
@@ -623,6 +627,24 @@ TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
         EXPECT_THAT(raise("2500"), Not(HasSubstr("date du"))) << who;
         EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Son salaire a changé"))) << who;
     }
+}
+
+// The user gives one day for all of a list. Some were hired since then.
+TEST_F(CorrectedWorkbook, OtherHoursCountFromHisFirstDayIfHeCameLater)
+{
+    const QScopedValueRollback since(
+        situationSince, +[](void*, const char*, DayNumber& depuis) {
+            depuis = JourDepuisDate(5, 1, 2026);
+            return true;
+        });
+    hireDateIs(JourDepuisDate(5, 1, 2026))("0002");
+    hireDateIs(JourDepuisDate(12, 1, 2026))("0003");
+    runMonths(1);
+    importWorkbook("SALARIES", "Matricule;Salaire;Horaire mensuel\n"
+                               "0001;2600;130\n0002;2600;130\n0003;2600;130\n");
+    const std::string said = remarksOfAll().toStdString();
+    EXPECT_THAT(said, HasSubstr("changé le 05/01/2026, de 2 500,00 à 2 600,00"));
+    EXPECT_THAT(said, HasSubstr("changé le 12/01/2026, de 2 500,00 à 2 600,00"));
 }
 
 // January pays both salaries, so its payslip has neither: the next raise corrects nothing.
