@@ -56,8 +56,9 @@ struct Vie {
 
 constexpr std::optional<double> defaultScale;
 
-// Another contract, saved « Sans historique ».
-Geste returnsWithoutHistory(DayNumber date)
+// A change of his record, with the answer to what it asks.
+Geste answered(const std::function<void(SaisieSalarie&)>& change,
+               const std::function<void(SuiviSituation&)>& answer)
 {
     return [=](const QString& matricule) {
         FileOwner owner;
@@ -65,11 +66,18 @@ Geste returnsWithoutHistory(DayNumber date)
         ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
         SaisieSalarie saisie(owner);
         ASSERT_TRUE(saisie.load());
-        saisie.changeEmbauche(date);
+        change(saisie);
         ASSERT_FALSE(saisie.prepare());
-        saisie.situation()->abandonne();
+        answer(*saisie.situation());
         ASSERT_TRUE(saisie.write(salaries.recordNumber()));
     };
+}
+
+// Another contract, saved « Sans historique ».
+Geste returnsWithoutHistory(DayNumber date)
+{
+    return answered([=](SaisieSalarie& saisie) { saisie.changeEmbauche(date); },
+                    [](SuiviSituation& situation) { situation.abandonne(); });
 }
 
 Geste salaryTypeIs(Byte type)
@@ -423,6 +431,25 @@ Recit raisedBeforeHisEnd(DayNumber depuis, std::optional<double> rappel = {},
     return recit;
 }
 
+// He is back for another season, whose salary the user learns with it or once it has been paid:
+// then he types what the calculation names.
+Recit secondSeason(std::optional<double> rappel = {})
+{
+    const DayNumber retour = day(1, 4);
+    const Geste raised = answered(
+        [](SaisieSalarie& saisie) {
+            saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2600, Operand::Entered);
+        },
+        [=](SuiviSituation& situation) { situation.setDateEffet(addDays(retour, -1)); });
+    Recit recit{{1, hired(day(1, 1))},
+                {2, leavesOn(day(27, 2), "FIN")},
+                {4, hireDateIs(retour)},
+                {rappel ? 5 : 4, raised}};
+    if (rappel)
+        recit.push_back({5, typed(110, Element::MontantSalarial, *rappel), apresLeCalcul});
+    return recit;
+}
+
 // --- The lives
 
 const std::vector<Vie>& lives()
@@ -650,6 +677,8 @@ const std::vector<Vie>& lives()
           {4, leavesOn(day(15, 4))},
           {4, closesAlone},
           {4, returnsWithoutHistory(day(16, 4))}}},
+        {"the salary of a second season, told with it or after its first payslip", secondSeason(),
+         secondSeason(100), "tapez 100,00", 1, true},
         {"a departure in a period from the 26th, told before or after the period",
          {{1, hired(day(1, 1))},
           {4, periodIs({day(1, 4), day(25, 4)})},

@@ -846,6 +846,21 @@ INSTANTIATE_TEST_SUITE_P(OfThePayslip, Remarks, ::testing::ValuesIn(remarks));
 class PayslipRemarks : public MonthTest {
 protected:
     std::string said() { return remarksOfAll().toStdString(); }
+
+    // An hour more a day, in February alone. Answers his usual planning.
+    QString hasAnAmendment()
+    {
+        const auto days = {Lundi, Mardi, Mercredi, Jeudi, Vendredi};
+        const QString usual = weekOf(41, days, 4), longer = weekOf(42, days, 5);
+        hired(day(1))(him);
+        hoursAre(86.67, 1200)(him);
+        planningIs(usual)(him);
+        runMonths(1);
+        hoursAre(108.33, 1500)(him);
+        edited([](SaisieSalarie& saisie) { saisie.finAvenant = day(28, 2); })(him);
+        planningIs(longer)(him);
+        return usual;
+    }
 };
 
 // Whoever clocks them all the same.
@@ -1139,18 +1154,9 @@ TEST_F(PayslipRemarks, WhatADepartureGivesIsPaidOrAskedForWheneverItIsLearnt)
     EXPECT_EQ(value(Rubrique::Preavis), 0);
 }
 
-// He worked an hour more a day in February.
 TEST_F(PayslipRemarks, WhoHasHisHoursBackAfterAnAmendmentHasTheirPlanningToo)
 {
-    const auto days = {Lundi, Mardi, Mercredi, Jeudi, Vendredi};
-    const QString usual = weekOf(41, days, 4), longer = weekOf(42, days, 5);
-    hired(day(1))(him);
-    hoursAre(86.67, 1200)(him);
-    planningIs(usual)(him);
-    runMonths(1);
-    hoursAre(108.33, 1500)(him);
-    edited([](SaisieSalarie& saisie) { saisie.finAvenant = day(28, 2); })(him);
-    planningIs(longer)(him);
+    const QString usual = hasAnAmendment();
     EXPECT_EQ(said(), "");
     runMonths(1);
     EXPECT_THAT(said(), HasSubstr("Son avenant a pris fin"));
@@ -1165,6 +1171,20 @@ TEST_F(PayslipRemarks, WhoHasHisHoursBackAfterAnAmendmentHasTheirPlanningToo)
     const HeuresPrevues planned(contexte, {day(1, 2), day(31, 3)});
     EXPECT_EQ(planned(day(27, 2)), 5);
     EXPECT_EQ(planned(day(2, 3)), 4);
+}
+
+// Nobody has agreed on them again.
+TEST_F(PayslipRemarks, WhoComesBackLeavesTheHoursOfHisAmendmentBehind)
+{
+    const QString usual = hasAnAmendment();
+    leavesOn(day(27, 2), "FIN")(him);
+    runMonths(1);
+    hireDateIs(day(2, 3))(him);
+    EXPECT_EQ(said(), "");
+    select(him);
+    EXPECT_NEAR(cumul(Cumul::HoraireContrat), 86.67, 0.005);
+    EXPECT_NEAR(cumul(Cumul::SalaireMensuel), 1200, 0.005);
+    EXPECT_EQ(fiche().FP_GHR_CodePAM.text().trimmed(), usual);
 }
 
 TEST_F(PayslipRemarks, APaidAdvanceIsNamedUntilAPayslipHasTakenItBack)

@@ -10,6 +10,9 @@ namespace ravo::test {
 
 // Who would be given back what an old file said, for a test that wants to be asked.
 inline bool (*anOldFileMayGiveBack)(void* proprietaire, const char* salaries) = nullptr;
+// Since when others have a new situation; as a rule from the next payslip on.
+inline bool (*situationSince)(void* proprietaire, const char* salaries,
+                              DayNumber& depuis) = nullptr;
 
 // Answers the lines of the report.
 inline QString importWorkbookFile(const char* list, const QString& name,
@@ -27,6 +30,7 @@ inline QString importWorkbookFile(const char* list, const QString& name,
         *static_cast<QStringList*>(to) << line.message;
     };
     parametres.procAncien = anOldFileMayGiveBack;
+    parametres.procSituation = situationSince;
     const int code = importeDonnees(parametres);
     const bool mayStop = code == CodeImportation::Arretee && anOldFileMayGiveBack;
     EXPECT_TRUE(code == 0 || mayStop) << report.join('\n').toStdString();

@@ -153,7 +153,8 @@ std::vector<Periode> joursEnTrop(const F_RENSSAL& fiche, std::vector<Periode> co
     const DayNumber mois = debutDuMois();
     std::vector<Periode> found;
     for (const F_HAFF& bulletin : bulletins) {
-        if (!paieDesJours(bulletin) || bulletin.HA_DebutPaiement == 0)
+        const bool isElsewhere = bulletin.HA_No_Cloture == 0; // by another program
+        if (isElsewhere || !paieDesJours(bulletin) || bulletin.HA_DebutPaiement == 0)
             continue;
         Jours enTrop(joursDe(bulletin));
         for (const Periode& contrat : contrats)

@@ -101,11 +101,12 @@ std::vector<Day*> finsDuSejour(F_RENSSAL& fiche)
             &fiche.FP_Affectation_.DateSortie, &fiche.FP_Societe_.DernierJTravEtPaye};
 }
 
-// What is said of a departure. None of it is about a later one.
-std::vector<Day*> datesDuDepart(F_RENSSAL& fiche)
+// What is said of how a stay began and ended. None of it is about a later one.
+std::vector<Day*> datesDuContrat(F_RENSSAL& fiche)
 {
-    return {&fiche.FP_Societe_.DernierJTravEtPaye, &fiche.FP_DateNotificationRupture,
-            &fiche.FP_DateDebutTypeDePreavis, &fiche.FP_DateFinTypeDePreavis};
+    return {&fiche.FP_Contrat_.FinPeriodeEssai, &fiche.FP_Societe_.DernierJTravEtPaye,
+            &fiche.FP_DateNotificationRupture, &fiche.FP_DateDebutTypeDePreavis,
+            &fiche.FP_DateFinTypeDePreavis};
 }
 
 // A fixed-term contract that becomes permanent is the same one.
@@ -130,12 +131,14 @@ Preavis preavisPour(const QString& motif)
     return hasNone ? Preavis::SansObjet : Preavis::Effectue;
 }
 
-// Another stay: his departure goes, with the ends that are the same day, and only his entry in the
-// establishment and the start of his contract move. The annual declaration keeps both stays.
+// Another stay: his departure goes, with the ends that are the same day, and only his entries in
+// the establishment and in his post and the start of his contract move. The annual declaration
+// keeps both stays.
 void comeBack(F_RENSSAL& fiche, DayNumber embauche)
 {
     auto& presence = fiche.FP_Societe_;
     auto& contrat = fiche.FP_Contrat_;
+    auto& poste = fiche.FP_Affectation_;
     const DayNumber dernierJour =
         presence.DateDepart != 0 ? presence.DateDepart : fiche.FP_Salaire_.DateDeCloture;
     // A start after his former stay was typed for this one.
@@ -145,11 +148,17 @@ void comeBack(F_RENSSAL& fiche, DayNumber embauche)
         if (isBefore(contrat.DateFint, embauche))
             contrat.DateFint = 0;
     }
+    // What he earns in it now is told with its first day.
+    if (poste.DateEntree != 0 && !isBefore(dernierJour, poste.DateEntree) &&
+        !poursuitSonContrat(fiche, embauche)) {
+        poste.DateEntree = embauche;
+        regleDeDate(fiche, poste.DateEntree).recomputeAnciennete();
+    }
     for (Day* fin : finsDuSejour(fiche)) {
         if (*fin == presence.DateDepart)
             *fin = 0;
     }
-    for (Day* date : datesDuDepart(fiche)) {
+    for (Day* date : datesDuContrat(fiche)) {
         if (isBefore(*date, embauche))
             *date = 0;
     }
@@ -335,6 +344,7 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
 
     auto& das = fiche.FP_DAS_;
     const bool contratSuit = fiche.FP_Contrat_.DateDebutt == ancienne;
+    const bool posteSuit = fiche.FP_Affectation_.DateEntree == ancienne;
     for (Day* date : {&fiche.FP_InfosBTP_.DateEmbauche, &fiche.FP_Etab_.DateDEntree,
                       &presence.DateAnciennete, &fiche.FP_Contrat_.DateDebutt,
                       &fiche.FP_Affectation_.DateEntree, &fiche.FP_InfosDADSU_.DateEntreeProf,
@@ -363,7 +373,9 @@ void putDateDEmbauche(FileOwner& owner, F_RENSSAL& fiche, const F_RENSSAL& lue, 
         fiche.FP_EtatPaieComplementaire = avant.FP_EtatPaieComplementaire;
         if (contratSuit)
             fiche.FP_Contrat_.DateDebutt = avant.FP_Contrat_.DateDebutt;
-        for (const auto dates : {finsDuSejour, datesDuDepart}) {
+        if (posteSuit)
+            fiche.FP_Affectation_.DateEntree = avant.FP_Affectation_.DateEntree;
+        for (const auto dates : {finsDuSejour, datesDuContrat}) {
             const std::vector<Day*> siennes = dates(fiche);
             for (std::size_t rang = 0; rang < siennes.size(); ++rang) {
                 if (*siennes[rang] == 0)

@@ -316,6 +316,13 @@ RappelDeSalaire rappelDesAccords(const BulletinCalcule& bulletin,
                : RappelDeSalaire{.inconnus = {{depuis, addDays(bulletin.periode.debut, -1)}}};
 }
 
+// Each line of each payslip is rounded by itself, and other hours round it otherwise.
+bool isDue(double owed)
+{
+    constexpr double roundings = 0.05;
+    return std::abs(owed) > roundings;
+}
+
 // Closed payslips have paid a change of contract that is corrected, moved or given up since. Or
 // nobody answered this when it was first said.
 void remarkRevisedSalary(const BulletinCalcule& bulletin, const F_RUB& rubrique)
@@ -328,7 +335,7 @@ void remarkRevisedSalary(const BulletinCalcule& bulletin, const F_RUB& rubrique)
     const double owed = ArrondiDecimales(decimals, rappel->brut);
     if (!rappel->inconnus.empty())
         bulletin.say(u"CALSLI", FormateDate(depuis), rubrique.RU_Intitule.text());
-    else if (owed != 0)
+    else if (isDue(owed))
         bulletin.say(u"CALSLC", FormateDate(depuis), formatAmount(owed, decimals),
                      rubrique.RU_Intitule.text());
 }
@@ -344,7 +351,7 @@ bool estSaisiSansSesHeures(const BulletinCalcule& bulletin, double saisi)
         return false;
     const auto isOwed = [&] {
         const auto rappel = rappelDuContratRevu(contexte);
-        return rappel && ArrondiDecimales(2, rappel->brut - saisi) == 0;
+        return rappel && !isDue(rappel->brut - saisi);
     };
     if (isOwed())
         return false;
@@ -387,14 +394,16 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     const double owed = ArrondiDecimales(
         decimals, rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus));
     const Accord &avant = accords.front(), &actuel = accords.back();
-    if (owed != 0 && avant.aLHeure != actuel.aLHeure)
+    if (!isDue(owed))
+        return;
+    if (avant.aLHeure != actuel.aLHeure)
         bulletin.say(actuel.aLHeure ? u"CALSLO" : u"CALSLM", FormateDate(accords[1].depuis),
                      formatAmount(owed, decimals), rubrique->RU_Intitule.text());
-    else if (owed != 0 && avant.salaire == actuel.salaire)
+    else if (avant.salaire == actuel.salaire)
         bulletin.say(u"CALSLH", FormateDate(accords[1].depuis), formatAmount(avant.heures),
                      formatAmount(actuel.heures), formatAmount(owed, decimals),
                      rubrique->RU_Intitule.text());
-    else if (owed != 0)
+    else
         bulletin.say(rappel.inconnus.empty() ? u"CALSLR" : u"CALSLT",
                      FormateDate(accords[1].depuis), formatAmount(avant.salaire),
                      formatAmount(actuel.salaire), formatAmount(owed, decimals),

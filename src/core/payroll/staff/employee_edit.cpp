@@ -304,8 +304,10 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     annonceSonEmbaucheReportee();
     if (sejourPasse_)
         annonceLeSejourPasse();
-    if (!creation_)
+    if (!creation_) {
+        retireSonDernierAvenant();
         retireSonSalairePasse();
+    }
     if (!creation_ && fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM)
         aSavoir_ << gardeDeSonAncienPlanning(fiche);
     suitSesDates(lue, fiche, recalcule || !indemnitesRetirees_.isEmpty());

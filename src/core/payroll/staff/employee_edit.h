@@ -188,6 +188,7 @@ private:
     void finitSonAncienContrat();
     void annonceLeSejourPasse();
     void annonceSonEmbaucheReportee();
+    void retireSonDernierAvenant();
     bool writeSejourPasse();
     void mergeValeurs(Class_CumulSalarie& stored, Clashes& clashes);
     void proposeCaisseDeConges();

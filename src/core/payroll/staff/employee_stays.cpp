@@ -9,6 +9,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/payroll/constants/owner_files.h"
+#include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/late_departure.h"
 #include "core/payroll/employees/new_employee.h"
@@ -151,6 +152,26 @@ void SaisieSalarie::annonceSonEmbaucheReportee()
         aSavoir_ << programText(u"SAIEMB").arg(FormateDate(avant), FormateDate(embauche));
     if (!creation_ && retrouveDesJoursRepris(lue, embauche))
         aSavoir_ << programText(u"SAIEMR").arg(FormateDate(avant));
+}
+
+// The amendment that he left with ended before he came back: nobody has agreed on its hours for
+// another contract. What is told of these comes first.
+void SaisieSalarie::retireSonDernierAvenant()
+{
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    Operand* const salaire = valeurs.operande(cumulDuSalaire(fiche.FP_Salaire_.Type));
+    Operand& heures = valeurs.salaire.HoraireBase;
+    if (finAvenantLue_ == 0 || finAvenantLue_ >= embauche || !HST_EstRetour(lue, embauche) ||
+        !salaire || salaire->isEntered() || heures.isEntered())
+        return;
+    const auto contrat = Avenants(owner_, lue, valeursLues.salaire).contrat();
+    if (!contrat)
+        return;
+    aSavoir_ << programText(u"SAIAVR").arg(
+        FormateDate(finAvenantLue_), formatAmount(contrat->heures), formatAmount(contrat->salaire));
+    heures = Operand::ofValue(contrat->heures, Operand::Entered);
+    *salaire = Operand::ofValue(ArrondiDecimales(2, contrat->salaire), Operand::Entered);
+    proposeExercice(heures);
 }
 
 // As if he had been in it once more, and were back.

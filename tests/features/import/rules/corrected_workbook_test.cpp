@@ -580,6 +580,18 @@ TEST_F(CorrectedWorkbook, ADepartureOfAClosedMonthHasItsFurtherPayslip)
                                "Matricule;Date de départ;Motif de départ\n0001;15/01/2026;DEM\n")
                     .toStdString(),
                 HasSubstr("un bulletin complémentaire lui paiera ce qui reste dû"));
+    // Whose papers come with the end of his contract was never paid. Another program paid others.
+    const auto isHired = [](const char* matricule, const char* days) {
+        return importWorkbook("SALARIES",
+                              QString("Matricule;Nom;Modèle de bulletin;Salaire;Date d'embauche;"
+                                      "Date de départ;Motif de départ\n%1;%1;1;1900;%2;FIN\n")
+                                  .arg(matricule, days))
+            .toStdString();
+    };
+    EXPECT_THAT(isHired("0008", "15/12/2025;19/12/2025"), Not(HasSubstr("complémentaire")));
+    EXPECT_THAT(isHired("0009", "19/01/2026;23/01/2026"),
+                HasSubstr("Aucun bulletin n'a payé son contrat"));
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("« Du » 19/01/2026 et « Au » 23/01/2026"));
     runMonths(1);
     select("0001");
     EXPECT_DOUBLE_EQ(line(100).totaux(Element::MontantSalarial)->annee, 1250);
@@ -609,13 +621,17 @@ TEST_F(CorrectedWorkbook, WhoIsBackInTheMonthOfAFurtherPayslipHasAnotherToCome)
 TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
 {
     hireDateIs(JourDepuisDate(5, 1, 2026))("0002");
-    for (const char* who : {"0001", "0002"}) {
+    for (const char* who : {"0001", "0002", "0003"}) {
         select(who);
         fiche().FP_Affectation_.DateEntree = fiche().FP_Societe_.DateDEmbauche;
         save();
     }
+    leavesOn(JourDepuisDate(9, 1, 2026), "FIN")("0003");
+    closesAloneOn("0003", 0);
+    hireDateIs(JourDepuisDate(12, 1, 2026))("0003"); // for another season
     runMonths(1);
-    for (const auto& [who, since] : {std::pair("0001", "16/01/2026"), {"0002", "05/01/2026"}}) {
+    for (const auto& [who, since] :
+         {std::pair("0001", "16/01/2026"), {"0002", "05/01/2026"}, {"0003", "12/01/2026"}}) {
         const auto raise = [&, who = who, since = since](const char* salary) {
             return importWorkbook("SALARIES", QString("Matricule;Salaire;Entrée dans le poste\n"
                                                       "%1;%2;%3\n")
@@ -630,6 +646,24 @@ TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
         EXPECT_THAT(raise("2500"), Not(HasSubstr("date du"))) << who;
         EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Son salaire a changé"))) << who;
     }
+}
+
+// The user gives one day for all of a list. Some were hired since then.
+TEST_F(CorrectedWorkbook, OtherHoursCountFromHisFirstDayIfHeCameLater)
+{
+    const QScopedValueRollback since(
+        situationSince, +[](void*, const char*, DayNumber& depuis) {
+            depuis = JourDepuisDate(5, 1, 2026);
+            return true;
+        });
+    hireDateIs(JourDepuisDate(5, 1, 2026))("0002");
+    hireDateIs(JourDepuisDate(12, 1, 2026))("0003");
+    runMonths(1);
+    importWorkbook("SALARIES", "Matricule;Salaire;Horaire mensuel\n"
+                               "0001;2600;130\n0002;2600;130\n0003;2600;130\n");
+    const std::string said = remarksOfAll().toStdString();
+    EXPECT_THAT(said, HasSubstr("changé le 05/01/2026, de 2 500,00 à 2 600,00"));
+    EXPECT_THAT(said, HasSubstr("changé le 12/01/2026, de 2 500,00 à 2 600,00"));
 }
 
 // January pays both salaries, so its payslip has neither: the next raise corrects nothing.

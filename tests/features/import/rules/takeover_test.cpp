@@ -818,6 +818,22 @@ TEST_F(Takeover, APastBeforeTheHiringIsNamedAsItComes)
         Not(HasSubstr("embauche")));
 }
 
+// What he earned last year, and since when he is known, are all that the guide asks of a season.
+TEST_F(Takeover, AFormerSeasonWasNotPaidOutsideHisContract)
+{
+    company.emplace(2026, 1);
+    importWorkbook("SALARIES", staffTitles + staffRow(people[0], 10, 26400, 30, 17.5));
+    company->runMonths(1);
+    importWorkbook("SALARIES", "Matricule;Nom;Date d'embauche;Fin du contrat;Nature du contrat;"
+                               "Modèle de bulletin;Salaire;Date d'ancienneté\n"
+                               "0009;MERLE;02/02/2026;30/10/2026;SAISON;1;1930;01/07/2025\n");
+    QString earned = cumulTitles;
+    for (const char* month : {"31/10/2025", "30/11/2025", "31/12/2025"})
+        earned += QString("0009;%1;BRUT;1880\n").arg(month);
+    importWorkbook("HC", earned);
+    EXPECT_EQ(firstRemarks(), "");
+}
+
 // The former program paid the months that they follow, in full.
 TEST_F(Takeover, ARaiseSinceThenChangesNoDailyAllowances)
 {

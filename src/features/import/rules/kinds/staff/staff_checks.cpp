@@ -431,17 +431,18 @@ bool ImportSalaries::connaitSonSejour()
     return true;
 }
 
-// His record's screen proposes it for a departure whose month is closed.
+// His record's screen proposes it for a departure whose month is closed, that of a new hire too.
 void ImportSalaries::ouvreSonComplementaire()
 {
     F_RENSSAL& fiche = saisie_.fiche;
     const auto& avant = saisie_.lue.FP_Societe_;
     const bool wasGone =
         avant.DateDepart != 0 && avant.DateDEmbauche == fiche.FP_Societe_.DateDEmbauche;
-    if (saisie_.creation() || saisie_.estUnSejourPasse() || wasGone || !departDejaPaye(fiche))
+    if (saisie_.estUnSejourPasse() || wasGone || !departDejaPaye(fiche))
         return;
     fiche.FP_EtatPaieComplementaire = etatComplementairePour(fiche);
-    journal_.note(LigneImportation::Avertissement, programText(u"MODCOM"));
+    journal_.note(LigneImportation::Avertissement,
+                  programText(saisie_.creation() ? u"MODCNV" : u"MODCOM"));
 }
 
 // What his record's screen asks or says. With nobody to ask, an item that was taken off stays off.

@@ -456,8 +456,12 @@ void ImportSalaries::dateSaSituation(SuiviSituation& situation)
         situation.setDateChangement(corrige);
     else if (undated) {
         noteSansDate();
-        if (const DayNumber depuis = depuisPourLui(); depuis > embauche)
+        const DayNumber depuis = depuisPourLui();
+        if (depuis > embauche)
             return situation.setDateChangement(depuis);
+        // Whoever came since then, and was paid, has had it from his first day on.
+        if (depuis != 0 && embauche <= lue.FP_Salaire_.DateDeCloture && !revient_)
+            situation.setDateChangement(embauche);
     }
     if (!options_.historiques || (depuis_ && undated))
         situation.keepPayOnly();
