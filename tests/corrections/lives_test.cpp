@@ -450,6 +450,25 @@ Recit secondSeason(std::optional<double> rappel = {})
     return recit;
 }
 
+// Fewer hours and a departure in one month.
+Recit worksLessAndLeaves(int told)
+{
+    Recit recit{{1, hired(day(1, 1))},
+                {told, edited([](SaisieSalarie& saisie) {
+                     saisie.fiche.FP_Affectation_.DateEntree = day(1, 4);
+                     saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2000, Operand::Entered);
+                     saisie.valeurs.salaire.HoraireBase =
+                         Operand::ofValue(121.33, Operand::Entered);
+                 })},
+                {told, leavesOn(day(15, 4))}};
+    if (told > 4)
+        std::ranges::copy(Recit{{told, furtherPayslip(true)},
+                                {told, typed(110, Element::MontantSalarial, -500), apresLeCalcul},
+                                {told + 1, furtherPayslip(false)}},
+                          std::back_inserter(recit));
+    return recit;
+}
+
 // --- The lives
 
 const std::vector<Vie>& lives()
@@ -595,6 +614,39 @@ const std::vector<Vie>& lives()
          "relèvent encore son plafond",
          1,
          true},
+        {"the same with a bonus that he gives back",
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(15, 4))},
+          {4, typed(310, Element::MontantSalarial, -50)}},
+         {{1, hired(day(1, 1))},
+          {5, leavesOn(day(15, 4))},
+          {5, furtherPayslip(true)},
+          {5, typed(310, Element::MontantSalarial, -50)},
+          {6, furtherPayslip(false)}},
+         "Le salaire brut est négatif",
+         1,
+         true},
+        {"the same before unpaid days, with a further payslip that is closed before its month",
+         {{1, hired(day(1, 1))}, {4, leavesOn(day(15, 4))}},
+         {{1, hired(day(1, 1))},
+          {4, awayAsPlanned("0100", {day(16, 4), day(30, 4)})},
+          {5, leavesOn(day(15, 4))},
+          {5, furtherPayslip(true)},
+          {5, closesAlone},
+          {6, furtherPayslip(false)}}},
+        {"the same that is brought forward once that payslip is closed",
+         {{1, hired(day(1, 1))}, {4, leavesOn(day(10, 4))}},
+         {{1, hired(day(1, 1))},
+          {5, leavesOn(day(15, 4))},
+          {5, furtherPayslip(true)},
+          {5, closesAlone},
+          {5, leavesOn(day(10, 4))},
+          {6, furtherPayslip(false)}},
+         "Le salaire brut est négatif",
+         1,
+         true},
+        {"the same with fewer hours, of which nobody knew either", worksLessAndLeaves(4),
+         worksLessAndLeaves(5), "tapez -500,00", 1, true},
         {"the same above the ceiling",
          {{1, hired(day(1, 1), 5, 6000)}, {4, leavesOn(day(15, 4))}},
          {{1, hired(day(1, 1), 5, 6000)},
@@ -741,7 +793,8 @@ const std::vector<Vie>& lives()
           {13, furtherPayslip(true)},
           {13, paidAlone({day(16, 12), day(22, 12)})},
           {13, furtherPayslip(false)}}},
-        {"a departure that was paid some days after the start, as the leave year ended, and taken "
+        {"a departure that was paid some days after the start, as the leave year ended, and "
+         "taken "
          "back",
          {{5, hired(day(28, 5))}, {12, leavesOn(day(31, 12))}},
          {{5, hired(day(28, 5))},
@@ -1170,6 +1223,30 @@ TEST(TheSameLife, IsPaidTheSameOnceTakenOver)
         EXPECT_THAT(differences(figuresOf("0001"), figuresOf(other)).join('\n').toStdString(),
                     ::testing::IsEmpty())
             << other;
+}
+
+// The year that another program has begun ends between his departure and its payslip.
+TEST(TheSameLife, IsPaidTheSameOnceTheYearOfTheTakeOverIsOver)
+{
+    constexpr int april = 4;
+    const Recit before{{1, hired(day(1, 9, 2022))}, {1, edited([](SaisieSalarie& saisie) {
+                                                         auto& conges = saisie.fiche.FP_Conges_;
+                                                         conges.AcquisPrecedent = 30;
+                                                         conges.ResteAPrendre = 20;
+                                                         conges.CumulsBrutPrecedent = 30000;
+                                                         conges.AcquisEnCours = 25;
+                                                     })}};
+    Recit inTime = before, late = before;
+    inTime.push_back({2, leavesOn(day(13, 5))});
+    std::ranges::copy(
+        Recit{{3, leavesOn(day(13, 5))}, {3, furtherPayslip(true)}, {4, furtherPayslip(false)}},
+        std::back_inserter(late));
+    std::vector<Employe> employes{{"0001", inTime}, {"0002", late}};
+    ToldLives company(2026, april);
+    constexpr int months = 4;
+    company.play(employes, months);
+    EXPECT_THAT(differences(figuresOf("0001"), figuresOf("0002")).join('\n').toStdString(),
+                ::testing::IsEmpty());
 }
 
 TEST(TheSameLifeOnAServer, IsPaidTheSame)

@@ -227,7 +227,11 @@ private:
         change([](Contract& c) { c.terms.resize(1); });
         change([](Contract& c) { c.prolonged = {}; });
         change([](Contract& c) { c.byTheHour = false, c.terms.front().pay = 2000; });
-        change([](Contract& c) { c.leavingTold = c.hiredTold = 0; });
+        change([](Contract& c) { c.settledAlone = false; });
+        change([](Contract& c) {
+            c.leavingTold = c.hiredTold = 0;
+            c.settledAlone = false;
+        });
         if (rank + 1 == life_.contracts.size()) {
             change([](Contract& c) { c.left = {}; });
             change([](Contract& c) {

@@ -67,6 +67,8 @@ public:
         isHiredInSilence();
         isToldEvenLater();
         worksMoreEachMonth();
+        Contract& last = life_.contracts.back();
+        last.settledAlone = last.leavingTold != 0 && dice_.percent(40);
         lastsWholeMonths();
         leaveOutDoubts();
         return life_;

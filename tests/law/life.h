@@ -47,7 +47,8 @@ struct Contract {
     std::optional<Day> prolonged = {}; // its new term
     std::optional<Day> left = {};      // without it, a fixed-term contract ends on its term
     Leaving reason = Leaving::Resignation;
-    Month leavingTold = 0; // in which the user types it; 0: that of the departure
+    Month leavingTold = 0;     // in which the user types it; 0: that of the departure
+    bool settledAlone = false; // his further payslip is then closed before its month
     std::vector<Terms> terms = {};
     // Whole weeks without work, or with few hours, as a school's holidays: his salary is the same
     // all year. His terms have a week then.

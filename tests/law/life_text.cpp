@@ -165,6 +165,7 @@ void readContractFact(Contract& contract, Words& words)
         const Leaving* reason = words.oneOf(reasons);
         contract.reason = reason ? *reason : (words.refuse(), Leaving());
         contract.leavingTold = words.told();
+        contract.settledAlone = words.next("alone");
     } else if (words.next("from")) {
         const Month from = Month(words.number());
         contract.terms.push_back(readTerms(words, from));
@@ -197,7 +198,7 @@ QString textOf(const Life& life)
             facts << "prolonged " + textOf(*contract.prolonged);
         if (contract.left)
             facts << "left " + textOf(*contract.left) + ' ' + wordOf(reasons, contract.reason) +
-                         told(contract.leavingTold);
+                         told(contract.leavingTold) + (contract.settledAlone ? " alone" : "");
     }
     const auto textOfDays = [](const Days& days) {
         return ' ' + textOf(days.first) + ' ' + textOf(days.last);

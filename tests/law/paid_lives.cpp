@@ -315,7 +315,7 @@ private:
                 const bool isBack = !last && monthOf((&contract + 1)->hired) == told;
                 if (isBack && !life_.cars.empty())
                     in(told, givenUp(CompanyCar));
-                if (isBack)
+                if (isBack || contract.settledAlone)
                     in(told, [](const QString& matricule) { test::closesAloneOn(matricule, 0); });
                 in(isBack ? told : told + 1, test::furtherPayslip(false));
             }

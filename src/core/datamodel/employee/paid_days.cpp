@@ -137,10 +137,20 @@ std::vector<Periode> joursImpayes(const F_RENSSAL& fiche, const std::vector<Peri
     return found;
 }
 
+// A payslip that knew of his departure before its own last day has taken back what those before it
+// had paid after that. The departure may have been brought forward since.
+bool aRepris(const F_HAFF& suivant, const F_HAFF& bulletin)
+{
+    return suivant.HA_Depart != 0 && suivant.HA_Depart < suivant.HA_FinPaiement &&
+           bulletin.HA_Embauche <= suivant.HA_Depart &&
+           std::pair(bulletin.HA_Date, bulletin.HA_TypeDuBulletin) <=
+               std::pair(suivant.HA_Date, suivant.HA_TypeDuBulletin);
+}
+
 // Those that his payslips have paid, and that are in none of his contracts.
 std::vector<Periode> joursEnTrop(const F_RENSSAL& fiche, std::vector<Periode> contrats,
                                  const std::vector<F_HAFF>& bulletins,
-                                 const JoursDeTravail& hasWorkingDay)
+                                 const JoursDeTravail& hasWorkingDay, ReprisCeMois repris)
 {
     // A contract may end and another begin in one month, with no history of the first: its last
     // payslip knew it.
@@ -160,7 +170,13 @@ std::vector<Periode> joursEnTrop(const F_RENSSAL& fiche, std::vector<Periode> co
         for (const Periode& contrat : contrats)
             enTrop.remove(contrat);
         for (const F_HAFF& suivant : bulletins) {
-            if (suivant.HA_Date >= mois)
+            if (aRepris(suivant, bulletin)) {
+                if (suivant.HA_Date >= mois && repris == ReprisCeMois::Comptes)
+                    continue;
+                enTrop.remove({PremierJour, addDays(suivant.HA_Embauche, -1)});
+                enTrop.remove({addDays(suivant.HA_Depart, 1), suivant.HA_FinPaiement});
+            }
+            if (suivant.HA_Date >= mois || (!paieDesJours(suivant) && suivant.HA_Depart != 0))
                 continue;
             // That one knew that he had left, or was not there yet.
             const DayNumber limite =
@@ -247,7 +263,8 @@ Periode joursAPayer(const File<F_HAFF>& historique, const F_RENSSAL& fiche, Peri
 }
 
 JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche,
-                          DayNumber debutDuBulletin, const JoursDeTravail& hasWorkingDay)
+                          DayNumber debutDuBulletin, const JoursDeTravail& hasWorkingDay,
+                          ReprisCeMois repris)
 {
     // As a rule nothing has changed since his last payslip, and nothing is missing after it.
     const auto& presence = fiche.FP_Societe_;
@@ -268,7 +285,7 @@ JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche
     const std::vector<Periode> stays = sejours(fiche);
     return {joursImpayes(fiche, stays, tous.bulletins(), {debut, addDays(debutDuBulletin, -1)},
                          hasWorkingDay),
-            joursEnTrop(fiche, stays, tous.bulletins(), hasWorkingDay)};
+            joursEnTrop(fiche, stays, tous.bulletins(), hasWorkingDay, repris)};
 }
 
 double moisDe(const std::vector<Periode>& periodes)

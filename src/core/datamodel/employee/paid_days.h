@@ -54,10 +54,15 @@ struct JoursARegler {
 // Whether he works on one of these days, by his own planning.
 using JoursDeTravail = std::function<bool(const Periode&)>;
 
+// A further payslip that is closed before its month has already taken back what others paid after
+// his departure. The month's own closing counts those days all the same.
+enum class ReprisCeMois { Exclus, Comptes };
+
 // Left out are days that another program paid, those of a dormant employee, days off alone, and
 // what was already so when a payslip of an earlier month was closed.
 JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche,
-                          DayNumber debutDuBulletin, const JoursDeTravail& hasWorkingDay);
+                          DayNumber debutDuBulletin, const JoursDeTravail& hasWorkingDay,
+                          ReprisCeMois repris = ReprisCeMois::Exclus);
 
 // Each day counts as its part of its month.
 double moisDe(const std::vector<Periode>& periodes);

@@ -7,6 +7,7 @@
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/monthly_items_back.h"
 #include "core/payroll/calculation/salary_kept_before.h"
+#include "core/payroll/calculation/taken_back_by_hand.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
@@ -226,8 +227,13 @@ void addHeuresPointees(PayeEnTrop& paye, ContexteEvaluation& contexte, const Per
     const double enTrop = heuresPayeesEnTrop(contexte, mois).value_or(0);
     if (enTrop <= NegligibleAbsence)
         return;
+    // They may have been paid though he turns out not to have worked in their week.
+    const HeuresPrevues prevues(contexte, jours);
     const double connues = sansSonDepart(contexte, jours, [&] {
-        return somme(toutesSesHeures(contexte, jours, PostesConnus::QuandPayes));
+        double feriees = 0;
+        for (const DayNumber jour : joursDe(jours))
+            feriees += heuresDuFeriePaye(*contexte.fiche, prevues, jour);
+        return std::max(feriees, somme(toutesSesHeures(contexte, jours, PostesConnus::QuandPayes)));
     });
     const double heures = std::min(connues, enTrop);
     paye.heures += heures;
@@ -482,6 +488,12 @@ bool aCommencePlusTard(ContexteEvaluation& contexte)
     });
 }
 
+double moisPayesApresSonDepart(ContexteEvaluation& contexte)
+{
+    return suitSonDepart(contexte) ? moisAuChiffreDAlors(contexte, joursEnTrop(contexte), "SMIC")
+                                   : 0;
+}
+
 bool aDesJoursAReprendre(ContexteEvaluation& contexte)
 {
     oublieLesJoursRepris(contexte);
@@ -491,11 +503,11 @@ bool aDesJoursAReprendre(ContexteEvaluation& contexte)
 namespace {
 
 // On a payslip of its own month, that is what somebody has typed there.
-bool estDejaRepris(ContexteEvaluation& contexte, const F_RUB* salaire)
+bool estDejaRepris(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
+                   const F_RUB* salaire)
 {
     if (suitSonDepart(contexte))
-        return reprendDuSalaire(contexte, ValeurCumul::Mois) ||
-               reprendDuSalaire(contexte, ValeurCumul::Intermediaire);
+        return reprendDuSalaire(contexte, jours, ValeurCumul::Intermediaire);
     const auto isTyped = [&](int numero) {
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
         return cumul && cumul->VB_.ElementCum != sansSaisie(contexte, numero);
@@ -505,7 +517,7 @@ bool estDejaRepris(ContexteEvaluation& contexte, const F_RUB* salaire)
                .operande(Element::MontantSalarial)
                .isEntered() ||
            isTyped(Cumul::HeuresPeriode) || isTyped(Cumul::CongesAcquis) ||
-           reprendDuSalaire(contexte, ValeurCumul::Mois);
+           reprendDuSalaire(contexte, jours, ValeurCumul::Mois);
 }
 
 // An absence has taken the salary of these days, and a part of it or all may have been kept.
@@ -534,7 +546,7 @@ void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
 {
     const std::vector<Periode> enTrop = joursEnTrop(contexte);
     const F_RUB* salaire = rubriqueDuSalaire(contexte);
-    if (enTrop.empty() || estDejaRepris(contexte, salaire))
+    if (enTrop.empty() || estDejaRepris(contexte, enTrop, salaire))
         return;
     const std::vector<Periode> payes = sansSesAbsences(contexte, enTrop);
     const PayeEnTrop paye = payeEnTrop(contexte, payes);
@@ -552,7 +564,8 @@ void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
     reprendLeMaintien(contexte, enTrop);
     reprendCeQuiVientChaqueMois(contexte, enTrop, paye.salaire);
     if (contexte.fiche->FP_NbFichesMUL == 0)
-        takes(contexte, Cumul::PlafondSalarie, moisDe(payes) * valueOrZero(contexte, "PLAF_MOIS"));
+        takes(contexte, Cumul::PlafondSalarie,
+              moisAuChiffreDAlors(contexte, payes, "PLAFOND") * valueOrZero(contexte, "PLAF_MOIS"));
     takes(contexte, Cumul::CongesAcquis, congesAcquis(contexte, enTrop, payes));
     takes(contexte, Cumul::HeuresPeriode, paye.heures);
 }

@@ -45,6 +45,10 @@ PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& 
 // less for them already.
 bool aCommencePlusTard(ContexteEvaluation& contexte);
 
+// The months, in parts, that closed payslips have paid after his departure, at their own minimum
+// wage: a part of the present one.
+double moisPayesApresSonDepart(ContexteEvaluation& contexte);
+
 // Whether his payslip has such days to take back, which nobody typed there. It forgets what an
 // earlier calculation took back: his departure may have been corrected since.
 bool aDesJoursAReprendre(ContexteEvaluation& contexte);

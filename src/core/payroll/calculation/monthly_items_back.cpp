@@ -1,9 +1,11 @@
 #include "core/payroll/calculation/monthly_items_back.h"
 
+#include "core/datamodel/employee/paid_days.h"
 #include "core/payroll/calculation/closed_stoppages.h"
 #include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/memo_codes.h"
@@ -59,6 +61,24 @@ void retireDeLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Elemen
     const LigneBulletin ligne(*contexte.bulletin, rubrique);
     if (montant != 0 && isFree(ligne, element))
         replace(ligne, element, valeurPropre(contexte, ligne, element) - montant);
+}
+
+double moisAuChiffreDAlors(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
+                           const QString& chiffre)
+{
+    const double present = valueOrZero(contexte, chiffre);
+    double mois = 0;
+    for (const Periode& each : jours) {
+        for (DayNumber debut = each.debut; debut <= each.fin;) {
+            const DayNumber fin = DonneFinDeMois(debut);
+            const double alors =
+                valeurDeLaSociete(*contexte.donnees, chiffre, {fin, fin, fin}).value_or(present);
+            mois +=
+                moisDe({{debut, std::min(fin, each.fin)}}) * (present == 0 ? 1 : alors / present);
+            debut = addDays(fin, 1);
+        }
+    }
+    return mois;
 }
 
 SaisiesGardees saisiesDeChaqueMois(ContexteEvaluation& contexte)

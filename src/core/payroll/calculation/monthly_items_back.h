@@ -20,6 +20,10 @@ void reprendSurLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Elem
 void retireDeLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
                      double montant);
 
+// The parts of months that these days are, in months of the present figure: each had that of then.
+double moisAuChiffreDAlors(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
+                           const QString& chiffre);
+
 // What somebody typed once for every month.
 SaisiesGardees saisiesDeChaqueMois(ContexteEvaluation& contexte);
 

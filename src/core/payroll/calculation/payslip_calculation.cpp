@@ -232,10 +232,12 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     if (!contexte.donnees->putQuestions())
         transaction.emplace();
     std::vector<std::function<void(ContexteEvaluation&)>> settles;
-    if (aDesJoursAReprendre(contexte))
+    const bool reprend = aDesJoursAReprendre(contexte);
+    if (reprend)
         settles = {reprendLesJoursEnTrop, rendSonImpot};
+    // Of somebody whose departure nobody knew, no closed payslip has paid the leave.
     std::optional<RappelEcarte> rappel;
-    if (paieLeRappelDUnParti(contexte)) {
+    if (!reprend && paieLeRappelDUnParti(contexte)) {
         settles.emplace_back([&](auto& before) { rappel = ecarteLeRappelDUnParti(before); });
         settles.emplace_back([&](auto& before) {
             if (rappel)

@@ -10,6 +10,7 @@
 #include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/earned_leave.h"
 #include "core/payroll/calculation/kept_salary.h"
@@ -463,6 +464,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case BrutSansConges:
         return brutReprisSansConges(demande.contexte, demande.second == 0 ? AnneeDeConges::DAvant
                                                                           : AnneeDeConges::EnCours);
+    case MoisApresSonDepart:    return moisPayesApresSonDepart(demande.contexte);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);
@@ -499,7 +501,7 @@ bool estExacte(const DemandePredefinie& demande)
     if (demande.code == TempsDeTravail)
         return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire ||
                demande.sub == HeuresDuTempsPlein || demande.sub == PartTaxeeDesArrets ||
-               demande.sub == HeuresHabituelles;
+               demande.sub == HeuresHabituelles || demande.sub == MoisApresSonDepart;
     return demande.code == Evenement &&
            (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
             demande.sub == PartDesMoisPasses || demande.sub == MoisDAbsence);

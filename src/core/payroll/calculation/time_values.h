@@ -134,6 +134,7 @@ enum SubTempsDeTravail {
     FeriesDesConges,         // feriesDUnJourDeConge()
     BrutSansConges,          // brutReprisSansConges(), of the year that goes on for a CT_Operande2
     HeuresDAvantLesConges,   // heuresTardivesDAvantLesConges()
+    MoisApresSonDepart,      // moisPayesApresSonDepart()
 };
 
 } // namespace ravo

@@ -177,9 +177,11 @@ void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche)
     const DayNumber unMois = addDays(AjouteMois(paie.DebutPeriodePaie, 1), -1);
     bulletin.HA_FinPaiement = std::min(paie.FinPeriodePaie.get(), std::max(mois, unMois));
     bulletin.HA_Embauche = fiche.FP_Societe_.DateDEmbauche;
+    bulletin.HA_Depart = 0;
     bulletin.HA_FlagsBulletin &= Byte(~bulletinSansJours);
     if (depart == 0 || !isBefore(depart, paie.FinPeriodePaie))
         return;
+    bulletin.HA_Depart = depart;
     if (isBefore(depart, paie.DebutPeriodePaie))
         bulletin.HA_FlagsBulletin |= bulletinSansJours;
     else

@@ -6,17 +6,11 @@
 
 namespace ravo {
 
-enum class ValeurCumul;
 struct ContexteEvaluation;
 
 JoursARegler joursARegler(ContexteEvaluation& contexte, DayNumber debutDuBulletin);
 
 // By his planning, or by what was clocked; as his company does when nothing says when he works.
 bool aDesJoursDeTravail(ContexteEvaluation& contexte, const Periode& jours);
-
-// Whether the open payslip (Intermediaire), or the closed ones of its month (Mois), take back
-// salary that others paid for such days: less than their own earn on the salary's line, or an
-// amount below 0 on a gain that can only be typed.
-bool reprendDuSalaire(ContexteEvaluation& contexte, ValeurCumul bulletins);
 
 } // namespace ravo

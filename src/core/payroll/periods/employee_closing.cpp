@@ -314,7 +314,9 @@ int moisApresSonDepart(const F_RENSSAL& fiche)
     const auto any = [](const Periode&) { return true; };
     return fiche.FP_Societe_.DateDepart == 0
                ? 0
-               : int(moisDe(joursARegler(openFile<F_HAFF>(), fiche, debut, any).enTrop));
+               : int(moisDe(
+                     joursARegler(openFile<F_HAFF>(), fiche, debut, any, ReprisCeMois::Comptes)
+                         .enTrop));
 }
 
 } // namespace

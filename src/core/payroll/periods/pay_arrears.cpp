@@ -252,6 +252,7 @@ private:
                 return false;
         }
         const F_HAFF& bulletin = depuis_.front();
+        oublieSonDepart(salarie.fiche, bulletin);
         conges.partageLesAnnees(bulletin);
         chercheLeDixieme_ = conges.sansAnneeDAvant();
         if (dixieme_)

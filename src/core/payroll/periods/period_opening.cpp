@@ -13,6 +13,7 @@
 #include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
+#include "core/payroll/calculation/taken_back_by_hand.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/kept_values.h"
@@ -65,7 +66,7 @@ public:
         const JoursARegler jours = joursARegler(contexte_, addDays(contexte_.finPeriode, 1));
         return !sansSesJoursLibres(contexte_, jours.enTrop).empty() &&
                !nAPayeQueSesHeures(contexte_, jours.enTrop) &&
-               !reprendDuSalaire(contexte_, ValeurCumul::Mois);
+               !reprendDuSalaire(contexte_, jours.enTrop, ValeurCumul::Mois);
     }
 
 private:

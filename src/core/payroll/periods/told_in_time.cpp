@@ -1,7 +1,10 @@
 #include "core/payroll/periods/told_in_time.h"
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/calculation/typed_overtime.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -57,6 +60,16 @@ bool remplace(ContexteEvaluation& contexte, const F_GHRSAL& correction)
 }
 
 } // namespace
+
+void oublieSonDepart(F_RENSSAL& fiche, const F_HAFF& bulletin)
+{
+    Day& depart = fiche.FP_Societe_.DateDepart;
+    if (depart == 0 || bulletin.HA_FlagsBulletin & bulletinSansJours ||
+        bulletin.HA_FinPaiement <= depart)
+        return;
+    depart = 0;
+    fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
+}
 
 std::optional<int> ditLeTravailATemps(ContexteEvaluation& contexte, std::span<const Periode> payes)
 {

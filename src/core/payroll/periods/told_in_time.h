@@ -12,7 +12,12 @@ namespace ravo {
 
 class FileOwner;
 struct ContexteEvaluation;
+struct F_HAFF;
+struct F_RENSSAL;
 struct F_SAL;
+
+// That payslip paid days after a departure that nobody knew of, which the open one takes back.
+void oublieSonDepart(F_RENSSAL& fiche, const F_HAFF& bulletin);
 
 // In a trial, gives the hours of these payslips' days the dates of their own, and answers how many
 // had others. Nothing when a write failed.

@@ -6,6 +6,8 @@
 #include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/calculation/former_rates.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/calculation/monthly_items_back.h"
+#include "core/payroll/calculation/taken_back_by_hand.h"
 #include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -126,7 +128,8 @@ bool settlesAmounts(const Class_BulletinSalarie& lignes)
 }
 
 // He would be paid nothing, and nothing else would tell. Whoever left stays in the payroll until
-// that is taken back, and would have such a payslip each month.
+// that is taken back, and would have such a payslip each month. Beside one that was closed alone it
+// is as it should be.
 void remarkEmptyPayslip(const BulletinCalcule& bulletin)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
@@ -134,6 +137,7 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
     if (lignes.lignes<F_BNSSAL>().empty() && lignes.lignes<F_COTSAL>().empty())
         bulletin.remarques << programText(u"CAL95");
     else if (suitSonDepart(bulletin.contexte) &&
+             !suitUnBulletinDuMois(bulletin.fiche(), bulletin.periode.debut) &&
              CALCCST_LitValeurCumul(contexte, Cumul::Brut) == 0 &&
              CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer) == 0 &&
              !hasDaysToSettle(bulletin) && !owesANet(bulletin) && !settlesAmounts(lignes))
@@ -154,7 +158,7 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
         double attendu = CALCCST_CalculUneConstante(
             contexte, defautDuCumul(*contexte.donnees, *plafond,
                                     bulletin.fiche().FP_Salaire_.BulletinModele));
-        attendu -= *mensuel * moisDe(repris);
+        attendu -= *mensuel * moisAuChiffreDAlors(contexte, repris, "PLAFOND");
         attendu = ArrondiDecimales(decimals, attendu);
         if (ArrondiDecimales(decimals, CALCCST_LitValeurCumul(contexte, Cumul::PlafondSalarie)) !=
             attendu)
@@ -264,7 +268,8 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
         bulletin.say(mayHaveItsPayslip ? u"CAL15" : u"CAL17", FormateDate(each.debut),
                      FormateDate(each.fin));
     }
-    if (jours.enTrop.empty() || reprendDuSalaire(bulletin.contexte, ValeurCumul::Mois))
+    if (jours.enTrop.empty() ||
+        reprendDuSalaire(bulletin.contexte, jours.enTrop, ValeurCumul::Mois))
         return;
     // Of those on which he was absent he had been paid nothing.
     const std::vector<Periode> payes = sansSesAbsences(bulletin.contexte, jours.enTrop);
@@ -272,7 +277,7 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
     const F_CUMSAL* acquis = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesAcquis);
     const bool leaveIsTyped = acquis && acquis->VB_.ElementCum.isTyped();
     if (hisHours ? !leaveIsTyped
-                 : !reprendDuSalaire(bulletin.contexte, ValeurCumul::Intermediaire)) {
+                 : !reprendDuSalaire(bulletin.contexte, jours.enTrop, ValeurCumul::Intermediaire)) {
         for (const Periode& each : sansSesJoursLibres(bulletin.contexte, jours.enTrop)) {
             const bool caisse = comptesParLaCaisse(contexte);
             const QString remark = programText(hisHours ? caisse ? u"CALHOF" : u"CALHOC"
