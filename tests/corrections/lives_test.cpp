@@ -425,8 +425,17 @@ Recit raisedBeforeHisEnd(DayNumber depuis, std::optional<double> rappel = {},
     }
     std::ranges::copy(Recit{{8, furtherPayslip(true)},
                             {8, raised},
-                            {8, typed(110, Element::MontantSalarial, *rappel), apresLeCalcul},
-                            {9, furtherPayslip(false)}},
+                            {8, typed(110, Element::MontantSalarial, *rappel), apresLeCalcul}},
+                      std::back_inserter(recit));
+    return recit;
+}
+
+// Once he has left the payroll.
+Recit isOwedABonusLater(Recit recit)
+{
+    std::ranges::copy(Recit{{10, furtherPayslip(true)},
+                            {10, typed(310, Element::MontantSalarial, 50)},
+                            {11, furtherPayslip(false)}},
                       std::back_inserter(recit));
     return recit;
 }
@@ -1107,8 +1116,9 @@ const std::vector<Vie>& lives()
         {"the same in the month before", raisedBeforeHisEnd(day(15, 6)),
          raisedBeforeHisEnd(day(15, 6), 187), "tapez 187,01", 1, true},
         {"the same when he resigns, and his leave has the price of his salary",
-         raisedBeforeHisEnd(day(1, 7), {}, resigns(day(24, 7))),
-         raisedBeforeHisEnd(day(1, 7), 147.49, resigns(day(24, 7))), "tapez 147,49", 1, true},
+         isOwedABonusLater(raisedBeforeHisEnd(day(1, 7), {}, resigns(day(24, 7)))),
+         isOwedABonusLater(raisedBeforeHisEnd(day(1, 7), 147.49, resigns(day(24, 7)))),
+         "tapez 147,49", 1, true},
         {"overtime before a departure, or learnt once that is closed and all are calculated",
          {{1, hired(day(1, 1))}, {4, longDays}, {4, leavesOn(day(15, 4))}},
          {{1, hired(day(1, 1))},

@@ -6,8 +6,11 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
 
 namespace ravo {
 
@@ -62,6 +65,30 @@ std::map<int, Operand> reprendLeContratPaye(ContexteEvaluation& contexte)
     return connu;
 }
 
+// An earlier payslip since his departure had them in its arrears: it added none of its own. His
+// leave keeps the price that it was paid for, or each further payslip would pay the raise again.
+bool aEuSonRappel(ContexteEvaluation& contexte)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie,
+                     {addDays(depart, 1), addDays(DonneDebutDeMois(contexte.finPeriode), -1)});
+    const auto pays = [](const BulletinPaye& bulletin, int code) {
+        const LignePayee* ligne = bulletin.ligne(code);
+        return ligne && ligne->valeurs[std::size_t(Element::MontantSalarial)] != 0;
+    };
+    return std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& bulletin) {
+        return bulletin.affectation.HA_DebutPaiement > depart &&
+               pays(bulletin, Rubrique::RappelDeSalaire) &&
+               !pays(bulletin, Rubrique::ComplementDesConges);
+    });
+}
+
+bool estRevu(const ContexteEvaluation& contexte)
+{
+    return contexte.fiche->FP_SalaireRevuDepuis != 0;
+}
+
 } // namespace
 
 std::optional<RappelEcarte> ecarteLeRappelDUnParti(ContexteEvaluation& contexte)
@@ -70,11 +97,13 @@ std::optional<RappelEcarte> ecarteLeRappelDUnParti(ContexteEvaluation& contexte)
     const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     const Operand saisi = ligne.operande(Element::MontantSalarial);
-    const std::optional<RappelDeSalaire> rappel = rappelDuContratRevu(contexte);
-    if (!rappel || std::abs(rappel->brut - saisi.value()) > nearly * std::abs(rappel->brut))
-        return std::nullopt;
-    ligne.operande(Element::MontantSalarial) = Operand::ofValue(0, saisi.flags);
-    ligne.store();
+    if (estRevu(contexte) && saisi.value() != 0) {
+        const std::optional<RappelDeSalaire> rappel = rappelDuContratRevu(contexte);
+        if (!rappel || std::abs(rappel->brut - saisi.value()) > nearly * std::abs(rappel->brut))
+            return std::nullopt;
+        ligne.operande(Element::MontantSalarial) = Operand::ofValue(0, saisi.flags);
+        ligne.store();
+    }
     return RappelEcarte{saisi, reprendLeContratPaye(contexte)};
 }
 
@@ -104,14 +133,15 @@ void remetLeRappelDUnParti(ContexteEvaluation& contexte, const RappelEcarte& eca
 
 bool paieLeRappelDUnParti(ContexteEvaluation& contexte)
 {
-    if (contexte.fiche->FP_SalaireRevuDepuis == 0 || isAsked || !suitSonDepart(contexte))
+    if (isAsked || !suitSonDepart(contexte))
         return false;
     const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     if (!rubrique)
         return false;
+    if (!estRevu(contexte))
+        return aEuSonRappel(contexte);
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    return ligne.estActive() && ligne.operande(Element::MontantSalarial).isTyped() &&
-           ligne.operande(Element::MontantSalarial).value() != 0;
+    return ligne.estActive() && ligne.operande(Element::MontantSalarial).isTyped();
 }
 
 double partDuRappel(ContexteEvaluation& contexte, int rang)

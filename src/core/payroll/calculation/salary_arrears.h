@@ -53,9 +53,9 @@ CalculDuRappel& calculDuRappel();
 std::optional<RappelDeSalaire> rappelDuContratRevu(ContexteEvaluation& contexte);
 
 // Arrears of somebody who has left hold what his untaken leave and the end of his contract have of
-// them. Once they are typed as they were named, the payslip that pays them adds none of its own to
-// these: it is calculated without them first, by the contract that he was paid by, and then takes
-// these lines as they were.
+// them. Once they are typed as they were named, or as 0 when none are due, that payslip and those
+// after it add none of their own to these: they are calculated without the arrears first, by the
+// contract that he was paid by, and then take these lines as they were.
 struct RappelEcarte {
     Operand rappel;
     std::map<int, Operand> contrat; // by its cumul

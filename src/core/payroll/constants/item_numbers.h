@@ -23,6 +23,7 @@ constexpr int FerieTravaille = 312;
 constexpr int AbsenceNonPayee = 400;
 constexpr int AbsencePourArret = 410;
 constexpr int AjustementDesAbsences = 415; // which gives back what they took too much
+constexpr int ArretsHorsDesConges = 416;   // of the stoppages, what no leave is paid on
 constexpr int IndemnitesBrutes = 430;
 constexpr int IndemnitesBrutesEnPartie = 435; // of a salary that is kept in part
 constexpr int AbsenceConges = 500;            // what their days take of the salary

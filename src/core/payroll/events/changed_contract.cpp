@@ -307,7 +307,9 @@ namespace {
 struct Avenant {
     ContratDuJour avant, apres;
 };
-std::optional<Avenant> avenantAu(ContexteEvaluation& contexte, DayNumber jour)
+// Whoever is paid by the hour since, or no longer, has only the hours of both in common.
+std::optional<Avenant> avenantAu(ContexteEvaluation& contexte, DayNumber jour,
+                                 bool dUnAutreType = false)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     // A salary may be corrected from his first day on.
@@ -329,7 +331,7 @@ std::optional<Avenant> avenantAu(ContexteEvaluation& contexte, DayNumber jour)
     F_RENSSAL alors = fiche;
     HST_RestaureALaDate(contexte.fichiers, alors, veille,
                         EnsembleHistoriques().set(TypeHistorique::Salaire), &apres);
-    if (ancien.AR_Salaire_.Type != fiche.FP_Salaire_.Type ||
+    if ((ancien.AR_Salaire_.Type != fiche.FP_Salaire_.Type) != dUnAutreType ||
         alors.FP_Salaire_.Type != fiche.FP_Salaire_.Type)
         return std::nullopt;
     const auto contrat = [&](const Operand& heures, const Operand& salaire, const Operand& taux) {
@@ -363,10 +365,17 @@ ContratDuJour contratConvenu(ContexteEvaluation& contexte, DayNumber jour)
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
         return cumul ? CALCCST_CalculUneConstante(contexte, cumul->VB_.ElementCum) : 0;
     };
+    if (salaireDe(paye) <= 0) {
+        const std::optional<Avenant> avenant = avenantAu(contexte, jour, true);
+        const bool isKnown = avenant && avenant->apres.heures > 0 &&
+                             std::abs(paye.heures - avenant->avant.heures) < rounding;
+        ContratDuJour convenu = paye;
+        convenu.heures = isKnown ? avenant->apres.heures : paye.heures;
+        return convenu;
+    }
     // An amendment that has ended has given him his former contract back.
-    if (salaireDe(paye) <= 0 ||
-        (isPaid(actuel(Cumul::HoraireContrat), actuel(cumulDuSalaire(paie.Type))) &&
-         !aChangeDepuis(contexte, jour)))
+    if (isPaid(actuel(Cumul::HoraireContrat), actuel(cumulDuSalaire(paie.Type))) &&
+        !aChangeDepuis(contexte, jour))
         return paye;
     // A payslip that paid the former contract was closed before this one was known. Any other
     // salary was typed for it.

@@ -25,6 +25,7 @@
 #include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/counted_hours.h"
+#include "core/payroll/periods/dated_raise.h"
 #include "core/payroll/periods/extra_hours_paid.h"
 #include "core/payroll/periods/reopened_leave.h"
 #include "core/payroll/periods/told_in_time.h"
@@ -43,6 +44,12 @@ bool differ(double a, double b)
 {
     constexpr double halfACent = 0.005;
     return std::abs(a - b) >= halfACent;
+}
+
+bool isNearly(double a, double b)
+{
+    constexpr double aRaise = 0.1;
+    return std::abs(a - b) <= aRaise * std::abs(a);
 }
 
 // What payslips before would have had with the raise: a later one may take some of it back.
@@ -119,8 +126,17 @@ public:
 private:
     enum class Contrat { Paye, Augmente, Connu };
 
-    // What was agreed for its days may have been corrected since: it had the mean that it kept.
     bool retrouveLaPaie(bool evenCorrected)
+    {
+        aPeuPres_ = false;
+        if (retrouveLaPaieExacte(evenCorrected))
+            return true;
+        aPeuPres_ = evenCorrected;
+        return aPeuPres_ && retrouveLaPaieExacte(evenCorrected);
+    }
+
+    // What was agreed for its days may have been corrected since: it had the mean that it kept.
+    bool retrouveLaPaieExacte(bool evenCorrected)
     {
         for (const bool isCorrected : {false, true}) {
             if (isCorrected && !evenCorrected)
@@ -331,7 +347,7 @@ private:
         if (augmente) {
             const PaieConvenue convenue = augmente(payee);
             enPlus = convenue.heures - payee.heures;
-            if (!dateLAugmentation(contexte, augmente) || !estConvenue(convenue) ||
+            if (!dateLAugmentation(contexte, premierJour_, augmente) || !estConvenue(convenue) ||
                 (differ(enPlus, 0) && !recompteLesHeuresSup(essai_, joursPayes())))
                 return false;
         }
@@ -392,43 +408,8 @@ private:
         });
     }
 
-    // As if it had been known on its day: late hours and absences have the price of theirs.
-    bool dateLAugmentation(ContexteEvaluation& contexte, const Augmente& augmente)
-    {
-        const F_RENSSAL& fiche = *contexte.fiche;
-        DescriptionChangement changement{
-            .types = EnsembleHistoriques().set(TypeHistorique::Salaire),
-            .date = addDays(premierJour_, -1),
-            .salaire = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire};
-        F_RENSSAL alors = fiche;
-        HST_RestaureALaDate(essai_, alors, changement.date, changement.types, &changement.salaire);
-        const auto raise = [&](F_HST_SALAIRE& ancien) {
-            const bool aLHeure = ancien.AR_Salaire_.Type == TypeSalaire::Horaire;
-            Operand& avant = aLHeure ? ancien.AR_SalaireHoraire : ancien.AR_SalaireBase;
-            if (avant.isCode() || avant.value() == 0)
-                return;
-            const PaieConvenue paie =
-                augmente({avant.value(), ancien.AR_HoraireBase.value(), aLHeure});
-            avant = Operand();
-            (paie.aLHeure ? ancien.AR_SalaireHoraire : ancien.AR_SalaireBase) =
-                Operand::ofValue(paie.salaire);
-            if (paie.aLHeure != aLHeure)
-                ancien.AR_Salaire_.Type =
-                    paie.aLHeure ? TypeSalaire::Horaire : TypeSalaire::Mensuel;
-            if (!ancien.AR_HoraireBase.isCode())
-                ancien.AR_HoraireBase = Operand::ofValue(paie.heures);
-        };
-        return pourChaqueSalaireDepuis(essai_, fiche, changement.date,
-                                       [&](const File<F_HST_SALAIRE>& ancien) {
-                                           if (ancien->AR_Date == changement.date)
-                                               return written(SDETRUIRE(ancien));
-                                           raise(*ancien);
-                                           return written(SMODIFIER(ancien));
-                                       }) &&
-               HST_EcritHistoriques(essai_, alors, changement);
-    }
-
-    // The history doesn't say what was typed: it is what the rules don't give.
+    // The history doesn't say what was typed: it is what the rules don't give. Some amounts that
+    // the open payslip has are typed for each month from then on.
     void retrouveLesSaisies()
     {
         ContexteEvaluation contexte(essai_);
@@ -443,7 +424,9 @@ private:
                                           Element::MontantSalarial}) {
                 const PlaceDeValeur place{int(element), rubrique.RU_Rubrique};
                 const double valeur = payeSur(rubrique, element);
-                if (estUneSaisie(rubrique, element) &&
+                const bool isTyped = ligne && element == Element::MontantSalarial &&
+                                     ligne.operande(element).isTyped();
+                if ((isTyped || estUneSaisie(rubrique, element)) &&
                     (differ(valeur, ligne ? ligne.valeur(element).get() : 0) ||
                      vientDeLaCaisse(rubrique)) &&
                     !placeCommune(contexte, place).isCumul())
@@ -469,10 +452,12 @@ private:
         const auto differ = [this](double a, double b) {
             return corrige_ ? std::abs(a - b) > cents : ravo::differ(a, b);
         };
-        bool same = !differ(paye(Cumul::Brut), cumul(Cumul::Brut));
+        bool same = aPeuPres_ || !differ(paye(Cumul::Brut), cumul(Cumul::Brut));
         pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
-            same &= !differ(payeSur(rubrique, Element::MontantSalarial),
-                            ligne ? ligne.valeur(Element::MontantSalarial).get() : 0);
+            const double siens = payeSur(rubrique, Element::MontantSalarial);
+            const double montant = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
+            same &= !differ(siens, montant) ||
+                    (aPeuPres_ && aLePrixDUnJour(rubrique) && isNearly(siens, montant));
         });
         return same;
     }
@@ -538,6 +523,7 @@ private:
     PartsDuRappel parts_, partsRappelees_;
     bool attendait_ = false;
     bool corrige_ = false;
+    bool aPeuPres_ = false; // nothing keeps the price that its absences had
     bool apprisTard_ = false;
     bool chercheLeDixieme_ = false;
     std::optional<double> dixieme_; // of a day of leave of the year before

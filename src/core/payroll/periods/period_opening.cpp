@@ -16,6 +16,7 @@
 #include "core/payroll/calculation/taken_back_by_hand.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
@@ -214,16 +215,17 @@ bool vientDeSesJours(DonneesDePaie& donnees, const F_RUB& rubrique)
            (salaire && montant.isCode() && montant.code() == salaire->CT_Code);
 }
 
-// A further payslip pays what a departure left due, with hours that were learnt late, and takes
-// back the days after it: with that he leaves the payroll, unless it leaves him in debt. One that
-// pays anything else may be the first of many, as for a clause of non-competition, until one is
-// empty.
+// A further payslip pays what a departure left due, with hours and a raise that were learnt late,
+// and takes back the days after it: with that he leaves the payroll, unless it leaves him in debt.
+// One that pays anything else may be the first of many, as for a clause of non-competition, until
+// one is empty. Nor does he leave it while his arrears have no answer.
 bool aToutSonSolde(SalarieEnPaie& salarie)
 {
     constexpr double negligible = 0.005;
     const F_RENSSAL& fiche = salarie.fiche;
     if (fiche.FP_EtatPaieComplementaire != EtatComplementaire::EnCours ||
-        fiche.FP_PortabiliteCouverture || salarie.cumul(Cumul::NetAPayer).Mois < 0)
+        fiche.FP_PortabiliteCouverture || fiche.FP_SalaireRevuDepuis != 0 ||
+        salarie.cumul(Cumul::NetAPayer).Mois < 0)
         return false;
     double autre = salarie.cumul(Cumul::Brut).Mois;
     for (const F_RUB* rubrique : salarie.rubriques()) {
@@ -231,7 +233,7 @@ bool aToutSonSolde(SalarieEnPaie& salarie)
         if (!ligne || rubrique->RU_type == RubriqueCotisation)
             continue;
         const double montant = ligne.totaux(Element::MontantSalarial)->mois;
-        if (estPayeeAuDepart(*rubrique))
+        if (estPayeeAuDepart(*rubrique) || rubrique->RU_Rubrique == Rubrique::RappelDeSalaire)
             autre -= montant;
         else if (vientDeSesJours(salarie.donnees, *rubrique))
             autre -= std::max(0.0, sensDuCumul(*rubrique, Cumul::Brut) * montant);

@@ -4,12 +4,23 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
 
+#include <algorithm>
+
 namespace ravo {
 
 bool vientDeLaCaisse(const F_RUB& rubrique)
 {
     return rubrique.RU_Rubrique == Rubrique::IndemnitesBrutes ||
            rubrique.RU_Rubrique == Rubrique::IndemnitesBrutesEnPartie;
+}
+
+bool aLePrixDUnJour(const F_RUB& rubrique)
+{
+    using namespace Rubrique;
+    constexpr int lines[] = {AbsenceNonPayee,     AbsencePourArret, AjustementDesAbsences,
+                             ArretsHorsDesConges, AbsenceConges,    CongesPris,
+                             CongesAuDepart};
+    return std::ranges::count(lines, rubrique.RU_Rubrique.get()) != 0;
 }
 
 bool estUneSaisie(const F_RUB& rubrique, Element element)

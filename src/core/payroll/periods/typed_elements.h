@@ -11,5 +11,7 @@ struct F_RUB;
 bool vientDeLaCaisse(const F_RUB& rubrique);
 // A price or an amount that the plan works out may follow the salary, and isn't taken for one.
 bool estUneSaisie(const F_RUB& rubrique, Element element);
+// An absence or leave: each day has the price of the contract that it had then.
+bool aLePrixDUnJour(const F_RUB& rubrique);
 
 } // namespace ravo

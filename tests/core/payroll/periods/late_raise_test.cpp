@@ -493,6 +493,11 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
          {130, 14},
          clockedEachDay(360),
          clockedEachDay(360)},
+        {"by the month, and clocked",
+         {112.67, 14},
+         {130, 1900},
+         clockedEachDay(360),
+         clockedEachDay(360)},
         {"35 hours, but 39 clocked", h39, h35, clockedEachDay(468), clockedEachDay(468)},
         {"a raise, and a Saturday that is told with it", h35, raised, saturday, nothing, 1,
          saturday},
@@ -571,10 +576,14 @@ TEST_P(LateRaise, IsPutRightOnceItIsPaid)
     const struct {
         const char* name;
         Avenant avant, dit, vrai;
+        const char* absence = nullptr; // each day has the price of its contract
     } lives[] = {
         {"a part time later", {130, 1670.76}, {104, 1336.61, 1}, {104, 1336.61, 15}},
         {"a raise later", {151.67, 2000}, {151.67, 2200, 1}, {151.67, 2200, 15}},
         {"a raise earlier", {151.67, 2000}, {151.67, 2210, 15}, {151.67, 2210, 1}},
+        {"beside leave", {151.67, 2000}, {151.67, 2200, 15}, {151.67, 2200, 1}, "0200"},
+        {"beside an illness", {151.67, 2000}, {151.67, 2220, 15}, {151.67, 2220, 1}, "0110"},
+        {"beside unpaid days", {151.67, 2000}, {151.67, 2230, 15}, {151.67, 2230, 1}, "0100"},
     };
     const auto has = [=](const Avenant& avenant) {
         return edited([=](SaisieSalarie& saisie) {
@@ -598,6 +607,10 @@ TEST_P(LateRaise, IsPutRightOnceItIsPaid)
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
         has(life.vrai)(inTime);
         has(life.dit)(late);
+        for (const QString& matricule : {inTime, late}) {
+            if (life.absence)
+                isAbsent(matricule, life.absence, {addDays(debut, 8), addDays(debut, 11)}, {});
+        }
     });
     EXPECT_THAT(remarksOfAll().toStdString(), ::testing::Not(::testing::HasSubstr("corrigé")));
     runMonths(1);

@@ -1,0 +1,48 @@
+#include "core/payroll/periods/dated_raise.h"
+
+#include "core/datamodel/histories/histories.h"
+#include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/employees/past_salary.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+
+namespace ravo {
+
+bool dateLAugmentation(ContexteEvaluation& contexte, DayNumber premierJour,
+                       const Augmente& augmente)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    DescriptionChangement changement{
+        .types = EnsembleHistoriques().set(TypeHistorique::Salaire),
+        .date = addDays(premierJour, -1),
+        .salaire = readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire};
+    F_RENSSAL alors = fiche;
+    HST_RestaureALaDate(contexte.fichiers, alors, changement.date, changement.types,
+                        &changement.salaire);
+    const auto raise = [&](F_HST_SALAIRE& ancien) {
+        const bool aLHeure = ancien.AR_Salaire_.Type == TypeSalaire::Horaire;
+        Operand& avant = aLHeure ? ancien.AR_SalaireHoraire : ancien.AR_SalaireBase;
+        if (avant.isCode() || avant.value() == 0)
+            return;
+        const PaieConvenue paie = augmente({avant.value(), ancien.AR_HoraireBase.value(), aLHeure});
+        avant = Operand();
+        (paie.aLHeure ? ancien.AR_SalaireHoraire : ancien.AR_SalaireBase) =
+            Operand::ofValue(paie.salaire);
+        if (paie.aLHeure != aLHeure)
+            ancien.AR_Salaire_.Type = paie.aLHeure ? TypeSalaire::Horaire : TypeSalaire::Mensuel;
+        if (!ancien.AR_HoraireBase.isCode())
+            ancien.AR_HoraireBase = Operand::ofValue(paie.heures);
+    };
+    return pourChaqueSalaireDepuis(contexte.fichiers, fiche, changement.date,
+                                   [&](const File<F_HST_SALAIRE>& ancien) {
+                                       if (ancien->AR_Date == changement.date)
+                                           return written(SDETRUIRE(ancien));
+                                       raise(*ancien);
+                                       return written(SMODIFIER(ancien));
+                                   }) &&
+           HST_EcritHistoriques(contexte.fichiers, alors, changement);
+}
+
+} // namespace ravo
