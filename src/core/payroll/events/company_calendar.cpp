@@ -21,7 +21,6 @@ namespace ravo {
 namespace {
 
 constexpr int TableEtatsDuJour = 157;
-constexpr int SubTypesDrawn = 5;
 
 // The anonymous Gregorian computus.
 DayNumber easterSunday(int year)
@@ -87,12 +86,22 @@ bool excludes(const F_PARFOR_GHR_TST& type, int sousType, int etat)
                              : sousTypes[sousType - 1].IncompatibleFerme;
 }
 
+// Whoever has given a sub-type neither a colour nor a letter sees it as the first one.
+bool hasItsAspect(const F_PARFOR_GHR_TST& type, int sousType)
+{
+    const auto& sousTypes = type.TT_.SousType.SousTypes;
+    if (sousType < 1 || sousType > int(sousTypes.size()))
+        return false;
+    const TAffichageJour& affiche = sousTypes[sousType - 1].Affiche;
+    return affiche.Couleur != 0 || affiche.Caract != 0;
+}
+
 void draw(JourDessine& jour, const F_GHR& nature, DemiJournee moitie, const F_PARFOR_GHR_TST& type,
           bool allSubTypes)
 {
     using namespace CodeJour;
     const auto take = [&] {
-        const bool ownCode = allSubTypes && nature.NE_SousType <= SubTypesDrawn;
+        const bool ownCode = allSubTypes && hasItsAspect(type, nature.NE_SousType);
         jour.code = Evenement + (ownCode ? nature.NE_SousType : 0);
         jour.moitie = moitie;
         jour.absent = nature.NE_BaseDeCalcul.test(OptionNature::AbsenceReelle);
@@ -296,8 +305,9 @@ std::vector<std::pair<QString, int>> AspectsDuCalendrier::legende(bool duSalarie
         entries.emplace_back(programText(u"TPSREP"), CodeJour::Repos);
         entries.emplace_back(programText(u"TPSHOR"), CodeJour::HorsEmploi);
     }
-    for (int sousType = 1; sousType <= SubTypesDrawn; ++sousType) {
-        const QString titre = type_.TT_.SousType.SousTypes[sousType - 1].Libelle;
+    const auto& sousTypes = type_.TT_.SousType.SousTypes;
+    for (int sousType = 1; sousType <= int(sousTypes.size()); ++sousType) {
+        const QString titre = sousTypes[sousType - 1].Libelle;
         if (!titre.isEmpty() && filtre_.sousType.value_or(sousType) == sousType)
             entries.emplace_back(titre, CodeJour::Evenement + (filtre_.sousType ? 0 : sousType));
     }

@@ -31,9 +31,9 @@ bool GHRCAL_LitJour(const File<F_GHRCAL>& calendriers, int salarie, DayNumber jo
 namespace CodeJour {
 constexpr int Erreur = 8;     // an event on a day that excludes it, or two on the same half
 constexpr int Evenement = 17; // plus its sub-type, when all the sub-types are shown
-constexpr int DeuxDemiJournees = 23;
-constexpr int HorsEmploi = 24;
-constexpr int Repos = 25; // no holiday, and he has no hours
+constexpr int DeuxDemiJournees = 28;
+constexpr int HorsEmploi = 29;
+constexpr int Repos = 30; // no holiday, and he has no hours
 } // namespace CodeJour
 
 enum DemiJournee { AucuneMoitie = 0, Matin, ApresMidi, JourneeEntiere };

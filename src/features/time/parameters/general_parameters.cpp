@@ -31,7 +31,7 @@ namespace ravo {
 namespace {
 
 constexpr int tableEtatsDuJour = 157;
-constexpr int SubTypesShown = 5;
+constexpr int SubTypesShown = 10;
 enum Ecran { DuBulletin = 1016, Complet = 1145 };
 enum CommandePrincipale { Generaux = 234, Bulletin = 356 };
 enum Message { ImpactActive = 1508, ImpactRetire };

@@ -15,7 +15,7 @@ namespace ravo {
 namespace {
 
 constexpr int Types = 10;
-constexpr int SubTypesOffered = 5;
+constexpr int SubTypesOffered = 5; // and those with a name
 
 QString titleOr(const QString& title, QStringView key, int number)
 {
@@ -77,7 +77,12 @@ QString libelleSousType(int numero, int sousType)
 void offreLesSousTypes(const FieldCall& call, int type, const QString& premier)
 {
     QStringList lines{premier};
-    for (int sousType = 1; type != 0 && sousType <= SubTypesOffered; ++sousType)
+    F_PARFOR_GHR_TST sheet;
+    const auto& sousTypes = sheet.TT_.SousType.SousTypes;
+    int last = type != 0 && Get_PARFOR(type, sheet) ? int(sousTypes.size()) : 0;
+    while (last > SubTypesOffered && sousTypes[last - 1].Libelle.isBlank())
+        --last;
+    for (int sousType = 1; sousType <= last; ++sousType)
         lines << libelleSousType(type, sousType);
     FixeLignesCombo(call.field, lines);
 }

@@ -390,6 +390,7 @@ TEST_F(AnnualDeclaration, TellsOneLeaveOnceAndShortTimeAsSuch)
     away("0130", "MATERNITE", {day(1, 8), day(2, 8)}, 0); // the weekend after it
     line.EV_FlagsControl.set(EtatEvenement::Suite, false);
     away("0100", "SANSSOLDE", {day(6, 7), day(6, 7)}, 0.5); // late
+    away("0170", "AUTRE", {day(7, 7), day(7, 7)}, 3.5);
     away("0100", "SANSSOLDE", {day(13, 7), day(15, 7)}, 21);
     away("0100", "SANSSOLDE", {day(15, 7), day(15, 7)}, -7); // given back
     away("0100", "SANSSOLDE", {day(20, 7), day(20, 7)}, 7);

@@ -20,7 +20,7 @@ namespace ravo {
 namespace {
 
 constexpr auto codeChomage = "07";
-constexpr auto codeSansSolde = "05";
+constexpr auto codeSansSolde = "05", codeParental = "08", codeAutre = "99";
 
 int weeksOf(const Periode& days)
 {
@@ -179,12 +179,14 @@ void Generateur::takeOutGivenBack(std::vector<Absence>& absences)
     }
 }
 
-// Who came late was on no leave, and the file tells days.
+// Who came late was on no leave, nor who took half a day of one, and the file tells days.
 bool Generateur::isPartOfADay(const Absence& absence)
 {
     constexpr double precision = 0.005;
     const F_GHRSAL& event = absence.evenement;
-    if (absence.code != codeSansSolde)
+    const bool isLeave =
+        absence.code == codeSansSolde || absence.code == codeParental || absence.code == codeAutre;
+    if (!isLeave)
         return false;
     ContexteEvaluation contexte(owner_);
     const F_GHR* nature = contexte.donnees->nature(event.NE_CodeNature);
