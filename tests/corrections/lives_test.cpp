@@ -38,6 +38,7 @@ namespace ravo::test {
 namespace {
 
 constexpr int mutuelle = 6200;
+constexpr int congesDuDepart = 520;
 constexpr int voiture = 600, logement = 602;
 constexpr int impot = 8700;
 constexpr int extraHours = 92; // a cumul
@@ -478,6 +479,37 @@ Recit worksLessAndLeaves(int told)
     return recit;
 }
 
+// A departure of 24 April that a further payslip settled in May, and that he didn't have: he types
+// what his leave was paid, and gives it back with the pay that had earned it.
+Recit hadNotLeft(Recit recit, double earnedBy)
+{
+    constexpr double leave = 10, price = 96.154;
+    std::ranges::copy(Recit{{5, leavesOn(day(24, 4))},
+                            {5, furtherPayslip(true)},
+                            {6, leavesOn(0)},
+                            {6, furtherPayslip(false)},
+                            {6, typed(congesDuDepart, Element::Nombre, -leave)},
+                            {6, typed(congesDuDepart, Element::Base, price)},
+                            {6, edited([=](SaisieSalarie& saisie) {
+                                 auto& conges = saisie.fiche.FP_Conges_;
+                                 conges.AcquisPrecedent += leave;
+                                 conges.ResteAPrendre += leave;
+                                 conges.CumulsBrutPrecedent += earnedBy;
+                             })},
+                            {6, paidAlone({day(1, 5), day(31, 5)})}},
+                      std::back_inserter(recit));
+    return recit;
+}
+
+Recit leftAfterAll()
+{
+    Recit recit = hadNotLeft({{1, hired(day(1, 1))}}, 9545.45);
+    std::ranges::copy(
+        Recit{{7, leavesOn(day(24, 4))}, {7, furtherPayslip(true)}, {8, furtherPayslip(false)}},
+        std::back_inserter(recit));
+    return recit;
+}
+
 // --- The lives
 
 const std::vector<Vie>& lives()
@@ -557,6 +589,67 @@ const std::vector<Vie>& lives()
          "il a été payé depuis le 02/03/2026",
          1,
          true},
+        {"a hiring that a payslip has put off, and that is taken back",
+         withMonthlyBonus({{3, hired(day(2, 3))}, {3, followsAnotherPlanning(untilWednesday)}}),
+         withMonthlyBonus({{3, hired(day(2, 3))},
+                           {3, followsAnotherPlanning(untilWednesday)},
+                           {4, hireDateIs(day(9, 3))},
+                           {5, hireDateIs(day(2, 3))}}),
+         "lui avait repris ses jours du 02/03/2026 au 08/03/2026", 1, true},
+        {"the same after an illness on those days, of somebody paid by the hour",
+         {{3, hired(day(2, 3))}, {3, paidByTheHour(13)}, {3, illAsPlanned({day(4, 3), day(5, 3)})}},
+         {{3, hired(day(2, 3))},
+          {3, paidByTheHour(13)},
+          {3, illAsPlanned({day(4, 3), day(5, 3)})},
+          {4, hireDateIs(day(9, 3))},
+          {5, hireDateIs(day(2, 3))}},
+         "lui avait repris ses jours du",
+         2,
+         true},
+        {"the same when it was right",
+         {{1, hired(day(12, 1))}},
+         {{1, hired(day(5, 1))},
+          {2, hireDateIs(day(12, 1))},
+          {3, hireDateIs(day(5, 1))},
+          {4, hireDateIs(day(12, 1))}},
+         "il a été payé depuis le 05/01/2026",
+         2,
+         true},
+        {"the same on a payslip whose salary is typed",
+         {{3, hired(day(2, 3))}},
+         {{3, hired(day(2, 3))},
+          {4, hireDateIs(day(9, 3))},
+          {5, hireDateIs(day(2, 3))},
+          {5, typed(100, Element::MontantSalarial, 2500)}},
+         "lui a repris ses jours du 02/03/2026 au 08/03/2026"},
+        {"two forgotten months, of which the second is paid first",
+         {{3, hired(day(2, 3))}},
+         {{5, hired(day(2, 3))}, {5, paidAlone({day(1, 4), day(30, 4)})}},
+         "du 02/03/2026 au 31/03/2026"},
+        {"a departure that was settled late, and that he didn't have",
+         {{1, hired(day(1, 1))}},
+         hadNotLeft({{1, hired(day(1, 1))}}, 9545.45)},
+        {"the same after an illness on those days",
+         {{1, hired(day(1, 1))}, {4, illAsPlanned({day(27, 4), day(28, 4)})}},
+         hadNotLeft({{1, hired(day(1, 1))}, {4, illAsPlanned({day(27, 4), day(28, 4)})}}, 9727.27)},
+        {"a departure that was settled late, and put off",
+         {{1, hired(day(1, 1))},
+          {4, leavesOn(day(24, 4))},
+          {4, typed(310, Element::MontantSalarial, 1000)}},
+         {{1, hired(day(1, 1))},
+          {5, leavesOn(day(15, 4))},
+          {5, furtherPayslip(true)},
+          {5, typed(310, Element::MontantSalarial, 1000)},
+          {6, leavesOn(day(24, 4))},
+          {6, furtherPayslip(true)},
+          {7, furtherPayslip(false)}},
+         "lui avait repris ses jours du 16/04/2026 au 24/04/2026",
+         1,
+         true},
+        {"the same that was right",
+         {{1, hired(day(1, 1))}, {4, leavesOn(day(24, 4))}},
+         leftAfterAll(),
+         "Le salaire brut est négatif : -4 493,01"},
         {"a departure on time, or learnt late",
          {{1, hired(day(1, 1))}, {4, leavesOn(day(15, 4))}},
          {{1, hired(day(1, 1))},

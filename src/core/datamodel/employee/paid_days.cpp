@@ -54,6 +54,16 @@ Periode joursDe(const F_HAFF& bulletin)
     return {bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
 }
 
+// By the closing of its month, or later within another that is over. One of this month may pay a
+// forgotten one, and leave another before that.
+bool estDUnMoisClos(const F_HAFF& bulletin, DayNumber mois)
+{
+    const int retard = bulletin.HA_FlagsBulletin >> bitDuRetard;
+    return bulletin.HA_Date < mois &&
+           (retard == 0 || retard == plusLongRetard ||
+            AjouteMois(DonneDebutDeMois(bulletin.HA_Date), retard) < mois);
+}
+
 // His stays in the company, in order. One that a return ended without a departure ends with the
 // closing before it.
 std::vector<Periode> sejours(const F_RENSSAL& fiche)
@@ -125,7 +135,7 @@ std::vector<Periode> joursImpayes(const F_RENSSAL& fiche, const std::vector<Peri
             const DayNumber connue = bulletin.HA_Embauche != 0
                                          ? bulletin.HA_Embauche.get()
                                          : bulletins.front().HA_DebutPaiement.get();
-            if (bulletin.HA_Date < mois && !isLate)
+            if (estDUnMoisClos(bulletin, mois) && !isLate)
                 impayes.remove({stay == stays.back() ? connue : std::min(connue, stay.debut),
                                 addDays(bulletin.HA_DebutPaiement, -1)});
         }
@@ -135,6 +145,21 @@ std::vector<Periode> joursImpayes(const F_RENSSAL& fiche, const std::vector<Peri
             [&](const Periode& each) { return hasWorkingDay(each) || each == stay; });
     }
     return found;
+}
+
+// A later one knew that he was there after all, and has given back what this one had taken.
+bool estDementi(const F_HAFF& bulletin, const std::vector<F_HAFF>& bulletins)
+{
+    return std::ranges::any_of(bulletins, [&](const F_HAFF& suivant) {
+        const bool commenceAvant = suivant.HA_Embauche < bulletin.HA_Embauche &&
+                                   suivant.HA_FinPaiement >= bulletin.HA_Embauche;
+        const DayNumber dernier =
+            suivant.HA_Depart != 0 ? suivant.HA_Depart.get() : suivant.HA_FinPaiement.get();
+        const bool estReste = suivant.HA_Embauche == bulletin.HA_Embauche &&
+                              bulletin.HA_Depart != 0 && bulletin.HA_Depart < dernier;
+        return suivant.HA_No_Cloture > bulletin.HA_No_Cloture && suivant.HA_Embauche != 0 &&
+               (commenceAvant || estReste);
+    });
 }
 
 // A payslip that knew of his departure before its own last day has taken back what those before it
@@ -161,6 +186,8 @@ std::vector<Periode> joursEnTrop(const F_RENSSAL& fiche, std::vector<Periode> co
             contrats.push_back({bulletin.HA_Embauche, bulletin.HA_FinPaiement});
     }
     const DayNumber mois = debutDuMois();
+    std::vector<F_HAFF> suivants = bulletins;
+    std::erase_if(suivants, [&](const F_HAFF& each) { return estDementi(each, bulletins); });
     std::vector<Periode> found;
     for (const F_HAFF& bulletin : bulletins) {
         const bool isElsewhere = bulletin.HA_No_Cloture == 0; // by another program
@@ -169,7 +196,7 @@ std::vector<Periode> joursEnTrop(const F_RENSSAL& fiche, std::vector<Periode> co
         Jours enTrop(joursDe(bulletin));
         for (const Periode& contrat : contrats)
             enTrop.remove(contrat);
-        for (const F_HAFF& suivant : bulletins) {
+        for (const F_HAFF& suivant : suivants) {
             if (aRepris(suivant, bulletin)) {
                 if (suivant.HA_Date >= mois && repris == ReprisCeMois::Comptes)
                     continue;
@@ -186,6 +213,39 @@ std::vector<Periode> joursEnTrop(const F_RENSSAL& fiche, std::vector<Periode> co
             enTrop.remove({PremierJour, addDays(limite, -1)});
         }
         std::ranges::copy_if(enTrop.stretches(), std::back_inserter(found), hasWorkingDay);
+    }
+    return found;
+}
+
+// Each payslip settles what those before it had paid, by the dates that it knows. So what the last
+// one knew to be outside his contract has been taken back, though it turns out to be in it.
+std::vector<Periode> joursARendre(const F_RENSSAL& fiche, const std::vector<F_HAFF>& bulletins,
+                                  const JoursDeTravail& hasWorkingDay)
+{
+    const auto finDe = [](DayNumber depart) { return depart == 0 ? DateSansFin : depart; };
+    const auto dernier = std::ranges::max_element(
+        bulletins, {}, [](const F_HAFF& bulletin) { return int(bulletin.HA_No_Cloture); });
+    const auto& presence = fiche.FP_Societe_;
+    const Periode sejour{presence.DateDEmbauche, finDe(presence.DateDepart)};
+    if (dernier == bulletins.end() || dernier->HA_Embauche == 0 ||
+        (dernier->HA_Depart == 0 && !paieDesJours(*dernier))) // an older one kept no departure
+        return {};
+    const Periode connu{dernier->HA_Embauche, finDe(dernier->HA_Depart)};
+    if (connu.debut > sejour.fin || connu.fin < sejour.debut)
+        return {};
+    std::vector<Periode> found;
+    for (const F_HAFF& bulletin : bulletins) {
+        const bool isOfFormerStay = std::ranges::any_of(bulletins, [&](const F_HAFF& each) {
+            return each.HA_Embauche == bulletin.HA_Embauche && each.HA_Depart != 0 &&
+                   each.HA_Depart < connu.debut;
+        });
+        if (!paieDesJours(bulletin) || bulletin.HA_DebutPaiement == 0 || isOfFormerStay)
+            continue;
+        Jours repris(
+            {std::max({sejour.debut, bulletin.HA_DebutPaiement.get(), bulletin.HA_Embauche.get()}),
+             std::min(sejour.fin, bulletin.HA_FinPaiement.get())});
+        repris.remove(connu);
+        std::ranges::copy_if(repris.stretches(), std::back_inserter(found), hasWorkingDay);
     }
     return found;
 }
@@ -272,7 +332,7 @@ JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche
     const JoursPayes recents(historique, fiche.SA_No_Salarie, std::min(debutDuBulletin, mois));
     const auto anciens = recents.bulletins() | std::views::reverse;
     const auto dernier = std::ranges::find_if(
-        anciens, [=](const F_HAFF& bulletin) { return bulletin.HA_Date < mois; });
+        anciens, [=](const F_HAFF& bulletin) { return estDUnMoisClos(bulletin, mois); });
     if (fiche.FP_SejourApprisDepuis == 0 && dernier != anciens.end() && presence.DateDepart == 0 &&
         paieDesJours(*dernier) && dernier->HA_Embauche == presence.DateDEmbauche &&
         recents.manquants({dernier->HA_DebutPaiement, addDays(debutDuBulletin, -1)}).empty())
@@ -285,7 +345,8 @@ JoursARegler joursARegler(const File<F_HAFF>& historique, const F_RENSSAL& fiche
     const std::vector<Periode> stays = sejours(fiche);
     return {joursImpayes(fiche, stays, tous.bulletins(), {debut, addDays(debutDuBulletin, -1)},
                          hasWorkingDay),
-            joursEnTrop(fiche, stays, tous.bulletins(), hasWorkingDay, repris)};
+            joursEnTrop(fiche, stays, tous.bulletins(), hasWorkingDay, repris),
+            joursARendre(fiche, tous.bulletins(), hasWorkingDay)};
 }
 
 double moisDe(const std::vector<Periode>& periodes)

@@ -49,6 +49,7 @@ Periode joursAPayer(const File<F_HAFF>& historique, const F_RENSSAL& fiche, Peri
 struct JoursARegler {
     std::vector<Periode> impayes; // worked before the payslip, and paid by none
     std::vector<Periode> enTrop;  // paid, and not worked
+    std::vector<Periode> aRendre; // paid, taken back since, and worked after all
 };
 
 // Whether he works on one of these days, by his own planning.

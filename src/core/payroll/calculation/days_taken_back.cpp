@@ -390,6 +390,8 @@ void takes(ContexteEvaluation& contexte, int numero, double enTrop)
     CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
 }
 
+} // namespace
+
 const F_RUB* rubriqueDuSalaire(ContexteEvaluation& contexte)
 {
     const F_CST* salaire = contexte.donnees->constanteDuCumul(Cumul::SalairePeriode);
@@ -402,6 +404,8 @@ const F_RUB* rubriqueDuSalaire(ContexteEvaluation& contexte)
     }
     return nullptr;
 }
+
+namespace {
 
 // The days of leave that he had earned on these: a work accident earns as many as work does, and an
 // illness four fifths (articles L3141-5 and L3141-5-1).
@@ -447,9 +451,6 @@ std::vector<Periode> joursEnTrop(ContexteEvaluation& contexte)
 
 } // namespace
 
-namespace {
-
-// Whether that payslip has paid all of its days, and not what somebody typed for them.
 bool payeSesJours(ContexteEvaluation& contexte, const BulletinPaye& paye, const F_RUB& salaire)
 {
     constexpr double rounding = 0.01, anHour = 1;
@@ -465,8 +466,6 @@ bool payeSesJours(ContexteEvaluation& contexte, const BulletinPaye& paye, const 
            heuresDe(paye, Cumul::HeuresPeriode) >=
                heuresDe(paye, Cumul::HoraireContrat) * part - anHour;
 }
-
-} // namespace
 
 bool aCommencePlusTard(ContexteEvaluation& contexte)
 {
@@ -521,7 +520,8 @@ bool estDejaRepris(ContexteEvaluation& contexte, const std::vector<Periode>& jou
 }
 
 // An absence has taken the salary of these days, and a part of it or all may have been kept.
-void reprendLeMaintien(ContexteEvaluation& contexte, const std::vector<Periode>& enTrop)
+void regleLeMaintien(ContexteEvaluation& contexte, const std::vector<Periode>& enTrop,
+                     SensDesJours sens)
 {
     DonneesDePaie& donnees = *contexte.donnees;
     const MaintienRendu garde =
@@ -536,7 +536,8 @@ void reprendLeMaintien(ContexteEvaluation& contexte, const std::vector<Periode>&
             continue;
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         const double sien = ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
-        reprendSurLaLigne(contexte, *rubrique, Element::MontantSalarial, sien - montant);
+        reprendSurLaLigne(contexte, *rubrique, Element::MontantSalarial,
+                          sien - int(sens) * montant);
     }
 }
 
@@ -545,29 +546,36 @@ void reprendLeMaintien(ContexteEvaluation& contexte, const std::vector<Periode>&
 void reprendLesJoursEnTrop(ContexteEvaluation& contexte)
 {
     const std::vector<Periode> enTrop = joursEnTrop(contexte);
+    if (!enTrop.empty() && !estDejaRepris(contexte, enTrop, rubriqueDuSalaire(contexte)))
+        regleLesJours(contexte, enTrop, SensDesJours::Reprend);
+}
+
+void regleLesJours(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
+                   SensDesJours sens)
+{
+    const int signe = int(sens);
     const F_RUB* salaire = rubriqueDuSalaire(contexte);
-    if (enTrop.empty() || estDejaRepris(contexte, enTrop, salaire))
-        return;
-    const std::vector<Periode> payes = sansSesAbsences(contexte, enTrop);
+    const std::vector<Periode> payes = sansSesAbsences(contexte, jours);
     const PayeEnTrop paye = payeEnTrop(contexte, payes);
     if (salaire && contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
-        retireDeLaLigne(contexte, *salaire, Element::MontantSalarial, paye.salaire);
+        retireDeLaLigne(contexte, *salaire, Element::MontantSalarial, signe * paye.salaire);
     for (const auto& [rubrique, nombre] : paye.nombres) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         double sien = ligne.estActive() ? ligne.valeur(Element::Nombre).get() : 0;
         // Vouchers of an absence that is learnt late wait for others to come: now none will.
-        if (rubrique->RU_Rubrique == Rubrique::TitresRestaurant && sien == 0 &&
+        if (signe > 0 && rubrique->RU_Rubrique == Rubrique::TitresRestaurant && sien == 0 &&
             valueOrZero(contexte, "TIT_COMPTE") != 0)
             sien = std::min(0.0, valueOrZero(contexte, "TIT_DUS"));
-        reprendSurLaLigne(contexte, *rubrique, Element::Nombre, sien - nombre);
+        reprendSurLaLigne(contexte, *rubrique, Element::Nombre, sien - signe * nombre);
     }
-    reprendLeMaintien(contexte, enTrop);
-    reprendCeQuiVientChaqueMois(contexte, enTrop, paye.salaire);
+    regleLeMaintien(contexte, jours, sens);
+    reprendCeQuiVientChaqueMois(contexte, jours, paye.salaire, sens);
     if (contexte.fiche->FP_NbFichesMUL == 0)
         takes(contexte, Cumul::PlafondSalarie,
-              moisAuChiffreDAlors(contexte, payes, "PLAFOND") * valueOrZero(contexte, "PLAF_MOIS"));
-    takes(contexte, Cumul::CongesAcquis, congesAcquis(contexte, enTrop, payes));
-    takes(contexte, Cumul::HeuresPeriode, paye.heures);
+              signe * moisAuChiffreDAlors(contexte, payes, "PLAFOND") *
+                  valueOrZero(contexte, "PLAF_MOIS"));
+    takes(contexte, Cumul::CongesAcquis, signe * congesAcquis(contexte, jours, payes));
+    takes(contexte, Cumul::HeuresPeriode, signe * paye.heures);
 }
 
 void rendSonImpot(ContexteEvaluation& contexte)

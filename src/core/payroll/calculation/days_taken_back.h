@@ -10,6 +10,8 @@
 
 namespace ravo {
 
+enum class SensDesJours;
+struct BulletinPaye;
 struct ContexteEvaluation;
 struct F_RUB;
 
@@ -57,5 +59,13 @@ bool aDesJoursAReprendre(ContexteEvaluation& contexte);
 void reprendLesJoursEnTrop(ContexteEvaluation& contexte);
 // And then with them: the income tax that they had paid, at a rate of his own.
 void rendSonImpot(ContexteEvaluation& contexte);
+
+// What closed payslips paid for these days: its lines and variables take it back, or give it again.
+void regleLesJours(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
+                   SensDesJours sens);
+// The line of his salary; none on a payslip without it.
+const F_RUB* rubriqueDuSalaire(ContexteEvaluation& contexte);
+// Whether that payslip has paid all of its days, and not what somebody typed for them.
+bool payeSesJours(ContexteEvaluation& contexte, const BulletinPaye& paye, const F_RUB& salaire);
 
 } // namespace ravo

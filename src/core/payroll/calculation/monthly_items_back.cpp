@@ -144,7 +144,7 @@ double logementDeCesJours(std::span<const BulletinPaye> bulletins, int rubrique,
 // What somebody typed for each month, as a pass or a bonus, is paid in full in that of his
 // departure, and not in the months after it.
 void reprendLesMoisEntiers(ContexteEvaluation& contexte, std::span<const BulletinPaye> bulletins,
-                           const std::vector<Periode>& jours)
+                           const std::vector<Periode>& jours, SensDesJours sens)
 {
     for (const auto& [cle, typed] : saisiesDeChaqueMois(contexte)) {
         const F_RUB* rubrique = contexte.donnees->rubrique(cle.first);
@@ -166,14 +166,14 @@ void reprendLesMoisEntiers(ContexteEvaluation& contexte, std::span<const Bulleti
         }
         if (montant == 0)
             continue;
-        replace(ligne, element, valeurPropre(contexte, ligne, element) - montant);
+        replace(ligne, element, valeurPropre(contexte, ligne, element) - int(sens) * montant);
     }
 }
 
 } // namespace
 
 void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
-                                 double salaire)
+                                 double salaire, SensDesJours sens)
 {
     HistoriqueDePaie paie;
     const Periode mois{DonneDebutDeMois(jours.front().debut), DonneFinDeMois(jours.back().fin)};
@@ -191,11 +191,13 @@ void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector
     };
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const auto taux = operandeDeRubrique(*rubrique, Element::TauxSalarial);
-        const auto takesBack = [&](Element element) {
+        const auto retire = [&](Element element, double montant) {
             retireDeLaLigne(contexte, *rubrique, element,
-                            ArrondiDecimales(decimals, montantDeCesJours(paie.bulletins(),
-                                                                         rubrique->RU_Rubrique,
-                                                                         element, jours)));
+                            int(sens) * ArrondiDecimales(decimals, montant));
+        };
+        const auto takesBack = [&](Element element) {
+            retire(element,
+                   montantDeCesJours(paie.bulletins(), rubrique->RU_Rubrique, element, jours));
         };
         if (rubrique->RU_CodeMemo.text() == memoSante && rubrique->RU_type == RubriqueCotisation) {
             takesBack(Element::MontantSalarial);
@@ -203,20 +205,17 @@ void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector
         } else if (taux.isCode() && taux.code().trimmedBytes() == "AVN_VOITUR") {
             takesBack(Element::MontantSalarial);
         } else if (taux.isCode() && taux.code().trimmedBytes() == "AVN_LOGEM") {
-            retireDeLaLigne(
-                contexte, *rubrique, Element::MontantSalarial,
-                ArrondiDecimales(
-                    decimals, logementDeCesJours(paie.bulletins(), rubrique->RU_Rubrique, jours)));
+            retire(Element::MontantSalarial,
+                   logementDeCesJours(paie.bulletins(), rubrique->RU_Rubrique, jours));
         } else if (taux.isCode() && taux.code().trimmedBytes() == "PRIME_TAUX" &&
                    !(suitLeSalaire && gardeSaBase(*rubrique)) && paye > 0 &&
                    paie.rubrique(rubrique->RU_Rubrique, int(Element::Base), mois) != 0) {
             const double prime =
                 paie.rubrique(rubrique->RU_Rubrique, int(Element::MontantSalarial), mois);
-            retireDeLaLigne(contexte, *rubrique, Element::MontantSalarial,
-                            ArrondiDecimales(decimals, prime * salaire / paye));
+            retire(Element::MontantSalarial, prime * salaire / paye);
         }
     }
-    reprendLesMoisEntiers(contexte, paie.bulletins(), jours);
+    reprendLesMoisEntiers(contexte, paie.bulletins(), jours, sens);
 }
 
 } // namespace ravo

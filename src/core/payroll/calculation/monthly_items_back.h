@@ -12,6 +12,9 @@ namespace ravo {
 
 struct ContexteEvaluation;
 
+// Whether days that closed payslips paid go back from him, or to him once more.
+enum class SensDesJours { Reprend = 1, Rend = -1 };
+
 // What the calculation writes where nobody typed anything, and forgets when it starts again.
 Operand operandeRepris(double valeur);
 void reprendSurLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Element element,
@@ -29,6 +32,6 @@ SaisiesGardees saisiesDeChaqueMois(ContexteEvaluation& contexte);
 
 // The health cover, a car or a flat, and the bonus that follows the salary, which is less by this.
 void reprendCeQuiVientChaqueMois(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
-                                 double salaire);
+                                 double salaire, SensDesJours sens);
 
 } // namespace ravo

@@ -5,6 +5,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/calculation/days_given_back.h"
 #include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/calculation/former_stay.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -235,6 +236,8 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     const bool reprend = aDesJoursAReprendre(contexte);
     if (reprend)
         settles = {reprendLesJoursEnTrop, rendSonImpot};
+    if (settles.empty() && !joursARendre(contexte).empty())
+        settles = {rendLesJoursRepris};
     // Of somebody whose departure nobody knew, no closed payslip has paid the leave.
     std::optional<RappelEcarte> rappel;
     if (!reprend && paieLeRappelDUnParti(contexte)) {

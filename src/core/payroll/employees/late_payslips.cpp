@@ -1,6 +1,7 @@
 #include "core/payroll/employees/late_payslips.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/runtime/calendar.h"
 
@@ -8,8 +9,7 @@ namespace ravo {
 
 namespace {
 
-// The high bits of HA_FlagsBulletin count the months, up to the last value: that many or more.
-constexpr int firstBit = 4, most = 15;
+constexpr int firstBit = bitDuRetard, most = plusLongRetard;
 
 int retardDe(const F_HAFF& bulletin)
 {

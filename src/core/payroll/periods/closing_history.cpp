@@ -93,6 +93,16 @@ void copyBreakdown(const F_VAN& from, F_HVAN& to)
     to.VA_TypeVentilation = from.VA_TypeVentilation;
 }
 
+// A further payslip of somebody who turns out to have stayed: his salary of those days would be
+// added to one that has none.
+bool suitUnDepartDementi(const F_HAFF& dernier, const F_RENSSAL& fiche)
+{
+    F_HAFF bulletin;
+    datePaieDuBulletin(bulletin, fiche);
+    return dernier.HA_FlagsBulletin & bulletinSansJours &&
+           !(bulletin.HA_FlagsBulletin & bulletinSansJours);
+}
+
 // One that is added to another of the same day pays the days of both.
 void addPeriode(F_HAFF& bulletin, const F_RENSSAL& fiche, bool complete)
 {
@@ -123,7 +133,8 @@ HistoriqueDeCloture::HistoriqueDeCloture(SalarieEnPaie& salarie, DayNumber date,
     if (!sameDay.empty()) {
         const F_HAFF& last = sameDay.back();
         const bool booked = last.HA_FlagsBulletin & bulletinTransfere;
-        type_ = last.HA_TypeDuBulletin + (nouveauType || booked ? 1 : 0);
+        const bool isNew = nouveauType || booked || suitUnDepartDementi(last, salarie.fiche);
+        type_ = last.HA_TypeDuBulletin + (isNew ? 1 : 0);
     }
 
     F_HBNS item;

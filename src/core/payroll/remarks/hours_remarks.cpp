@@ -325,7 +325,7 @@ void remarkHoursOfHourlyWage(const BulletinCalcule& bulletin, bool areNamed)
     const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     if (bulletin.fiche().FP_Salaire_.Type != TypeSalaire::Horaire || !heures || contrat <= 0 ||
-        !heures->VB_.ElementCum.isTyped())
+        !heures->VB_.ElementCum.isTyped() || estRepris(heures->VB_.ElementCum))
         return;
     const double tapees = heures->VB_.ValeurCum_.Intermediaire;
     if (estPayeAuPointage(contexte))

@@ -3,7 +3,9 @@
 #include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/calculation/days_given_back.h"
 #include "core/payroll/calculation/days_taken_back.h"
+#include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/former_rates.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/calculation/monthly_items_back.h"
@@ -30,6 +32,7 @@
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
+#include "core/payroll/questions/answers.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/payroll/remarks/payslip_remark.h"
 #include "core/runtime/amounts.h"
@@ -253,6 +256,43 @@ void remarkLateStart(const BulletinCalcule& bulletin, const std::vector<Periode>
                  formatAmount(payeEnTrop(contexte, payes).salaire, contexte.decimales.montant));
 }
 
+// His leave was paid as that of somebody who leaves, until it is taken back on a line of its own.
+void remarkPaidDeparture(const BulletinCalcule& bulletin, DayNumber depart)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const bool isTakenBack =
+        std::ranges::any_of(contexte.donnees->rubriquesActives(), [&](const F_RUB* rubrique) {
+            const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+            return estPayeeAuDepart(*rubrique) && ligne.estActive() &&
+                   ligne.valeur(Element::MontantSalarial) < 0;
+        });
+    F_RENSSAL parti = bulletin.fiche();
+    if (isTakenBack || parti.FP_Societe_.DateDepart != 0)
+        return;
+    parti.FP_Societe_.DateDepart = depart;
+    const QString remark = departDejaIndemnise(contexte.fichiers, parti, bulletin.fiche());
+    if (!remark.isEmpty())
+        bulletin.remarques << remark;
+}
+
+// Closed payslips took them back for a date that was wrong. This one gives them to him, unless
+// somebody typed its salary.
+void remarkDaysGivenBack(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const std::vector<Periode> jours = joursARendre(contexte);
+    const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const bool sontRendus = heures && estRepris(heures->VB_.ElementCum);
+    for (const Periode& each : sansSesJoursLibres(contexte, jours)) {
+        const QString salaire =
+            formatAmount(payeEnTrop(contexte, {each}).salaire, contexte.decimales.montant);
+        bulletin.say(sontRendus ? u"CALREN" : u"CALRET", FormateDate(each.debut),
+                     FormateDate(each.fin), salaire);
+    }
+    if (!jours.empty() && jours.front().debut > bulletin.fiche().FP_Societe_.DateDEmbauche)
+        remarkPaidDeparture(bulletin, addDays(jours.front().debut, -1));
+}
+
 // Whoever has a gross pay of the year without a payslip brings it from another program.
 void remarkDaysToSettle(const BulletinCalcule& bulletin)
 {
@@ -268,6 +308,8 @@ void remarkDaysToSettle(const BulletinCalcule& bulletin)
         bulletin.say(mayHaveItsPayslip ? u"CAL15" : u"CAL17", FormateDate(each.debut),
                      FormateDate(each.fin));
     }
+    if (!jours.aRendre.empty())
+        remarkDaysGivenBack(bulletin);
     if (jours.enTrop.empty() ||
         reprendDuSalaire(bulletin.contexte, jours.enTrop, ValeurCumul::Mois))
         return;

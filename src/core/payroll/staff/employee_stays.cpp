@@ -24,26 +24,6 @@
 #include <algorithm>
 
 namespace ravo {
-namespace {
-
-// Closed payslips knew a later hiring, and may have taken back the days that are his again.
-bool retrouveDesJoursRepris(const F_RENSSAL& lue, DayNumber embauche)
-{
-    const DayNumber avant = lue.FP_Societe_.DateDEmbauche;
-    if (embauche == 0 || embauche >= avant || lue.FP_Salaire_.DateDeCloture < avant ||
-        !presencesDe(lue, {PremierJour, addDays(avant, -1)}).empty())
-        return false;
-    const JoursPayes payes(openFile<F_HAFF>(), lue.SA_No_Salarie, embauche);
-    const auto& bulletins = payes.bulletins();
-    const auto knew = [=](const F_HAFF& bulletin) { return bulletin.HA_Embauche == avant; };
-    return std::ranges::any_of(bulletins, knew) &&
-           std::ranges::any_of(bulletins, [=](const F_HAFF& bulletin) {
-               return bulletin.HA_Embauche != 0 && bulletin.HA_Embauche < avant &&
-                      bulletin.HA_FinPaiement >= embauche;
-           });
-}
-
-} // namespace
 
 void SaisieSalarie::changeEmbauche(DayNumber date, bool gardeSesConges)
 {
@@ -150,8 +130,6 @@ void SaisieSalarie::annonceSonEmbaucheReportee()
     const DayNumber cloture = lue.FP_Salaire_.DateDeCloture;
     if (avant != 0 && avant <= cloture && cloture < embauche && !HST_EstRetour(lue, embauche))
         aSavoir_ << programText(u"SAIEMB").arg(FormateDate(avant), FormateDate(embauche));
-    if (!creation_ && retrouveDesJoursRepris(lue, embauche))
-        aSavoir_ << programText(u"SAIEMR").arg(FormateDate(avant));
 }
 
 // The amendment that he left with ended before he came back: nobody has agreed on its hours for
