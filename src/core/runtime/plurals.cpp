@@ -28,4 +28,11 @@ QString accordeEnNombre(const QString& texte)
     return accorde + texte.mid(done);
 }
 
+QString enPhrase(const QString& texte)
+{
+    constexpr QStringView ends = u".?!:…";
+    const bool stays = texte.isEmpty() || texte.contains(u'\n') || ends.contains(texte.back());
+    return stays ? texte : texte + u'.';
+}
+
 } // namespace ravo

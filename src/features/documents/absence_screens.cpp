@@ -424,7 +424,9 @@ private:
                    [](const auto& line) { return line.PerVersDu == 0; });
         keepLignes(zones.AAT_TabPerRefNAcc_, absences_,
                    [](const auto& line) { return line.PerDu == 0; });
-        serviceKind_ = programText(site.ET_MedecineTrav_Externe == 1 ? u"DOCSEX" : u"DOCSIN");
+        serviceKind_ = programText(dossier_.aUnServiceDeSantePartage(site.ET_MedecineTrav_Externe)
+                                       ? u"DOCSEX"
+                                       : u"DOCSIN");
         if (!service_.isEmpty())
             serviceKind_ += " :";
         nationality_ = nationalityOf(dossier_.fiche());

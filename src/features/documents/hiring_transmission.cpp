@@ -94,7 +94,8 @@ QString healthService(const DeclarationEmbauche& declaration, const F_ETA& site)
 {
     const auto& zones = declaration.image.EM_;
     if (!zones.DUE_MedecineTravExterne)
-        return programText(u"DUESSI");
+        return programText(declaration.dossier.aUnServiceDeSantePartage(false) ? u"DUESSE"
+                                                                               : u"DUESSI");
     const auto& service = site.ET_MedecineTrav_;
     if (declaration.nommeLeServiceDe(site))
         return listed({service.nom, service.adresse,

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/period_totals.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/standard_messages.h"
 #include "core/session/database_errors.h"
 #include "toolkit/launcher/company_runs.h"
@@ -69,12 +70,12 @@ QStringList EcranDeLot::details(const Abregement& abrege) const
         if (noms.size() == 1)
             groupe(seuls, noms.first()) << texte;
         else
-            communs << texte + " — " + abrege(noms);
+            communs << enPhrase(texte + " — " + abrege(noms));
     }
     QStringList lignes;
     for (const auto& [nom, textes] : seuls) {
         for (const QString& texte : textes)
-            lignes << nom + " — " + texte;
+            lignes << enPhrase(nom + " — " + texte);
     }
     return lignes + communs;
 }
@@ -94,6 +95,7 @@ void EcranDeLot::conclut(QStringList lignes, bool toujours)
 {
     lignes << horsNiveau();
     lignes.removeAll({});
+    std::ranges::transform(lignes, lignes.begin(), enPhrase);
     // The box may cut a long list.
     for (const QString& ligne : lignes + details())
         compteRendu.conclusion(ligne);

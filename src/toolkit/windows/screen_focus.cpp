@@ -239,11 +239,17 @@ TEditChamps* TMyMDIChild::mainButton() const
         // With a toolbar, the buttons among the fields only open details: Return moves on.
         return Entete().ToolbarName.isEmpty() ? 1 : 0;
     };
+    TEditChamps* ends = nullptr;
     for (TEditChamps* field : fields()) {
-        if (isButton(*field) && field->shown() && rank(field) > rank(chosen))
+        if (!isButton(*field) || !field->shown())
+            continue;
+        if (rank(field) > rank(chosen))
             chosen = field;
+        if (!ends && field->isEnabled() && field->descripteur().Message == 1)
+            ends = field;
     }
-    return chosen;
+    // Once its work is done, what is left to press is the button that ends the screen.
+    return chosen && !chosen->isEnabled() && ends ? ends : chosen;
 }
 
 bool TMyMDIChild::pressDefaultButton()

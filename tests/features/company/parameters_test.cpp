@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_PARFOR_ETA.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/forms/decimals.h"
+#include "core/payroll/employees/new_employee.h"
 #include "core/runtime/choice_tables.h"
 
 namespace ravo::test {
@@ -45,6 +46,17 @@ TEST_F(Parameters, PayrollParametersRefuseWhatWouldBreakStoredData)
     EXPECT_EQ(LibelleCodeTable(65, 3), "Carte");
     menu(120);
     EXPECT_EQ(user.text("Capital"), "0,000");
+}
+
+TEST_F(Parameters, AnEmployeesCodeFollowsTheChosenForm)
+{
+    menu(127);
+    user.click("Codification");
+    user.fill("Matricule/Forme", "leee");
+    user.click("Enregistrer");
+    EXPECT_EQ(proposeMatricule(), std::nullopt) << "nobody has given the letter";
+    hirePaid("H009", 2000);
+    EXPECT_EQ(proposeMatricule(), "H010");
 }
 
 // The plan brings eight digits; the company's accountant may have six.

@@ -26,6 +26,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -144,9 +145,7 @@ ResultatCalcul guaranteeNet(ContexteCalcul& first, int adjustment)
 void showAnomalies(const QStringList& anomalies, DayNumber dateDePaie)
 {
     for (const QString& anomalie : anomalies) {
-        // The texts have no full stop, as a batch adds names to them.
-        const bool ended = anomalie.endsWith('.') || anomalie.endsWith('?');
-        const QString sentence = ended ? anomalie : anomalie + '.';
+        const QString sentence = enPhrase(anomalie);
         if (const auto& show = ecransDuCalcul().montreAnomalie)
             show(sentence, dateDePaie);
         else

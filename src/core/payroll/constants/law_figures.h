@@ -68,6 +68,9 @@ constexpr double partDuSmicEnCheques = 0.30;
 // security code), has none of these exemptions, and pays for housing on whole salaries.
 constexpr double grandeEntreprise = 50;
 
+// From that many on, a company may have an occupational health service of its own (article
+// D4622-5).
+constexpr double effectifDuServiceDeSante = 500;
 // From that many on, most towns ask for a share of their transport (article L2333-64 of the code of
 // local authorities).
 constexpr double effectifDeLaMobilite = 11;

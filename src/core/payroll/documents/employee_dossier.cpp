@@ -4,7 +4,10 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/dated_figures.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/employees/pay_state.h"
 
 namespace ravo {
@@ -55,6 +58,13 @@ bool DossierSalarie::attendUnBulletin(DayNumber jour) const
 {
     return parametresPaie().PP_Mois_Ouvert && attendSonBulletin(salarie_, fiche_) &&
            jour >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+}
+
+bool DossierSalarie::aUnServiceDeSantePartage(bool declare)
+{
+    return declare ||
+           valeurDeLaSociete(*ContexteEvaluation(*this).donnees, "EFFECTIF").value_or(0) <
+               Loi::effectifDuServiceDeSante;
 }
 
 } // namespace ravo

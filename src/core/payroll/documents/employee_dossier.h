@@ -39,6 +39,10 @@ public:
     // Whether a document that goes up to this day needs a payslip that is still to be calculated.
     bool attendUnBulletin(DayNumber jour) const;
 
+    // Whether his occupational health service is shared with other companies, as that of every
+    // small one is, or of one that says so.
+    bool aUnServiceDeSantePartage(bool declare);
+
 private:
     File<F_SAL> salarie_;
     File<F_RENSSAL> fiche_;

@@ -230,9 +230,11 @@ QString numeroSuivantSalarie()
     return numberAfter(lastCode());
 }
 
-std::optional<QString> proposeMatricule()
+namespace {
+
+// By the number that follows, written as the last code is.
+std::optional<QString> codeOfNextNumber(const QString& last)
 {
-    const QString last = lastCode();
     const qsizetype digits = MASQUE_Lit(masqueMatricule).forme.size();
     const auto server = sqlDatabase(GSOC_ConnexionADO());
     const QString number =
@@ -249,6 +251,33 @@ std::optional<QString> proposeMatricule()
     for (qsizetype at = 0; code < last && at < std::min(code.size(), last.size()); ++at)
         code[at] = last[at];
     return code > last ? std::optional(code) : std::nullopt;
+}
+
+// "H010" after "H009". None after "H999": another length would sort before it.
+std::optional<QString> codeAfter(const QString& last)
+{
+    QString code = last.trimmed();
+    for (qsizetype at = code.size() - 1; at >= 0 && code[at] >= u'0' && code[at] <= u'9'; --at) {
+        if (code[at] != u'9') {
+            code[at] = QChar(code[at].unicode() + 1);
+            return code;
+        }
+        code[at] = u'0';
+    }
+    return std::nullopt;
+}
+
+} // namespace
+
+// Where the form wants a letter, the user types the first code, and the others follow it.
+std::optional<QString> proposeMatricule()
+{
+    const QString last = lastCode();
+    for (const std::optional<QString>& code : {codeOfNextNumber(last), codeAfter(last)}) {
+        if (code && MASQUE_Verifie(masqueMatricule, *code))
+            return code;
+    }
+    return std::nullopt;
 }
 
 QString conventionParDefaut(FileOwner& owner, const F_ETA* etablissement)

@@ -41,8 +41,9 @@ void writeGroup(PlanWriter& writer, const PlanEntry& entry)
     writer.create(entry, groupe);
 }
 
-void readDeclarationClause(const PlanClause& clause, decltype(F_KES::KE_DUCS_)& ducs)
+void readDeclarationClause(const PlanClause& clause, F_KES& caisse)
 {
+    auto& ducs = caisse.KE_DUCS_;
     if (clause.keyword == "organisme") {
         ducs.CodeOrganisme = clause.word(0);
     } else if (clause.keyword == "codes") {
@@ -53,8 +54,8 @@ void readDeclarationClause(const PlanClause& clause, decltype(F_KES::KE_DUCS_)& 
     } else if (clause.keyword == "periodicite") {
         constexpr int moisPuisAnnee = 1;
         constexpr int trimestrePuisAnnee = 4;
-        ducs.P_.Periodicite =
-            clause.choice(0, {"mois", "trimestre"}) == 0 ? moisPuisAnnee : trimestrePuisAnnee;
+        caisse.KE_PeriodeVersement = Byte(clause.choice(0, {"mois", "trimestre"}));
+        ducs.P_.Periodicite = caisse.KE_PeriodeVersement == 0 ? moisPuisAnnee : trimestrePuisAnnee;
     } else if (clause.keyword == "arrondi") {
         ducs.P_.Base.Arrondi = ducs.P_.Montant.Arrondi =
             clause.choice(0, {"euro", "centime"}) == 0 ? TypeArrondi::Entier : TypeArrondi::Centime;
@@ -82,7 +83,7 @@ void writeFund(PlanWriter& writer, const PlanEntry& entry)
         else if (clause.keyword == "destinataire")
             caisse.KE_OrgDestin = clause.word(0);
         else
-            readDeclarationClause(clause, caisse.KE_DUCS_);
+            readDeclarationClause(clause, caisse);
     }
     writer.create(entry, caisse);
 }

@@ -222,6 +222,8 @@ F_ENTREVAL entretienPropose(const F_SAL& salarie)
     entretien.ECC_Poste = salarie.PCC_poste;
     entretien.ECC_DateEntretien = DonneDateDuJour();
     entretien.ECC_MatriculeManager = responsableDe(salarie);
+    entretien.ECC_AppreciationManager = sansAppreciation;
+    entretien.ECC_AppreciationCollaborateur = sansAppreciation;
     return entretien;
 }
 

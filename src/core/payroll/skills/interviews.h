@@ -20,6 +20,8 @@ struct F_SAL;
 // ZR_ECC_InfosGenerales: it is being created, and nobody has saved it yet.
 constexpr Byte entretienProvisoire = 0x01;
 constexpr int documentsDeLEntretien = 102;
+// An opinion that nobody has given, after the ten that a company names
+constexpr Byte sansAppreciation = 10;
 
 // Those that were saved, by date.
 std::vector<F_ENTREVAL> entretiensDe(const QString& matricule);

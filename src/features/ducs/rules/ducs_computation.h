@@ -78,6 +78,8 @@ struct BilanDUCS {
     Periode periode = {};          // that of the payslips it is about
     // Each fund was left its own period, and none has any left up to that day.
     DayNumber toutDeclare = 0;
+    // Of these, the period that goes on owes something, and nothing is due before its end.
+    std::vector<F_DUCS1> aVenir{};
     // Finished periods that are left for the next runs, and those of the year that are older than
     // a fund's first declaration here.
     std::vector<F_DUCS1> suivantes{};

@@ -261,6 +261,7 @@ private:
                  {"acomptes", &page_.acomptes},
                  {"regularisations", &page_.regularisations},
                  {"aPayer", &page_.aPayer},
+                 {"titrePaiements", &page_.titrePaiements},
                  {"paiements", &page_.paiements},
                  {"paiementsEnLigne", &page_.paiementsEnLigne},
                  {"motifs", &page_.motifs},
@@ -414,6 +415,7 @@ private:
                        : amounts                  ? montantDuFormulaire(declaration.aPayer)
                                                   : QString();
         page_.paiements = paymentsOf(declaration, "\n").join(u'\n');
+        page_.titrePaiements = page_.paiements.isEmpty() ? QString() : programText(u"DUCPMT");
         page_.paiementsEnLigne = paymentsOf(declaration, ", ").join(" ; ");
         page_.motifs = reasonsOf(entete);
         page_.optique = ligneOptique(declaration);
@@ -422,7 +424,8 @@ private:
     struct Page {
         QString titre, periode, numero, total, employeur, caisse, destinataire, affiliation, siret,
             ape, declarant, cotisations, acomptes, regularisations, aPayer, paiements,
-            paiementsEnLigne, motifs, optique, effectifs, identite, monnaie, moisOuvert;
+            paiementsEnLigne, titrePaiements, motifs, optique, effectifs, identite, monnaie,
+            moisOuvert;
         Day limite, exigible, paiement;
         Int16 assures;
     };

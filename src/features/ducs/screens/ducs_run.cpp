@@ -5,6 +5,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
@@ -60,6 +61,7 @@ enum Message {
     Suivantes,
     Anterieures,
     ToutDeclare = 6437,
+    PasEncoreDus = 6443,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -103,6 +105,20 @@ QStringList describe(const std::map<MontantNonDeclare, double>& oublis)
                                  ? "PRV002"
                                  : QString("C%1").arg(libelleOubli + raison);
         lines << programText(text).arg(what, etablissement, formatAmount(montant));
+    }
+    return lines;
+}
+
+// Funds that are declared together on a day are one line.
+QStringList pasEncoreDus(const std::vector<F_DUCS1>& aVenir)
+{
+    std::map<DayNumber, QStringList> funds;
+    for (const F_DUCS1& entete : aVenir)
+        funds[PeriodeDUCS(entete).fin] << nomDeLaCaisse(entete.EC_Caisse);
+    QStringList lines;
+    for (auto& [fin, names] : funds) {
+        names.removeDuplicates();
+        lines << programText(u"DUCAVN").arg(names.join(", "), FormateDate(fin));
     }
     return lines;
 }
@@ -375,6 +391,7 @@ private:
                 manquants = notCalculated(bilan.periode);
             oublis = describe(bilan.oublis);
         }
+        const QStringList aVenir = pasEncoreDus(bilan.aVenir);
         if (compteRendu) {
             for (const QString& oubli : oublis)
                 compteRendu.conclusion(oubli);
@@ -394,14 +411,18 @@ private:
             for (const QString& gardee : bilan.depassees + bilan.purgees)
                 compteRendu.ligne({BlocCompteRendu::Detail}, programText(u"DUCGAR").arg(gardee));
             listeDeclarations(bilan, repris, compteRendu);
-            if (bilan.toutDeclare != 0)
+            for (const QString& caisse : aVenir)
+                compteRendu.conclusion(caisse);
+            if (bilan.toutDeclare != 0 && aVenir.isEmpty())
                 compteRendu.conclusion(programText(u"B6437A").arg(FormateDate(bilan.toutDeclare)));
             compteRendu.conclusion(LibelleCodeC(done ? libelleFin : libelleAbandon));
             compteRendu.finish();
         }
         if (bilan.issue == BilanDUCS::Echec)
             MAIN_AfficheMessage(Boite::Information, Echec);
-        if (bilan.toutDeclare != 0 && oublis.isEmpty())
+        if (bilan.toutDeclare != 0 && !aVenir.isEmpty())
+            MAIN_AfficheMessage(Boite::Information, PasEncoreDus, listeAbregee(aVenir));
+        else if (bilan.toutDeclare != 0 && oublis.isEmpty())
             MAIN_AfficheMessage(Boite::Information, ToutDeclare, FormateDate(bilan.toutDeclare));
         else if (bilan.issue == BilanDUCS::Rien && manquants.isEmpty() && oublis.isEmpty() &&
                  bilan.autres.isEmpty() && bilan.purgees.isEmpty())

@@ -8,6 +8,7 @@
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/payroll/staff/sub_files.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/texts.h"
 #include "core/session/reservations.h"
 #include "core/session/rights.h"
@@ -247,8 +248,9 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
                 << PersonnesConnues().remarque(personnel_);
     remarks << PersonnesConnues().remarqueCompte(personnel_, lue_);
     saisie_.finish();
-    remarks << saisie_.remarque();
+    remarks << saisie_.remarque().split('\n');
     remarks.removeAll(QString());
+    std::ranges::transform(remarks, remarks.begin(), enPhrase);
     if (const QString remark = remarks.join('\n'); !remark.isEmpty())
         MAIN_AfficheBoite(Boite::Information, remark);
     if (leaves)

@@ -54,6 +54,8 @@ double TObjetEditionConstantes::ValeurCumul(const CelluleEdition& cellule)
 {
     const int cumul = constante_->CT_Operande1;
     const double sum = OBJETEDI_ValeurColonne(cellule.colonne, cumul);
+    if (estUnTaux(cumul) && sum < 0) // that of the income tax, when he has none of his own
+        return 0;
     const bool isSum = !estUnTaux(cumul) && (cumul == Cumul::PeriodesPayees ||
                                              !std::ranges::count(cumulsDuContrat, cumul));
     if (sum == 0 || isSum)

@@ -63,7 +63,7 @@ public:
         : absences_(absences), montre_(*this, demande)
     {
         readOnly_ = demande.readOnly;
-        vue_ = jour != 0 ? Mois : DepuisEnregistrement;
+        vue_ = jour != 0 ? Mois : DepuisMoisPrecedent;
         moment_ = jour != 0 ? jour : SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
         prepareCle(Bord::Debut);
         FSS_L_InitContexteListe({.fichier = evenement_, .index = IndexEvenement::Periode});
@@ -86,7 +86,7 @@ public:
     }
 
 private:
-    enum Vue : Byte { Toutes, Annee, Mois, DepuisEnregistrement };
+    enum Vue : Byte { Toutes, Annee, Mois, DepuisMoisPrecedent };
 
     // --- Rows
 
@@ -123,11 +123,18 @@ private:
         const F_GHRSAL& e = *evenement_;
         if (e.SA_No_Salarie != montre_.salarie->SA_No_Salarie)
             return RowAnswer::Stop;
-        const bool dated = vue_ == DepuisEnregistrement
-                               ? e.EV_DateValidite >= montre_.premierJourMontre(e.NE_CodeNature)
-                               : contient(periode(), e.EV_PeriodeFin);
-        return acceptIf(dated && !isCancelled(e) && passesFilter(e) &&
+        return acceptIf(isInView(e) && !isCancelled(e) && passesFilter(e) &&
                         (!absences_ || (nature() && isAbsence(*nature()))));
+    }
+
+    // What no payslip has taken yet, and last month's too: a stoppage is prolonged from there.
+    bool isInView(const F_GHRSAL& e) const
+    {
+        if (vue_ != DepuisMoisPrecedent)
+            return contient(periode(), e.EV_PeriodeFin);
+        const DayNumber month = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+        return e.EV_DateValidite >= montre_.premierJourMontre(e.NE_CodeNature) ||
+               !isBefore(e.EV_PeriodeFin, AjouteMois(month, -1));
     }
 
     bool prepareCle(Bord bord) override
@@ -387,7 +394,7 @@ private:
     const bool absences_;
     SalarieMontre montre_;
     const File<F_GHRSAL> evenement_ = files().add<F_GHRSAL>();
-    Vue vue_ = DepuisEnregistrement;
+    Vue vue_ = DepuisMoisPrecedent;
     DayNumber moment_ = 0;
     int filtre_ = NonComptes;
 

@@ -73,6 +73,25 @@ TEST(NextPeriod, IsTheOldestOneAndComesBackUntilTheUserHasSeenItsPayslipsChange)
     EXPECT_EQ(declare(refuses).periode, periodOfMonths(2, 2026, 1)) << "it has one more payslip";
 }
 
+// January is closed, and the three other funds are declared by quarters.
+TEST(NextPeriod, AFundWhoseQuarterGoesOnIsNamedWithOrWithoutDeclarations)
+{
+    RecordedInteraction user;
+    const OpenSample sample;
+    for (const int first : {urssaf, urssaf + 1}) {
+        OptionsDUCS options{.plage = PlageDUCS::entiere()};
+        options.plage.premiereCaisse = first;
+        const BilanDUCS bilan = DUCS_E_LanceCalcul(options);
+        EXPECT_EQ(bilan.toutDeclare == 0, first == urssaf);
+        std::set<int> waiting;
+        for (const F_DUCS1& entete : bilan.aVenir) {
+            waiting.insert(entete.EC_Caisse);
+            EXPECT_EQ(PeriodeDUCS(entete), periodOfMonths(1, 2026, 3));
+        }
+        EXPECT_EQ(waiting, (std::set{2, 3, 4}));
+    }
+}
+
 void declaredBy(int periodicite)
 {
     const auto attachments = openFile<F_ETC>();

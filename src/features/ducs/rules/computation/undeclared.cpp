@@ -73,6 +73,20 @@ PeriodesADeclarer resteDe(const DusDeSource& dus, DayNumber jusquAu, RegistreDUC
     return attend ? PeriodesADeclarer() : reste;
 }
 
+// The period that goes on, of a source that owes something for it. Nothing when it is declared.
+std::optional<F_DUCS1> enCours(const DusDeSource& dus, const RegistreDUCS& registre)
+{
+    const auto owes = [](const auto& mois) { return mois.second.declare; };
+    const auto reversed = dus.mois | std::views::reverse;
+    const auto last = std::ranges::find_if(reversed, owes);
+    if (last == reversed.end())
+        return std::nullopt;
+    const Periode periode = periodeContenant(last->first, dus.source.genre);
+    const F_DUCS1 entete = dus.source.declarationDe(periode);
+    const bool goesOn = isBefore(dernierJourClos(), periode.fin);
+    return goesOn && !dejaDeclare(entete, registre).propre ? std::optional(entete) : std::nullopt;
+}
+
 // A fund or an establishment that was left during the year has nothing to declare for its last
 // period. Its year is summed up, or settled, with those that go on.
 void addThoseLeft(PorteeDUCS& portee, const RegistreDUCS& registre)
@@ -120,8 +134,9 @@ Periode periodeADeclarer(const PorteeDUCS& portee, const RegistreDUCS& registre)
         F_DUCS1 source;
         source.ET_Etablissement = tables.declarant(rattachement)->ET_Code;
         source.EC_Caisse = TablesDUCS::caisseDeclarante(rattachement);
-        periode.debut = std::min(
-            periode.debut, premierMoisADeclarer(source, portee.genreDe(rattachement), registre));
+        const GenreDUCS genre = portee.genreDe(rattachement);
+        periode.debut = std::min({periode.debut, premierMoisADeclarer(source, genre, registre),
+                                  periodeContenant(periode.fin, genre).debut});
     }
     return periode;
 }
@@ -135,10 +150,14 @@ std::optional<BilanDUCS::Issue> choosePeriodes(PorteeDUCS& portee, RegistreDUCS&
     Periode& ensemble = portee.options.periode;
     for (const DayNumber jusquAu : {dernierJourClos(), finDesPaies()}) {
         ensemble = {finDesPaies(), 0};
+        bilan.aVenir.clear();
         for (const auto& [cle, dus] : *sources) {
             const PeriodesADeclarer reste = resteDe(dus, jusquAu, registre);
-            if (!reste.prochaine)
+            if (!reste.prochaine) {
+                if (const std::optional<F_DUCS1> next = enCours(dus, registre))
+                    bilan.aVenir.push_back(*next);
                 continue;
+            }
             const Periode periode = PeriodeDUCS(*reste.prochaine);
             portee.periodes.emplace(cle, periode);
             ensemble = {std::min(ensemble.debut, periode.debut),

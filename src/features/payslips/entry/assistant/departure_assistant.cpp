@@ -14,6 +14,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
+#include "core/runtime/plurals.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "features/payslips/entry/assistant/answer_screens.h"
@@ -329,8 +330,10 @@ bool AssistantDepart::writeDeparture()
     }
     const bool leaves = saisie_.fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart;
     saisie_.finish();
-    if (const QString remark = saisie_.remarque(); !remark.isEmpty())
-        MAIN_AfficheBoite(Boite::Information, remark);
+    QStringList remarks = saisie_.remarque().split('\n', Qt::SkipEmptyParts);
+    std::ranges::transform(remarks, remarks.begin(), enPhrase);
+    if (!remarks.isEmpty())
+        MAIN_AfficheBoite(Boite::Information, remarks.join('\n'));
     if (leaves)
         proposeDeRetirerDesSessions({saisie_.fiche.SA_Matricule});
     return load();

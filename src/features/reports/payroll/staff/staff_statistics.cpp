@@ -36,7 +36,7 @@ constexpr int ecran = 5407;
 constexpr int droit = 18500;
 constexpr int groupeMasques = 54;
 constexpr int categories = 4;
-constexpr int nationaliteFrancaise = 100; // 0 stands for it too
+constexpr int nationaliteFrancaise = 100;
 constexpr int plusHauts = 10;
 constexpr int tempsPartiel = 2;
 
@@ -51,7 +51,7 @@ enum Partie {
     TempsDeTravail = 1711,
 };
 constexpr std::pair<Partie, int> parties[] = {
-    {Sexes, 2},          {Nationalites, 2}, {Embauches, 1},     {Ages, 5},
+    {Sexes, 2},          {Nationalites, 3}, {Embauches, 1},     {Ages, 5},
     {TypesDeSalaire, 5}, {Anciennetes, 6},  {TempsDeTravail, 5}};
 enum Textes { Montants = 5416, Resultats, TablesDeCodes };
 
@@ -139,7 +139,7 @@ private:
         const auto in = [this](Partie part, int rank) { add(counts_[{part, rank}], 1); };
         const int nation = fiche.FP_.Nation;
         in(Sexes, fiche.FP_Identite_.Civilite != 0);
-        in(Nationalites, nation != 0 && nation != nationaliteFrancaise);
+        in(Nationalites, nation == nationaliteFrancaise ? 0 : nation != 0 ? 1 : 2);
         if (fiche.FP_Societe_.DateDEmbauche != 0)
             in(Embauches, 0);
         if (const DayNumber birth = fiche.FP_Naissance_.Date)
