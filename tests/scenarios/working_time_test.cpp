@@ -667,7 +667,8 @@ TEST_F(WorkingTime, EventsAreCorrectedOneAfterTheOther)
     user.command("Feuilles de temps et grilles");
     user.selectRow("ÉTIENNE");
     user.command("Feuille de temps");
-    const auto shown = [this](int row) { return user.rows().value(row).section('|', 1, 6); };
+    // Below the overtime of the month before.
+    const auto shown = [this](int row) { return user.rows().value(row + 1).section('|', 1, 6); };
     user.selectRow("1100");
     user.press(Qt::Key_Return);
     user.fill("Nombre", "2");
@@ -777,7 +778,7 @@ TEST_F(WorkingTime, HoursWithoutANumberAreNotSavedWithoutAWordAndAnAbsenceHasTho
     user.click("Non");
     user.fill("Nombre", "2");
     user.click("OK");
-    EXPECT_THAT(user.rows().value(0), Says("2,00|2,00|"));
+    EXPECT_THAT(user.rows().join('\n'), Says("2,00|2,00|"));
 
     user.command("Créer");
     user.selectRow("0100");
