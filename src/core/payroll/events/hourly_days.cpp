@@ -46,21 +46,27 @@ bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, P
     const double contrat = paie.cumul(Cumul::HoraireContrat, mois);
     if (std::abs(heures - contrat) < rounding)
         return true;
-    const HeuresPrevues prevues(contexte, {DonneDebutDeMois(mois.debut), DonneFinDeMois(mois.fin)});
-    double toutes = 0, siennes = 0;
-    for (const DayNumber jour : joursDe({DonneDebutDeMois(mois.debut), DonneFinDeMois(mois.fin)})) {
-        const double duJour = prevues(jour, HeuresPrevues::CommeLesAutresJours);
-        toutes += duJour;
-        siennes += std::ranges::any_of(
-                       paie.bulletins(),
-                       [=](const BulletinPaye& bulletin) {
-                           const F_HAFF& paye = bulletin.affectation;
-                           return contient({paye.HA_DebutPaiement, paye.HA_FinPaiement}, jour);
-                       })
-                       ? duJour
-                       : 0;
-    }
-    return std::abs(heures * toutes - contrat * siennes) < rounding * toutes;
+    const Periode tous{DonneDebutDeMois(mois.debut), DonneFinDeMois(mois.fin)};
+    const HeuresPrevues prevues(contexte, tous);
+    const auto isTheirPart = [&](const auto& heuresDu) {
+        double toutes = 0, siennes = 0;
+        for (const DayNumber jour : joursDe(tous)) {
+            const double duJour = heuresDu(jour);
+            const bool isPaid =
+                std::ranges::any_of(paie.bulletins(), [=](const BulletinPaye& bulletin) {
+                    const F_HAFF& paye = bulletin.affectation;
+                    return contient({paye.HA_DebutPaiement, paye.HA_FinPaiement}, jour);
+                });
+            toutes += duJour;
+            siennes += isPaid ? duJour : 0;
+        }
+        return std::abs(heures * toutes - contrat * siennes) < rounding * toutes;
+    };
+    // His clock may have told his days since.
+    return isTheirPart([&](DayNumber jour) {
+               return prevues(jour, HeuresPrevues::CommeLesAutresJours);
+           }) ||
+           isTheirPart([&](DayNumber jour) { return prevues.sansPointage(jour); });
 }
 
 double heuresDeLaPaie(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois)
@@ -205,11 +211,26 @@ Periode joursDuTotal(ContexteEvaluation& contexte, DayNumber jour)
             mois.fin};
 }
 
+// What was learnt since of a month that had the mean of his contract, though he was clocked: his
+// clock less that mean. Nothing of other months.
+std::optional<double> ecartAvecLaMoyenne(ContexteEvaluation& contexte, Periode mois)
+{
+    const std::map<DayNumber, double> pointees = heuresPointees(contexte, mois);
+    HistoriqueDePaie paie;
+    lisLaPaieALHeure(contexte, paie, mois);
+    if (pointees.empty() || paie.bulletins().empty() || !ontSonHoraire(contexte, paie, mois))
+        return std::nullopt;
+    double heures = -paie.cumul(Cumul::HeuresPeriode, mois);
+    for (const double duJour : std::views::values(pointees))
+        heures += duJour;
+    return heures;
+}
+
 // What the payslip of that month paid of earlier days, whose clock came after their own, less what
 // it took back for absences on them.
 double heuresTardives(ContexteEvaluation& contexte, Periode mois)
 {
-    double heures = 0;
+    std::map<DayNumber, double> parMois; // by its first day
     std::vector<F_GHRSAL> absences;
     Periode passes{mois.debut, addDays(mois.debut, -1)};
     for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
@@ -217,17 +238,21 @@ double heuresTardives(ContexteEvaluation& contexte, Periode mois)
         if (e.EV_DateValidite > mois.fin || e.EV_PeriodeDebut >= mois.debut || isCancelled(e))
             continue;
         if (estUnPointage(e))
-            heures += e.EV_Valeur;
+            parMois[DonneDebutDeMois(e.EV_PeriodeDebut)] += e.EV_Valeur;
         if (!estUneAbsence(*contexte.donnees, e))
             continue;
         absences.push_back(e);
         passes.debut = std::min(passes.debut, e.EV_PeriodeDebut.get());
     }
-    if (absences.empty())
-        return heures;
-    const HeuresPrevues prevues(contexte, passes);
-    for (const auto& [jour, absence] : absencesParJour(contexte, absences, passes))
-        heures -= absence.heures + absence.conge * prevues.employe(jour);
+    if (!absences.empty()) {
+        const HeuresPrevues prevues(contexte, passes);
+        for (const auto& [jour, absence] : absencesParJour(contexte, absences, passes))
+            parMois[DonneDebutDeMois(jour)] -=
+                absence.heures + absence.conge * prevues.employe(jour);
+    }
+    double heures = 0;
+    for (const auto& [debut, siennes] : parMois)
+        heures += ecartAvecLaMoyenne(contexte, {debut, DonneFinDeMois(debut)}).value_or(siennes);
     return heures;
 }
 

@@ -444,8 +444,11 @@ bool sontDejaOtees(ContexteEvaluation& contexte, double heures)
     const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     if (!periode || !periode->VB_.ElementCum.isTyped())
         return false;
-    const double ecart =
-        heuresDe(contexte, joursDuBulletin(contexte)) - periode->VB_.ElementCum.value();
+    const double total = periode->VB_.ElementCum.value();
+    const Periode jours = joursDuBulletin(contexte);
+    if (total == 0) // it says that he worked on no day, or that he had as many to give back
+        return std::abs(heuresPrevuesAuTravail(contexte, jours) - heures) < 0.05;
+    const double ecart = heuresDe(contexte, jours) - total;
     return heures > 0 ? ecart > heures / 2 : ecart < heures / 2;
 }
 

@@ -290,6 +290,14 @@ double HeuresPrevues::part(Periode jours, Periode tous) const
     return heures == 0 ? 0 : somme(jours, CommeLesAutresJours) / heures;
 }
 
+double HeuresPrevues::sansPointage(DayNumber jour) const
+{
+    const F_PARFOR_GHR_PSEM& proposee = semaine(planDu(jour).modele).modele;
+    return estChomeChaqueSemaine(proposee, jours_[jour])
+               ? 0
+               : proposee.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav.get();
+}
+
 DayNumber HeuresPrevues::dernierePlanifiee() const
 {
     DayNumber derniere = 0;

@@ -58,6 +58,8 @@ public:
     double somme(Periode jours, Fetes fetes = SansHeures) const;
     // What these days have of the hours of all, holidays as other days; 0 when there are none.
     double part(Periode jours, Periode tous) const;
+    // What that weekday has before his time clock tells which days are his own.
+    double sansPointage(DayNumber jour) const;
     // Whether his planning changed between one of these days and another day: the weeks of the
     // former planning are his own since.
     bool changeDePlanningEntre(Periode siens, DayNumber jour, DayNumber autre) const;

@@ -98,6 +98,12 @@ public:
         return premier != heures_.end() && premier->first <= DonneDimancheDeLaSemaine(jour);
     }
 
+    bool estAbsentLaSemaineDu(DayNumber jour) const
+    {
+        const auto premiere = absences_.lower_bound(DonneLundiDeLaSemaine(jour));
+        return premiere != absences_.end() && *premiere <= DonneDimancheDeLaSemaine(jour);
+    }
+
     // He came on none of its days, though he usually does on one that nothing else took from him: a
     // public holiday of that week costs him nothing.
     bool estLibre(Periode semaine) const
@@ -218,8 +224,11 @@ double heuresHabituelles(ContexteEvaluation& contexte, DayNumber jour, PostesCon
 {
     const Habitudes habitudes(contexte, semainesAutour({jour, jour}, SemainesVoisines, jour),
                               connus);
-    // The free weeks of an intermittent contract tell nothing of the others.
-    const bool isOwnWeek = estIntermittent(*contexte.fiche) && habitudes.travailleLaSemaineDu(jour);
+    // The free weeks of an intermittent contract tell nothing of the others. Nobody tells that he is
+    // ill in one of them.
+    const bool isOwnWeek =
+        estIntermittent(*contexte.fiche) &&
+        (habitudes.travailleLaSemaineDu(jour) || habitudes.estAbsentLaSemaineDu(jour));
     const Habitudes::MemesJours memes =
         habitudes.commeLe(jour, isOwnWeek ? Habitudes::Travaillees : Habitudes::Toutes);
     if (memes.travailles.empty() && memes.libres == 0) // he was here for some days alone
