@@ -25,6 +25,8 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -39,34 +41,46 @@ bool estUnPointage(const F_GHRSAL& e)
     return e.EV_FlagsControl.test(EtatEvenement::Importe) && isGenerated(e) && !isCancelled(e);
 }
 
+namespace {
+
+// Whether these hours of a month are what the days of its payslips have of his contract.
+bool sontLaPartPayee(const HeuresPrevues& prevues, const HistoriqueDePaie& paie, Periode mois,
+                     double heures, double contrat)
+{
+    constexpr double rounding = 0.01;
+    double toutes = 0, siennes = 0;
+    for (const DayNumber jour : joursDe(mois)) {
+        const double duJour = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+        toutes += duJour;
+        siennes += std::ranges::any_of(
+                       paie.bulletins(),
+                       [=](const BulletinPaye& bulletin) {
+                           const F_HAFF& paye = bulletin.affectation;
+                           return contient({paye.HA_DebutPaiement, paye.HA_FinPaiement}, jour);
+                       })
+                       ? duJour
+                       : 0;
+    }
+    return std::abs(heures * toutes - contrat * siennes) < rounding * toutes;
+}
+
+} // namespace
+
 bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois)
 {
     constexpr double rounding = 0.01;
     const double heures = paie.cumul(Cumul::HeuresPeriode, mois);
     const double contrat = paie.cumul(Cumul::HoraireContrat, mois);
-    if (std::abs(heures - contrat) < rounding)
-        return true;
     const Periode tous{DonneDebutDeMois(mois.debut), DonneFinDeMois(mois.fin)};
-    const HeuresPrevues prevues(contexte, tous);
-    const auto isTheirPart = [&](const auto& heuresDu) {
-        double toutes = 0, siennes = 0;
-        for (const DayNumber jour : joursDe(tous)) {
-            const double duJour = heuresDu(jour);
-            const bool isPaid =
-                std::ranges::any_of(paie.bulletins(), [=](const BulletinPaye& bulletin) {
-                    const F_HAFF& paye = bulletin.affectation;
-                    return contient({paye.HA_DebutPaiement, paye.HA_FinPaiement}, jour);
-                });
-            toutes += duJour;
-            siennes += isPaid ? duJour : 0;
-        }
-        return std::abs(heures * toutes - contrat * siennes) < rounding * toutes;
-    };
-    // His clock may have told his days since.
-    return isTheirPart([&](DayNumber jour) {
-               return prevues(jour, HeuresPrevues::CommeLesAutresJours);
-           }) ||
-           isTheirPart([&](DayNumber jour) { return prevues.sansPointage(jour); });
+    if (std::abs(heures - contrat) < rounding ||
+        sontLaPartPayee(HeuresPrevues(contexte, tous), paie, tous, heures, contrat))
+        return true;
+    // His clock may have told since on which days he comes.
+    F_RENSSAL alors = *contexte.fiche;
+    reviensAvant(alors, addDays(tous.fin, 1));
+    const QScopedValueRollback known(contexte.fiche, &alors);
+    return sontLaPartPayee(HeuresPrevues(contexte, tous, PostesConnus::QuandPayes), paie, tous,
+                           heures, contrat);
 }
 
 double heuresDeLaPaie(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois)
@@ -310,7 +324,8 @@ bool neLaissePasDAutresJours(ContexteEvaluation& contexte, Periode mois, double 
         autres += prevues.employe(jour);
         feriees += heuresDuFeriePaye(*contexte.fiche, prevues, jour);
     }
-    return total - feriees < dites + autres / 2;
+    constexpr double rounding = 0.01;
+    return total - feriees < dites + autres / 2 + rounding;
 }
 
 DayNumber finDuSejour(const F_RENSSAL& fiche)

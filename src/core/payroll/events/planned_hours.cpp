@@ -104,8 +104,8 @@ double heuresParSemaine(double heuresParMois)
 
 // --- The planned hours
 
-HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours)
-    : contexte_(contexte),
+HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+    : contexte_(contexte), connus_(connus),
       jours_(CALCCST_ConstruitTableJours(
           contexte.donnees->file<F_GHRCAL>(),
           {jours.debut, std::max(jours.fin, addDays(jours.debut, DaysInAWeek - 1))},
@@ -288,14 +288,6 @@ double HeuresPrevues::part(Periode jours, Periode tous) const
     for (const DayNumber jour : joursDe(tous))
         heures += selonLePlanning(jour, CommeLesAutresJours);
     return heures == 0 ? 0 : somme(jours, CommeLesAutresJours) / heures;
-}
-
-double HeuresPrevues::sansPointage(DayNumber jour) const
-{
-    const F_PARFOR_GHR_PSEM& proposee = semaine(planDu(jour).modele).modele;
-    return estChomeChaqueSemaine(proposee, jours_[jour])
-               ? 0
-               : proposee.GS_.P_.Jours_[JourDeLaSemaine(jour)].HTrav.get();
 }
 
 DayNumber HeuresPrevues::dernierePlanifiee() const

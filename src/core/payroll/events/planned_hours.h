@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/worked_shifts.h"
 
 #include <functional>
 #include <map>
@@ -38,7 +39,9 @@ struct SemaineDeTravail {
 // Of the context's employee, over a stretch of days whose records are read once.
 class HeuresPrevues {
 public:
-    HeuresPrevues(ContexteEvaluation& contexte, Periode jours);
+    // `connus`: what his time clock tells of his usual days.
+    HeuresPrevues(ContexteEvaluation& contexte, Periode jours,
+                  PostesConnus connus = PostesConnus::Aujourdhui);
 
     // A public holiday and a closed day have no hours, or, as an absence counts them, those that
     // the weekday has: the pay of a month holds its public holidays. Leave takes closed days alone.
@@ -58,8 +61,6 @@ public:
     double somme(Periode jours, Fetes fetes = SansHeures) const;
     // What these days have of the hours of all, holidays as other days; 0 when there are none.
     double part(Periode jours, Periode tous) const;
-    // What that weekday has before his time clock tells which days are his own.
-    double sansPointage(DayNumber jour) const;
     // Whether his planning changed between one of these days and another day: the weeks of the
     // former planning are his own since.
     bool changeDePlanningEntre(Periode siens, DayNumber jour, DayNumber autre) const;
@@ -118,6 +119,7 @@ private:
     double heuresDuContrat(const SemaineDeTravail& prevue) const;
 
     ContexteEvaluation& contexte_;
+    const PostesConnus connus_;
     TableJours jours_;
     std::vector<F_GHRSAL> planning_;
     DayNumber finDeSaNuit_ = 0;
