@@ -827,7 +827,8 @@ private:
                 earlier += brought.leaveDays;
             --each;
         }
-        if (days == 0 || (ofYear(month) > 5 && ofYear(month) < 11) || current == 0)
+        if ((days == 0 && earlier == 0) || (ofYear(month) > 5 && ofYear(month) < 11) ||
+            current == 0)
             return;
         LeaveYear& year = years_[current - 1];
         if (year.entitled() <= 12)

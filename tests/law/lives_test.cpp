@@ -328,6 +328,8 @@ constexpr const char* kept[] = {
     // He leaves on a public holiday, with which his leave ended: its Saturday isn't any.
     "permanent hourly 2026-01-01, pays 20 for 151.67, left 2026-05-01 resignation, "
     "leave 2026-04-27 2026-05-01",
+    // The hours of his last days are as many as those that a late absence takes back.
+    "fixed hourly 2026-01-01 2026-08-08, pays 16.9 for 151.67, leave 2026-07-20 2026-07-24 told 8",
     // Whole months from date to date, in parts that are more.
     "seasonal 2026-07-16 2026-11-15, pays 2000 for 151.67, unpaid 2026-09-14 2026-09-15",
     // He gives back days that he took before he had earned two.

@@ -54,11 +54,8 @@ Replacement drawReplacement(std::uint64_t seed)
     his.firstTerm =
         addDays(his.days.debut, dice.between(0, daysBetween(his.days.debut, his.days.fin) - 1));
     his.told = Told(dice.between(0, 4));
-    const bool endsWithAWeek = JourDeLaSemaine(his.days.fin) == Dimanche;
     if (his.told == Told::LeftEarlier)
-        his.firstTerm = endsWithAWeek ? std::max({addDays(his.days.fin, -dice.between(1, 14)),
-                                                  his.days.debut, DonneDebutDeMois(his.days.fin)})
-                                      : addDays(his.days.fin, -1);
+        his.firstTerm = std::max(addDays(his.days.fin, -dice.between(1, 14)), his.days.debut);
     for (const DayNumber date : joursDe(his.days)) {
         const bool isFirst = date <= addDays(his.days.debut, 1) || JourDeLaSemaine(date) == Lundi;
         const bool isNight = date != his.days.fin && date != his.firstTerm && dice.percent(20);
@@ -155,10 +152,14 @@ std::string textOf(const Replacement& his)
         .toStdString();
 }
 
+// Those of these seeds differed once.
+constexpr int kept[] = {113, 139, 1070, 1110, 3144, 4105, 5271};
+
 TEST(DrawnReplacements, ArePaidTheHoursOfTheirClock)
 {
     constexpr int usual = 25, months = 6;
-    const std::vector<Replacement> lives = drawPeople(drawReplacement, usual);
+    std::vector<Replacement> lives = drawPeople(drawReplacement, usual);
+    std::ranges::transform(kept, std::back_inserter(lives), drawReplacement);
     std::vector<Recit> tellings;
     std::ranges::transform(lives, std::back_inserter(tellings), telling);
     std::vector<test::Employe> employees = employeesOf(tellings);

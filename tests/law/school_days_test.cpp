@@ -165,10 +165,28 @@ std::string textOf(const SchoolDays& his)
     return facts.join(' ').toStdString();
 }
 
+// They differed once.
+const SchoolDays kept[] = {
+    // A week without pay in his first month, whose clock comes later than the payslip.
+    {.week = {4.5, 0, 4.5, 4.5, 4.5},
+     .hours = 56.94,
+     .price = 15,
+     .away = Absence{.days = {hired + days(14), hired + days(20)}, .told = 1},
+     .lateMonth = 1},
+    // Ascension is in the week in which he came back.
+    {.week = {4, 4, 0, 4},
+     .hours = 39.52,
+     .price = 18.3,
+     .away = Absence{.kind = Away::WorkAccident,
+                     .days = {firstDay(5) - days(1), firstDay(5) + days(11)},
+                     .told = 6}},
+};
+
 TEST(DrawnSchoolDays, ArePaidWithTheHolidaysOfTheirWeeks)
 {
     constexpr int usual = 25;
-    const std::vector<SchoolDays> lives = drawPeople(drawSchoolDays, usual);
+    std::vector<SchoolDays> lives = drawPeople(drawSchoolDays, usual);
+    std::ranges::copy(kept, std::back_inserter(lives));
     std::vector<Recit> tellings;
     std::ranges::transform(lives, std::back_inserter(tellings), telling);
     std::vector<test::Employe> employees = employeesOf(tellings);

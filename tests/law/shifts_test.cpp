@@ -313,6 +313,7 @@ TEST(DrawnShifts, ThatDifferedOnceDontAnyMore)
     comparePay(Weeks::TakeTurns, {1015});
     comparePay(Weeks::TakeTurns, {2022});
     comparePay(Weeks::TakeTurns, {901292});
+    comparePay(Weeks::OfTheSeason, {9051, 9053});
 }
 
 TEST(DrawnShifts, OfTeamsArePaidTheSameHoweverTheyAreTold)

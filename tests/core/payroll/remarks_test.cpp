@@ -1982,7 +1982,7 @@ TEST_F(PayslipRemarks, TheWinterGivesItsDaysOfLeaveOnce)
     EXPECT_THAT(said(), Not(named));
     EXPECT_EQ(left(), 25 - 9 + 2);
     typed(Cumul::CongesPris, -5)(him);
-    EXPECT_THAT(said(), HasSubstr("le supplément qu'ils donnaient, 1 jour, est repris"));
+    EXPECT_THAT(said(), HasSubstr("supplément qu'il avait reçu, 1 jour : il est repris"));
     EXPECT_EQ(left(), 25 - 4 + 1);
     typed(Cumul::CongesPris, 2)(him);
     typed(Cumul::CongesSupplementaires, 0)(him);

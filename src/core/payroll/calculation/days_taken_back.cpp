@@ -212,7 +212,7 @@ void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
         salaire += isByTheHour ? payees * contrat.tauxHoraire : part * contrat.salaire;
     }
     if (const std::optional<double> pointees = heuresPayeesEnTrop(contexte, mois)) {
-        heures = *pointees + heuresMajoreesReglees(contexte, mois);
+        heures = *pointees;
         salaire = heures * contrat.tauxHoraire;
     }
     paye.heures += heures;
@@ -335,6 +335,7 @@ PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& 
             addSalaire(paye, contexte, each);
         addNombres(paye, contexte, each);
     }
+    addHeuresMajorees(paye, contexte, jours);
     paye.salaire = ArrondiDecimales(contexte.decimales.montant, paye.salaire);
     paye.heures = ArrondiDecimales(2, paye.heures);
     if (!comptesParLaCaisse(contexte))
@@ -379,11 +380,12 @@ void oublieLesJoursRepris(ContexteEvaluation& contexte)
 }
 
 // Less than what his payslip has by itself, as an absence that is learnt with his departure.
-void takes(ContexteEvaluation& contexte, int numero, double enTrop)
+// `isSettled`: also when that leaves all of it.
+void takes(ContexteEvaluation& contexte, int numero, double enTrop, bool isSettled = false)
 {
     F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, numero);
     const Operand usuel = sansSaisie(contexte, numero);
-    if (enTrop == 0 || !cumul || cumul->VB_.ElementCum != usuel)
+    if ((enTrop == 0 && !isSettled) || !cumul || cumul->VB_.ElementCum != usuel)
         return;
     cumul->VB_.ElementCum =
         operandeRepris(ArrondiDecimales(2, CALCCST_CalculUneConstante(contexte, usuel) - enTrop));
@@ -571,11 +573,11 @@ void regleLesJours(ContexteEvaluation& contexte, const std::vector<Periode>& jou
     regleLeMaintien(contexte, jours, sens);
     reprendCeQuiVientChaqueMois(contexte, jours, paye.salaire, sens);
     if (contexte.fiche->FP_NbFichesMUL == 0)
-        takes(contexte, Cumul::PlafondSalarie,
-              signe * moisAuChiffreDAlors(contexte, payes, "PLAFOND") *
-                  valueOrZero(contexte, "PLAF_MOIS"));
+        takes(contexte, Cumul::PlafondSalarie, signe * plafondDeCesJours(contexte, payes));
     takes(contexte, Cumul::CongesAcquis, signe * congesAcquis(contexte, jours, payes));
-    takes(contexte, Cumul::HeuresPeriode, signe * paye.heures);
+    // By his clock, he would be paid those that their premiums take back.
+    takes(contexte, Cumul::HeuresPeriode, signe * paye.heures,
+          signe > 0 && estPayeAuPointage(contexte));
 }
 
 void rendSonImpot(ContexteEvaluation& contexte)

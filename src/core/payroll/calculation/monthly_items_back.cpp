@@ -10,6 +10,8 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
@@ -18,6 +20,7 @@
 #include <cmath>
 #include <map>
 #include <ranges>
+#include <utility>
 
 namespace ravo {
 
@@ -79,6 +82,32 @@ double moisAuChiffreDAlors(ContexteEvaluation& contexte, const std::vector<Perio
         }
     }
     return mois;
+}
+
+double plafondDeCesJours(ContexteEvaluation& contexte, const std::vector<Periode>& jours)
+{
+    const double mois = moisAuChiffreDAlors(contexte, jours, "PLAFOND");
+    F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    if (!heures)
+        return mois * valueOrZero(contexte, "PLAF_MOIS");
+    // Those that his clock gives back for the ones of a premium are no time of work.
+    const double siennes = std::exchange(heures->VB_.ValeurCum_.Intermediaire, 0);
+    const double plafond = valueOrZero(contexte, "PLAF_MOIS");
+    heures->VB_.ValeurCum_.Intermediaire = siennes;
+    return mois * plafond;
+}
+
+void addHeuresMajorees(PayeEnTrop& paye, ContexteEvaluation& contexte,
+                       const std::vector<Periode>& jours)
+{
+    if (jours.empty())
+        return;
+    const Periode mois{DonneDebutDeMois(jours.front().debut), DonneFinDeMois(jours.back().fin)};
+    if (!heuresPayeesEnTrop(contexte, mois))
+        return;
+    const double heures = heuresMajoreesReglees(contexte, mois);
+    paye.heures += heures;
+    paye.salaire += heures * contratConvenu(contexte, jours.back().fin).tauxHoraire;
 }
 
 SaisiesGardees saisiesDeChaqueMois(ContexteEvaluation& contexte)

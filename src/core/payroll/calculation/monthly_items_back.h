@@ -11,6 +11,7 @@
 namespace ravo {
 
 struct ContexteEvaluation;
+struct PayeEnTrop;
 
 // Whether days that closed payslips paid go back from him, or to him once more.
 enum class SensDesJours { Reprend = 1, Rend = -1 };
@@ -26,6 +27,13 @@ void retireDeLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Elemen
 // The parts of months that these days are, in months of the present figure: each had that of then.
 double moisAuChiffreDAlors(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
                            const QString& chiffre);
+
+// The ceiling that closed payslips had for them.
+double plafondDeCesJours(ContexteEvaluation& contexte, const std::vector<Periode>& jours);
+
+// His clock has the hours of these months that have a premium, which another line takes back.
+void addHeuresMajorees(PayeEnTrop& paye, ContexteEvaluation& contexte,
+                       const std::vector<Periode>& jours);
 
 // What somebody typed once for every month.
 SaisiesGardees saisiesDeChaqueMois(ContexteEvaluation& contexte);

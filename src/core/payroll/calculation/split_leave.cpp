@@ -174,7 +174,7 @@ int joursDeFractionnement(ContexteEvaluation& contexte)
     tellByDays(contexte, winter, payslips);
     const Leave open = payslips.back();
     payslips.pop_back();
-    if (open.winter == 0)
+    if (open.winter == 0 && open.before == 0)
         return 0;
     double sinceNovember = 0;
     for (const Leave& leave : payslips)
@@ -186,12 +186,13 @@ int joursDeFractionnement(ContexteEvaluation& contexte)
     };
     const double left = conges.ResteAPrendre + ofTheMonth(Cumul::CongesSupplementaires) -
                         ofTheMonth(Cumul::CongesPris);
-    const double onNovember1 = left + sinceNovember - open.before;
-    const double mainLeaveLeft = std::min(onNovember1 - fifthWeek, mainLeave);
     const double most = valueOf(contexte, u"CP_HIV_MAX", daysFor(mainLeave));
-    const auto due = [&](double days) {
+    const auto dueOf = [&](double days, double onNovember1) {
+        const double mainLeaveLeft = std::min(onNovember1 - fifthWeek, mainLeave);
         return std::min<double>(most, daysFor(std::min(days, mainLeaveLeft)));
     };
+    const double onNovember1 = left + sinceNovember; // as closed payslips knew it
+    const auto due = [&](double days) { return dueOf(days, onNovember1); };
 
     // What he had so far: days that were added for another reason count too.
     double his = std::max(0.0, congesAjoutesTapes(contexte).value_or(0)), days = 0;
@@ -201,7 +202,8 @@ int joursDeFractionnement(ContexteEvaluation& contexte)
         his += leave.added < 0 ? change : leave.added;
     }
     // He did without those that an earlier payslip didn't give him.
-    const double now = due(days + open.winter), change = now - due(days);
+    const double now = dueOf(days + open.winter, onNovember1 - open.before);
+    const double change = now - due(days);
     return int(change > 0 ? std::clamp(now - his, 0.0, change)
                           : std::clamp(now - his, change, 0.0));
 }

@@ -25,6 +25,8 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -39,16 +41,15 @@ bool estUnPointage(const F_GHRSAL& e)
     return e.EV_FlagsControl.test(EtatEvenement::Importe) && isGenerated(e) && !isCancelled(e);
 }
 
-bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois)
+namespace {
+
+// Whether these hours of a month are what the days of its payslips have of his contract.
+bool sontLaPartPayee(const HeuresPrevues& prevues, const HistoriqueDePaie& paie, Periode mois,
+                     double heures, double contrat)
 {
     constexpr double rounding = 0.01;
-    const double heures = paie.cumul(Cumul::HeuresPeriode, mois);
-    const double contrat = paie.cumul(Cumul::HoraireContrat, mois);
-    if (std::abs(heures - contrat) < rounding)
-        return true;
-    const HeuresPrevues prevues(contexte, {DonneDebutDeMois(mois.debut), DonneFinDeMois(mois.fin)});
     double toutes = 0, siennes = 0;
-    for (const DayNumber jour : joursDe({DonneDebutDeMois(mois.debut), DonneFinDeMois(mois.fin)})) {
+    for (const DayNumber jour : joursDe(mois)) {
         const double duJour = prevues(jour, HeuresPrevues::CommeLesAutresJours);
         toutes += duJour;
         siennes += std::ranges::any_of(
@@ -61,6 +62,25 @@ bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, P
                        : 0;
     }
     return std::abs(heures * toutes - contrat * siennes) < rounding * toutes;
+}
+
+} // namespace
+
+bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois)
+{
+    constexpr double rounding = 0.01;
+    const double heures = paie.cumul(Cumul::HeuresPeriode, mois);
+    const double contrat = paie.cumul(Cumul::HoraireContrat, mois);
+    const Periode tous{DonneDebutDeMois(mois.debut), DonneFinDeMois(mois.fin)};
+    if (std::abs(heures - contrat) < rounding ||
+        sontLaPartPayee(HeuresPrevues(contexte, tous), paie, tous, heures, contrat))
+        return true;
+    // His clock may have told since on which days he comes.
+    F_RENSSAL alors = *contexte.fiche;
+    reviensAvant(alors, addDays(tous.fin, 1));
+    const QScopedValueRollback known(contexte.fiche, &alors);
+    return sontLaPartPayee(HeuresPrevues(contexte, tous, PostesConnus::QuandPayes), paie, tous,
+                           heures, contrat);
 }
 
 double heuresDeLaPaie(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois)
@@ -205,11 +225,26 @@ Periode joursDuTotal(ContexteEvaluation& contexte, DayNumber jour)
             mois.fin};
 }
 
+// What was learnt since of a month that had the mean of his contract, though he was clocked: his
+// clock less that mean. Nothing of other months.
+std::optional<double> ecartAvecLaMoyenne(ContexteEvaluation& contexte, Periode mois)
+{
+    const std::map<DayNumber, double> pointees = heuresPointees(contexte, mois);
+    HistoriqueDePaie paie;
+    lisLaPaieALHeure(contexte, paie, mois);
+    if (pointees.empty() || paie.bulletins().empty() || !ontSonHoraire(contexte, paie, mois))
+        return std::nullopt;
+    double heures = -paie.cumul(Cumul::HeuresPeriode, mois);
+    for (const double duJour : std::views::values(pointees))
+        heures += duJour;
+    return heures;
+}
+
 // What the payslip of that month paid of earlier days, whose clock came after their own, less what
 // it took back for absences on them.
 double heuresTardives(ContexteEvaluation& contexte, Periode mois)
 {
-    double heures = 0;
+    std::map<DayNumber, double> parMois; // by its first day
     std::vector<F_GHRSAL> absences;
     Periode passes{mois.debut, addDays(mois.debut, -1)};
     for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
@@ -217,17 +252,21 @@ double heuresTardives(ContexteEvaluation& contexte, Periode mois)
         if (e.EV_DateValidite > mois.fin || e.EV_PeriodeDebut >= mois.debut || isCancelled(e))
             continue;
         if (estUnPointage(e))
-            heures += e.EV_Valeur;
+            parMois[DonneDebutDeMois(e.EV_PeriodeDebut)] += e.EV_Valeur;
         if (!estUneAbsence(*contexte.donnees, e))
             continue;
         absences.push_back(e);
         passes.debut = std::min(passes.debut, e.EV_PeriodeDebut.get());
     }
-    if (absences.empty())
-        return heures;
-    const HeuresPrevues prevues(contexte, passes);
-    for (const auto& [jour, absence] : absencesParJour(contexte, absences, passes))
-        heures -= absence.heures + absence.conge * prevues.employe(jour);
+    if (!absences.empty()) {
+        const HeuresPrevues prevues(contexte, passes);
+        for (const auto& [jour, absence] : absencesParJour(contexte, absences, passes))
+            parMois[DonneDebutDeMois(jour)] -=
+                absence.heures + absence.conge * prevues.employe(jour);
+    }
+    double heures = 0;
+    for (const auto& [debut, siennes] : parMois)
+        heures += ecartAvecLaMoyenne(contexte, {debut, DonneFinDeMois(debut)}).value_or(siennes);
     return heures;
 }
 
@@ -285,7 +324,8 @@ bool neLaissePasDAutresJours(ContexteEvaluation& contexte, Periode mois, double 
         autres += prevues.employe(jour);
         feriees += heuresDuFeriePaye(*contexte.fiche, prevues, jour);
     }
-    return total - feriees < dites + autres / 2;
+    constexpr double rounding = 0.01;
+    return total - feriees < dites + autres / 2 + rounding;
 }
 
 DayNumber finDuSejour(const F_RENSSAL& fiche)

@@ -156,17 +156,6 @@ bool aDesHeuresASoi(ContexteEvaluation& contexte)
 
 namespace {
 
-// His record as it was when the payslip before that day was closed.
-void reviensAvant(F_RENSSAL& fiche, DayNumber jour)
-{
-    const DayNumber dernier = addDays(jour, -1);
-    auto& salaire = fiche.FP_Salaire_;
-    salaire.EtaPaie = EtatPaie::ACalculer;
-    salaire.DebutPeriodePaie = jour;
-    salaire.FinPeriodePaie = salaire.DateDeCloture = dernier;
-    fiche.FP_GHR_DateDerEnreg = std::min(fiche.FP_GHR_DateDerEnreg.get(), dernier);
-}
-
 void ajoute(HeuresParJour& heures, const HeuresParJour& autres, double part = 1)
 {
     for (const auto& [jour, siennes] : autres)
@@ -210,6 +199,13 @@ struct HeuresARegler {
     double total() const { return somme(dues) - payees.heures; }
 };
 
+// What closed payslips paid after a departure is taken back with its days (days_taken_back.h).
+bool estPartiAvant(const F_RENSSAL& fiche, DayNumber jour)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    return depart != 0 && depart < jour;
+}
+
 // Of closed months, as they were known when the last of them was paid.
 class MoisPayes {
 public:
@@ -225,7 +221,8 @@ public:
         HeuresARegler heures;
         const DayNumber premier =
             joursDejaPayes(contexte_).debut != 0 ? 0 : alors_.FP_Societe_.DateDEmbauche.get();
-        for (; dernier_.fin >= premier; revientAvant(dernier_.debut)) {
+        for (; dernier_.fin >= premier && !estPartiAvant(*contexte_.fiche, dernier_.fin);
+             revientAvant(dernier_.debut)) {
             if (etaitSansTravail())
                 continue;
             if (!sontPointes(contexte_, dernier_, PostesConnus::Aujourdhui) || etaientPointes())
@@ -444,8 +441,11 @@ bool sontDejaOtees(ContexteEvaluation& contexte, double heures)
     const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     if (!periode || !periode->VB_.ElementCum.isTyped())
         return false;
-    const double ecart =
-        heuresDe(contexte, joursDuBulletin(contexte)) - periode->VB_.ElementCum.value();
+    const double total = periode->VB_.ElementCum.value();
+    const Periode jours = joursDuBulletin(contexte);
+    if (total == 0) // it says that he worked on no day, or that he had as many to give back
+        return std::abs(heuresPrevuesAuTravail(contexte, jours) - heures) < 0.05;
+    const double ecart = heuresDe(contexte, jours) - total;
     return heures > 0 ? ecart > heures / 2 : ecart < heures / 2;
 }
 
@@ -501,8 +501,11 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
         return std::max(0.0, std::min(payees, alors) - siennes) -
                std::max(0.0, siennes - std::max(payees, alors));
     };
-    const double heures =
-        reprises(dues) - reprises(connues) + heuresMajoreesReglees(contexte, mois);
+    const double majorees =
+        estPartiAvant(*contexte.fiche, std::min(mois.fin, dernierJourPaye(*contexte.fiche)))
+            ? 0
+            : heuresMajoreesReglees(contexte, mois);
+    const double heures = reprises(dues) - reprises(connues) + majorees;
     return heures < 0 && parAbsence && rendDesCongesDApresSonDepart(contexte, mois) ? 0 : heures;
 }
 

@@ -1,6 +1,7 @@
 #include "core/payroll/events/hourly_stays.h"
 
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
@@ -115,6 +116,16 @@ void lisLaPaieALHeure(ContexteEvaluation& contexte, HistoriqueDePaie& paie, Peri
                bulletin.affectation.HA_FinPaiement >= jours.debut &&
                (mensuel == bulletin.cumuls.end() || mensuel->second == 0);
     });
+}
+
+void reviensAvant(F_RENSSAL& fiche, DayNumber jour)
+{
+    const DayNumber dernier = addDays(jour, -1);
+    auto& salaire = fiche.FP_Salaire_;
+    salaire.EtaPaie = EtatPaie::ACalculer;
+    salaire.DebutPeriodePaie = jour;
+    salaire.FinPeriodePaie = salaire.DateDeCloture = dernier;
+    fiche.FP_GHR_DateDerEnreg = std::min(fiche.FP_GHR_DateDerEnreg.get(), dernier);
 }
 
 std::vector<AncienneTranche> anciennesTranches(ContexteEvaluation& contexte, Periode jours)

@@ -26,6 +26,9 @@ bool aEteALHeure(ContexteEvaluation& contexte, Periode jours);
 // What payslips by the hour, up to that stay, paid in the months of these days.
 void lisLaPaieALHeure(ContexteEvaluation& contexte, HistoriqueDePaie& paie, Periode jours);
 
+// His record as it was when the payslip before that day was closed.
+void reviensAvant(F_RENSSAL& fiche, DayNumber jour);
+
 // Days of a month that an earlier contract paid, up to the next one or to the end of the month.
 struct AncienneTranche {
     Periode jours;

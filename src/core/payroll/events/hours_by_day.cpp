@@ -101,6 +101,16 @@ HeuresParJour toutesSesHeures(ContexteEvaluation& contexte, Periode jours, Poste
     return heures;
 }
 
+double heuresPrevuesAuTravail(ContexteEvaluation& contexte, Periode jours)
+{
+    const HeuresPrevues prevues(contexte, jours);
+    double heures = somme(heuresFaites(contexte, jours, PostesConnus::CommePrevu));
+    const auto connus = evenementsConnus(contexte, jours, PostesConnus::Aujourdhui);
+    for (const auto& [jour, absence] : absencesParJour(contexte, connus, jours))
+        heures -= absence.heures + absence.conge * prevues.employe(jour);
+    return heures;
+}
+
 double somme(const HeuresParJour& heures)
 {
     double toutes = 0;

@@ -14,6 +14,8 @@ bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connu
 HeuresParJour heuresFaites(ContexteEvaluation& contexte, Periode jours, PostesConnus connus);
 // And with these.
 HeuresParJour toutesSesHeures(ContexteEvaluation& contexte, Periode jours, PostesConnus connus);
+// By his planning alone, without his absences.
+double heuresPrevuesAuTravail(ContexteEvaluation& contexte, Periode jours);
 
 double somme(const HeuresParJour& heures);
 

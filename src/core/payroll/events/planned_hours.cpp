@@ -104,8 +104,8 @@ double heuresParSemaine(double heuresParMois)
 
 // --- The planned hours
 
-HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours)
-    : contexte_(contexte),
+HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+    : contexte_(contexte), connus_(connus),
       jours_(CALCCST_ConstruitTableJours(
           contexte.donnees->file<F_GHRCAL>(),
           {jours.debut, std::max(jours.fin, addDays(jours.debut, DaysInAWeek - 1))},

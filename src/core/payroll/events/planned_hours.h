@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/worked_shifts.h"
 
 #include <functional>
 #include <map>
@@ -38,7 +39,9 @@ struct SemaineDeTravail {
 // Of the context's employee, over a stretch of days whose records are read once.
 class HeuresPrevues {
 public:
-    HeuresPrevues(ContexteEvaluation& contexte, Periode jours);
+    // `connus`: what his time clock tells of his usual days.
+    HeuresPrevues(ContexteEvaluation& contexte, Periode jours,
+                  PostesConnus connus = PostesConnus::Aujourdhui);
 
     // A public holiday and a closed day have no hours, or, as an absence counts them, those that
     // the weekday has: the pay of a month holds its public holidays. Leave takes closed days alone.
@@ -116,6 +119,7 @@ private:
     double heuresDuContrat(const SemaineDeTravail& prevue) const;
 
     ContexteEvaluation& contexte_;
+    const PostesConnus connus_;
     TableJours jours_;
     std::vector<F_GHRSAL> planning_;
     DayNumber finDeSaNuit_ = 0;

@@ -1,5 +1,6 @@
 #include "core/payroll/events/settled_overtime.h"
 
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
@@ -130,10 +131,13 @@ std::vector<F_GHRSAL> regleesParLeRappel(ContexteEvaluation& contexte,
 // Without those after his departure, unless closed payslips have paid all of them.
 std::optional<Periode> joursARegler(ContexteEvaluation& contexte, Periode periode)
 {
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    return depart != 0 && depart < periode.debut && periode.fin < premierJourAPayer(*contexte.fiche)
-               ? periode
-               : whileEmployed(*contexte.fiche, periode);
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const Periode payes{periode.debut,
+                        std::min(periode.fin, addDays(premierJourAPayer(fiche), -1))};
+    return depart != 0 && depart < payes.debut && payes.debut <= payes.fin
+               ? payes
+               : whileEmployed(fiche, periode);
 }
 
 // Calls `settle` on each period that changed, with its events, the differences that open events
@@ -191,7 +195,7 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
     // A departure that is learnt late takes the days after it out of its week, and those of others.
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     if (depart >= here && depart != 0) {
-        const DayNumber dernier = std::min(settled, DonneFinDeMois(depart));
+        const DayNumber dernier = std::min(settled, std::max(depart, dernierJourPaye(fiche)));
         for (DayNumber jour = depart; jour <= dernier;)
             jour = addDays(add(jour).fin, 1);
     }

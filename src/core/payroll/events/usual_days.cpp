@@ -98,6 +98,12 @@ public:
         return premier != heures_.end() && premier->first <= DonneDimancheDeLaSemaine(jour);
     }
 
+    bool estAbsentLaSemaineDu(DayNumber jour) const
+    {
+        const auto premiere = absences_.lower_bound(DonneLundiDeLaSemaine(jour));
+        return premiere != absences_.end() && *premiere <= DonneDimancheDeLaSemaine(jour);
+    }
+
     // He came on none of its days, though he usually does on one that nothing else took from him: a
     // public holiday of that week costs him nothing.
     bool estLibre(Periode semaine) const
@@ -218,8 +224,11 @@ double heuresHabituelles(ContexteEvaluation& contexte, DayNumber jour, PostesCon
 {
     const Habitudes habitudes(contexte, semainesAutour({jour, jour}, SemainesVoisines, jour),
                               connus);
-    // The free weeks of an intermittent contract tell nothing of the others.
-    const bool isOwnWeek = estIntermittent(*contexte.fiche) && habitudes.travailleLaSemaineDu(jour);
+    // The free weeks of an intermittent contract tell nothing of the others. Nobody tells that he
+    // is ill in one of them.
+    const bool isOwnWeek =
+        estIntermittent(*contexte.fiche) &&
+        (habitudes.travailleLaSemaineDu(jour) || habitudes.estAbsentLaSemaineDu(jour));
     const Habitudes::MemesJours memes =
         habitudes.commeLe(jour, isOwnWeek ? Habitudes::Travaillees : Habitudes::Toutes);
     if (memes.travailles.empty() && memes.libres == 0) // he was here for some days alone
@@ -329,14 +338,14 @@ std::optional<F_PARFOR_GHR_PSEM> semaineHabituelle(const Habitudes& habitudes,
 }
 
 std::optional<F_PARFOR_GHR_PSEM> semaineHabituelle(ContexteEvaluation& contexte, DayNumber jour,
-                                                   const F_PARFOR_GHR_PSEM& proposee)
+                                                   const F_PARFOR_GHR_PSEM& proposee,
+                                                   PostesConnus connu)
 {
     constexpr int halfAYear = 26;
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
     for (const int avant : {SemainesVoisines, halfAYear}) {
         const Habitudes habitudes(
-            contexte, semainesAutour({lundi, DonneDimancheDeLaSemaine(lundi)}, avant, jour),
-            PostesConnus::Aujourdhui);
+            contexte, semainesAutour({lundi, DonneDimancheDeLaSemaine(lundi)}, avant, jour), connu);
         if (const auto connus = joursDeLaSemaine(habitudes, lundi))
             return habitudes.pointees() ? semaineHabituelle(habitudes, *connus, proposee)
                                         : std::nullopt;
@@ -369,11 +378,11 @@ HeuresPrevues::semaineDuPointage(DayNumber jour, const SemaineDeTravail& propose
 {
     if (proposee.heures <= 0 || estUnExtra(*contexte_.donnees, *contexte_.fiche))
         return nullptr;
-    auto modele = semaineHabituelle(contexte_, jour, proposee.modele);
+    auto modele = semaineHabituelle(contexte_, jour, proposee.modele, connus_);
     // Nobody has told here how he worked before his first month paid here: as he did in that one.
     if (const DayNumber premier = modele ? DayNumber(0) : premierJourRegleIci(*contexte_.fiche);
         jour < premier)
-        modele = semaineHabituelle(contexte_, premier, proposee.modele);
+        modele = semaineHabituelle(contexte_, premier, proposee.modele, connus_);
     if (!modele)
         return nullptr;
     const SemaineDeTravail sienne{*modele, heuresDUneSemaine(*modele)};
@@ -396,7 +405,7 @@ const SemaineDeTravail* HeuresPrevues::habituelle(DayNumber jour,
     if (!created)
         return known->second.get();
     auto& gardees = contexte_.donnees->cache.semainesHabituelles;
-    const bool isKept = contexte_.garderResultats();
+    const bool isKept = connus_ == PostesConnus::Aujourdhui && contexte_.garderResultats();
     if (const auto gardee = gardees.find(debut); isKept && gardee != gardees.end())
         return (known->second = gardee->second).get();
     known->second = semaineDuPointage(jour, proposee);
