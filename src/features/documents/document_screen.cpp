@@ -28,7 +28,6 @@ namespace {
 enum Choix { Continuer = 200, Recalculer = 202, Nouveau = 203, Enregistrer = 210 };
 
 constexpr int questionConserver = 73;
-constexpr int questionFermer = 6210;
 constexpr int messageDateManquante = 6211;
 constexpr int messageSansSignataire = 6221;
 constexpr int messageSansResponsable = 6222;
@@ -114,8 +113,10 @@ void EcranDocument::declareCommands()
     FIN_STD_DeclareCommande(Commande::Valider, [this] { return print(); });
     changing_.erase(Commande::Valider);
     FIN_STD_DeclareCommande(Commande::Fermer, [this] {
-        const bool leaves = !isModified() || !seConserve() ||
-                            MAIN_AfficheMessage(Boite::Question, questionFermer) == Reponse::Oui;
+        const int answer = isModified() && seConserve() ? MAIN_AfficheBoite(Boite::Enregistrer)
+                                                        : int(Reponse::Abandonner);
+        const bool leaves =
+            answer == Reponse::Enregistrer ? check() && save() : answer != Reponse::Annuler;
         return leaves ? ScreenAnswer::Close : ScreenAnswer::Stay;
     });
 }

@@ -62,9 +62,12 @@ TButton2::TButton2(TMyMDIChild& ecran, const ScreenItem& item)
 void TButton2::Actualise()
 {
     // The screen looks for a key named by Touche among the buttons of the page shown.
+    const Command command{isFieldButton() ? Command::Field : Command::Screen,
+                          descripteur().Message};
     if (!key().isEmpty() && !item().has("Touche"))
-        ecran().DeclareTouche(
-            key(), {isFieldButton() ? Command::Field : Command::Screen, descripteur().Message});
+        ecran().DeclareTouche(key(), command);
+    if (caption().remove(u'&') == "Enregistrer")
+        ecran().DeclareTouche(QKeySequence::Save, command);
 }
 
 Answer TButton2::PeutQuitter(int)
