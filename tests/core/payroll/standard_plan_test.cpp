@@ -403,7 +403,8 @@ TEST_F(StandardPlan, AnApprenticeUnderHisThresholdPaysNoContributionToTheCentime
     }
 }
 
-// A new contribution that he is exempt from joins APP_TX_SS and APP_SS (data/plan/constantes.txt).
+// A new contribution that he is exempt from joins APP_TX_SS and APP_SS, or APP_TX_RC and APP_RC if
+// it is the pension fund's (data/plan/constantes.txt).
 TEST(AnApprenticeOfTheNewYear, PaysHisHealthCoverAlone)
 {
     constexpr int health = 6200;
@@ -412,6 +413,14 @@ TEST(AnApprenticeOfTheNewYear, PaysHisHealthCoverAlone)
     company.select("1");
     ASSERT_TRUE(company.calculate());
     EXPECT_NEAR(company.cumul(Cumul::CotisationsSalariales), company.value(health), 0.001);
+    std::map<int, double> owed;
+    for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
+        if (rubrique.RU_type == RubriqueCotisation && rubrique.RU_Rubrique != health)
+            owed[rubrique.RU_Caisse] += company.value(rubrique.RU_Rubrique);
+    }
+    EXPECT_GT(owed.size(), 2u);
+    for (const auto& [fund, amount] : owed)
+        EXPECT_NEAR(amount, 0, 0.001) << "fund " << fund;
 }
 
 // Of his pay and of what the employer pays of his health cover, above 911.52: overtime is exempt

@@ -115,6 +115,9 @@ void AttestationAccident::propose()
         zones.AAT_DernierJourTravaille = dernierJour;
         zones.AAT_DateRepriseTravail = reprise;
         zones.AAT_DemandeSubrogation = avanceLesIndemnites(dossier, arret->jours);
+        const ContexteEvaluation contexte(dossier);
+        if (estUneMaladieProfessionnelle(*contexte.donnees, arret->motif))
+            zones.AAT_TypeAttestation = MaladieProfessionnelle;
     } else {
         const Periode month = SocieteCourante->DonnePAI().DonneMoisDePaie();
         zones.AAT_DernierJourTravaille = month.debut;

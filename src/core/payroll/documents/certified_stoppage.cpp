@@ -35,11 +35,9 @@ bool startsHisWork(ContexteEvaluation& contexte, DayNumber fin, DayNumber repris
            (reprise > fin && prochainJourTravaille(contexte, addDays(fin, 1)) >= reprise);
 }
 
-bool estUnAccident(ContexteEvaluation& contexte, const ArretConnu& arret)
+bool estUnAccident(const ContexteEvaluation& contexte, const ArretConnu& arret)
 {
-    constexpr QStringView accidentDuTravail = u"04";
-    const F_TAB* motif = contexte.donnees->entreeDeTable(TypeTable::MotifAbsence, arret.motif);
-    return motif && motif->TA_CodeDADSU.text().trimmed() == accidentDuTravail;
+    return causeDeLArret(*contexte.donnees, arret.motif) == CauseDArret::AccidentDuTravail;
 }
 
 } // namespace

@@ -71,6 +71,7 @@ public:
 
     // AAT_TypePaie: how often he is paid, and so what the reference period is.
     enum TypePaie { Mensuelle, Bimensuelle, Hebdomadaire, Trimestrielle, AuMois, Annuelle };
+    enum TypeAttestation { Accident, MaladieProfessionnelle };
 
     F_RENSSAL sejour() const override;
     void propose() override;

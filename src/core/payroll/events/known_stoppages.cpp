@@ -124,15 +124,27 @@ std::vector<ArretConnu> absencesConnues(FileOwner& salarie, Absences genre,
     return suivis;
 }
 
+constexpr auto maladieProfessionnelle = "06";
+
+QString codeDeclare(DonneesDePaie& donnees, const ShortString<10>& motif)
+{
+    const F_TAB* entree = donnees.entreeDeTable(TypeTable::MotifAbsence, motif);
+    return entree ? entree->TA_CodeDADSU.text().trimmed() : QString();
+}
+
 } // namespace
 
 CauseDArret causeDeLArret(DonneesDePaie& donnees, const ShortString<10>& motif)
 {
-    const F_TAB* entree = donnees.entreeDeTable(TypeTable::MotifAbsence, motif);
-    const QString code = entree ? entree->TA_CodeDADSU.text().trimmed() : QString();
-    return code == "02" || code == "03"   ? CauseDArret::Naissance
-           : code == "04" || code == "06" ? CauseDArret::AccidentDuTravail
-                                          : CauseDArret::Maladie;
+    const QString code = codeDeclare(donnees, motif);
+    return code == "02" || code == "03"                     ? CauseDArret::Naissance
+           : code == "04" || code == maladieProfessionnelle ? CauseDArret::AccidentDuTravail
+                                                            : CauseDArret::Maladie;
+}
+
+bool estUneMaladieProfessionnelle(DonneesDePaie& donnees, const ShortString<10>& motif)
+{
+    return codeDeclare(donnees, motif) == maladieProfessionnelle;
 }
 
 ShortString<10> motifDeLArret(DonneesDePaie& donnees, const F_GHRSAL& evenement)

@@ -18,6 +18,8 @@ struct F_GHRSAL;
 enum class CauseDArret { Maladie, AccidentDuTravail, Naissance };
 // By what the reason is in the annual declaration: a company may have codes of its own.
 CauseDArret causeDeLArret(DonneesDePaie& donnees, const ShortString<10>& motif);
+// Whose cause is that of an accident at work
+bool estUneMaladieProfessionnelle(DonneesDePaie& donnees, const ShortString<10>& motif);
 // The reason of an absence: its own, or that of its nature.
 ShortString<10> motifDeLArret(DonneesDePaie& donnees, const F_GHRSAL& evenement);
 

@@ -2,6 +2,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/forms/lists/file_position.h"
@@ -851,6 +852,20 @@ TEST_F(PapersOfAStay, StateTheLastStoppageOfTheirOwnKind)
     AttestationAccident accident(dossier);
     accident.propose();
     EXPECT_EQ(accident.atteste(), (ArretAtteste{day(2, 6), day(2, 16)}));
+    EXPECT_EQ(accident.image.AAT_.AAT_TypeAttestation, AttestationAccident::Accident);
+
+    // An illness that his work caused has the paper of an accident.
+    const auto reasons = openFile<F_TAB>();
+    ASSERT_TRUE(TABLE_ChercheCode(reasons, TypeTable::MotifAbsence,
+                                  codeDeTableComplet(TypeTable::MotifAbsence, "ACCIDENT")));
+    reasons->TA_CodeDADSU = "06";
+    ASSERT_TRUE(written(SMODIFIER(reasons)));
+    DossierSalarie recoded(*files().file<F_SAL>());
+    AttestationAccident ofHisWork(recoded);
+    ofHisWork.propose();
+    EXPECT_EQ(ofHisWork.atteste(), accident.atteste());
+    EXPECT_EQ(ofHisWork.image.AAT_.AAT_TypeAttestation,
+              AttestationAccident::MaladieProfessionnelle);
 
     // Whose are the allowances? A payslip that advances them says so.
     const auto keepsSalary = [&] {
