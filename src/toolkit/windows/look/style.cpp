@@ -220,6 +220,8 @@ public:
             const QColor ink = is(option, State_MouseOver) ? Colour::disabledText : Colour::outline;
             const QRect slider = subControlRect(control, option, SC_ScrollBarSlider, widget);
             SmoothPainter(painter).box(slider.adjusted(3, 3, -3, -3), ink, ink, 3);
+        } else if (const auto* button = menuButton(option)) {
+            drawMenuButton(*button, painter, widget);
         } else if (control == CC_TitleBar) {
             drawTitleBar(*qstyleoption_cast<const QStyleOptionTitleBar*>(option), painter, widget);
         } else {
@@ -241,6 +243,8 @@ public:
             return (size + QSize(14, 0)).expandedTo({0, controlHeight + 4});
         case CT_MenuItem:
             return size + QSize(0, 3);
+        case CT_ToolButton:
+            return size + QSize(menuButton(option) ? menuArrowWidth : 0, 0);
         case CT_TabBarTab:
             return {size.width() + 4, controlHeight + 6};
         default:
@@ -292,6 +296,37 @@ public:
     }
 
 private:
+    static constexpr int menuArrowWidth = 14;
+
+    // One that has a text and only opens its menu: Qt's arrow beside it looks like a comma.
+    static const QStyleOptionToolButton* menuButton(const QStyleOption* option)
+    {
+        const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option);
+        return button && button->features.testFlag(QStyleOptionToolButton::HasMenu) &&
+                       !button->features.testFlag(QStyleOptionToolButton::MenuButtonPopup) &&
+                       button->toolButtonStyle != Qt::ToolButtonIconOnly
+                   ? button
+                   : nullptr;
+    }
+
+    void drawMenuButton(const QStyleOptionToolButton& button, QPainter* painter,
+                        const QWidget* widget) const
+    {
+        constexpr State raised = State_Sunken | State_On | State_Raised;
+        if (button.state & raised)
+            proxy()->drawPrimitive(PE_PanelButtonTool, &button, painter, widget);
+        QStyleOptionToolButton text(button);
+        text.features.setFlag(QStyleOptionToolButton::HasMenu, false);
+        text.state &= ~raised;
+        text.rect.setRight(button.rect.right() - menuArrowWidth);
+        QProxyStyle::drawComplexControl(CC_ToolButton, &text, painter, widget);
+        QRect arrow = button.rect;
+        arrow.setLeft(text.rect.right());
+        SmoothPainter(painter).stroke(
+            arrow, is(&button, State_Enabled) ? Colour::quietText : Colour::outline,
+            {{-4.5, -1.5}, {-1, 2}, {2.5, -1.5}});
+    }
+
     void drawTitleBar(const QStyleOptionTitleBar& bar, QPainter* painter,
                       const QWidget* widget) const
     {
