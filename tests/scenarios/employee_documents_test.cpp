@@ -520,7 +520,8 @@ TEST_F(EmployeeDocuments, TheEmployerReceivesTheAllowancesUntilACorrectedReturn)
     user.fill("Reprise", "27/02/2026");
     user.click("Subrogation");
     EXPECT_EQ(user.text("au"), "18/02/2026");
-    answer("Fermer");
+    user.click("Fermer");
+    user.click("Ne pas enregistrer");
 
     // Asked for when the certificate is worked out again
     start("HAMON", "Attestation de salaire, accident du travail");

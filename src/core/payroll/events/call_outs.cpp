@@ -1,6 +1,7 @@
 #include "core/payroll/events/call_outs.h"
 
 #include "core/datamodel/events/open_days.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/law_figures.h"
@@ -65,13 +66,13 @@ bool sansHoraires(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumbe
     return fiche.FP_Salaire_.Type == TypeSalaire::Horaire && prevues.selonLeContrat(jour);
 }
 
+constexpr TravailDuJour touteLaJournee{debutDuJour, finDuJour, finDuJour, finDuJour};
+
 // Without times, it may be any part of a day (article L3122-20).
 TravailDuJour travailPrevu(const HeuresPrevues& prevues, DayNumber jour)
 {
     const THorairesJour horaires = prevues.jourModele(jour).horaires;
-    return horaires.DebutTrav != horaires.FinTrav
-               ? travailDe(horaires)
-               : TravailDuJour{debutDuJour, finDuJour, finDuJour, finDuJour};
+    return horaires.DebutTrav != horaires.FinTrav ? travailDe(horaires) : touteLaJournee;
 }
 
 int minutesCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
@@ -186,6 +187,9 @@ std::map<DayNumber, JourneeLue> journeesLues(const ContexteEvaluation& contexte,
             !hasTimes(journee.prevue) || sansHoraires(*contexte.fiche, prevues, jour);
         if (journee.sansHoraires)
             journee.travail.pause = journee.travail.reprise = journee.travail.fin;
+        // His lessons of the evening are what he comes for.
+        if (journee.sansHoraires && estIntermittent(*contexte.fiche))
+            journee.travail = touteLaJournee;
         journee.heures += pointage.CT_Nombre.value();
         journee.communes += std::min(pointage.CT_Nombre.value(),
                                      minutesCommunes(pointage, journee.travail) / minutes);

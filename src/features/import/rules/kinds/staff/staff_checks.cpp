@@ -480,10 +480,12 @@ void ImportSalaries::noteSalaireRemplace()
     }
 }
 
-// A list of last year, brought again for an address, gives everybody the pay of then.
+// A list of last year, brought again for an address, gives everybody the pay of then. One that begins
+// another post knows today's.
 void ImportSalaries::noteSalaireDAvant()
 {
-    if (saisie_.creation() || revient_)
+    if (saisie_.creation() || revient_ ||
+        saisie_.fiche.FP_Affectation_.DateEntree > saisie_.lue.FP_Affectation_.DateEntree)
         return;
     const ValeursSalaire &dites = saisie_.valeurs.salaire, &connues = saisie_.valeursLues.salaire;
     const auto note = [&](QStringView message, Operand ValeursSalaire::*valeur) {
