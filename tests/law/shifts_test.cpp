@@ -24,7 +24,8 @@ struct Difference {
 bool isAmendedLate(WayToTell way)
 {
     return way == WayToTell::AmendedLate || way == WayToTell::AmendedLateAndClocked ||
-           way == WayToTell::AmendedOnceClocked || way == WayToTell::AmendedAndCorrected;
+           way == WayToTell::AmendedOnceClocked || way == WayToTell::AmendedAndCorrected ||
+           way == WayToTell::AmendedOnceTold;
 }
 
 // No payslip takes back extra hours that none had paid: nobody could explain it.
@@ -47,8 +48,11 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
     const bool hasTwoPrices = its.shifts.raise || its.shifts.agreed.size() > 1;
     const double ofRounding = hasTwoPrices ? 1.5 : 0.5;
     // Arrears are one sum, of gross pay: meals come with the clock sheets.
-    const bool isRaisedLate = way == WayToTell::RaisedLate || isAmendedLate(way);
-    const bool hasItsMeals = way != WayToTell::AmendedLate && way != WayToTell::AmendedOnceClocked;
+    const bool isRaisedLate =
+        way == WayToTell::RaisedLate || way == WayToTell::RaisedOnceTold || isAmendedLate(way);
+    const bool hasItsMeals = way != WayToTell::AmendedLate &&
+                             way != WayToTell::AmendedOnceClocked &&
+                             way != WayToTell::AmendedOnceTold;
     const double work = isRaisedLate ? told.gross + told.arrears - inTime.gross
                                      : (told.gross - told.leave) - (inTime.gross - inTime.leave);
     const bool hasOtherPayslips =
@@ -197,7 +201,11 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
     case WayToTell::OnceCalculated:
         return shifts.agreed.size() == 1;
     case WayToTell::RaisedLate:
+    case WayToTell::RaisedOnceTold:
         return shifts.raise && shifts.left == 0;
+    case WayToTell::AmendedOnceTold:
+        // The premiums of generated days may count as typed once one of them was clocked.
+        return shifts.agreed.size() > 1 && shifts.amended && !shifts.planned;
     case WayToTell::AmendedLate:
     case WayToTell::AmendedLateAndClocked:
         return shifts.agreed.size() > 1 && shifts.amended;
@@ -246,7 +254,9 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::WithHours, "absences with their hours"},
                         {WayToTell::OnceCalculated, "once the month is calculated"},
                         {WayToTell::RaisedLate, "raised late"},
+                        {WayToTell::RaisedOnceTold, "told late, then raised"},
                         {WayToTell::AmendedLate, "amended late"},
+                        {WayToTell::AmendedOnceTold, "told late, then amended"},
                         {WayToTell::AmendedLateAndClocked, "amended late, then clocked"},
                         {WayToTell::AmendedOnceClocked, "amended late, once clocked"},
                         {WayToTell::AmendedAndCorrected, "amended late, then corrected"},
@@ -305,13 +315,14 @@ TEST(DrawnShifts, ArePaidTheSameHoweverTheyAreTold)
 
 TEST(DrawnShifts, ThatDifferedOnceDontAnyMore)
 {
-    comparePay(Weeks::AllTheSame, {4277, 44033, 44049});
+    comparePay(Weeks::AllTheSame, {4277, 44033, 44049, 184010});
     comparePay(Weeks::AllTheSame, {2050, 12388});
     comparePay(Weeks::AllTheSame, {21006, 51015, 61012});
     comparePay(Weeks::AllTheSame, {31, 40, 93, 118});
     comparePay(Weeks::AllTheSame, {2052});
     comparePay(Weeks::TakeTurns, {1015});
     comparePay(Weeks::TakeTurns, {2022});
+    comparePay(Weeks::TakeTurns, {3003, 3028});
     comparePay(Weeks::TakeTurns, {901292});
     comparePay(Weeks::OfTheSeason, {9051, 9053});
 }

@@ -284,7 +284,8 @@ private:
     bool isAmendedLate() const
     {
         return way_ == WayToTell::AmendedLate || way_ == WayToTell::AmendedLateAndClocked ||
-               way_ == WayToTell::AmendedOnceClocked || way_ == WayToTell::AmendedAndCorrected;
+               way_ == WayToTell::AmendedOnceClocked || way_ == WayToTell::AmendedAndCorrected ||
+               way_ == WayToTell::AmendedOnceTold;
     }
 
     void isAmendedAfterTheClosing(const Agreed& agreed)
@@ -294,7 +295,7 @@ private:
         on(told, agrees(agreed, true));
         if (shifts_.planned)
             on(told, generatesPlanning);
-        if (way_ == WayToTell::AmendedLate)
+        if (way_ == WayToTell::AmendedLate || way_ == WayToTell::AmendedOnceTold)
             return;
         const DayNumber brought = way_ == WayToTell::AmendedOnceClocked ? addDays(told, -1) : told;
         std::vector<test::ClockedLine> lines;
@@ -328,10 +329,12 @@ private:
             return on(opening_.firstDay(month + 1),
                       raisesLate(raise, shifts_.byTheHour ? GenreSalaire::Horaire
                                                           : GenreSalaire::Mensuel));
-        const bool isInMidMonth = raise.from != opening_.firstDay(month);
+        const bool isLate = way_ == WayToTell::RaisedOnceTold;
+        const bool isDated = isLate || raise.from != opening_.firstDay(month);
         const double salary = shifts_.agreed.front().salary * (1 + raise.percent / 100.0);
-        on(raise.from, test::edited([=, byTheHour = shifts_.byTheHour](SaisieSalarie& saisie) {
-               if (isInMidMonth)
+        const DayNumber told = isLate ? opening_.firstDay(month + 2) : raise.from;
+        on(told, test::edited([=, byTheHour = shifts_.byTheHour](SaisieSalarie& saisie) {
+               if (isDated)
                    saisie.fiche.FP_Affectation_.DateEntree = raise.from;
                auto& his = saisie.valeurs.salaire;
                (byTheHour ? his.SalaireHoraire : his.SalaireBase) =
@@ -428,7 +431,8 @@ private:
 
     bool isLate(const Fact& fact) const
     {
-        return way_ == WayToTell::Late ||
+        return way_ == WayToTell::Late || way_ == WayToTell::RaisedOnceTold ||
+               way_ == WayToTell::AmendedOnceTold ||
                (way_ == WayToTell::LastOneLate && &fact == &shifts_.facts.back());
     }
 

@@ -24,11 +24,13 @@ enum class WayToTell {
     WithHours,    // those of unpaid absences are typed
     OnceCalculated,
     RaisedLate,            // a raise is learnt a month later
+    RaisedOnceTold,        // each fact a month later, and the raise after that
     TooShort,              // the last day of an absence comes a month later
     TooLong,               // an absence has one more day, which is taken back a month later
     InOneFile,             // all that he clocked in a month
     LastOneLate,           // so it is, and the last fact comes a month later
     AmendedLate,           // other hours and days are learnt one or two months later
+    AmendedOnceTold,       // and so is each fact
     AmendedLateAndClocked, // so are the hours that he worked since
     AmendedOnceClocked,    // his hours were known in time
     AmendedAndCorrected,   // he was clocked as he was planned until then

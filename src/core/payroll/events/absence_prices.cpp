@@ -95,9 +95,13 @@ double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
 
 double prixMoyenDuBulletin(ContexteEvaluation& contexte)
 {
-    const Periode jours = joursDuBulletin(contexte);
+    const auto& paie = contexte.fiche->FP_Salaire_;
+    // Arrears try a closed payslip again, whose month is over.
+    const Periode jours = paie.FinPeriodePaie < contexte.debutPeriode
+                              ? Periode{paie.DebutPeriodePaie, paie.FinPeriodePaie}
+                              : joursDuBulletin(contexte);
     if (!changeDeContrat(contexte, jours))
-        return prixDeLHeure(contexte, contexte.fiche->FP_Salaire_.DebutPeriodePaie);
+        return prixDeLHeure(contexte, paie.DebutPeriodePaie);
     const HeuresPrevues prevues(contexte, jours);
     PrixDUneHeure sien;
     double heures = 0, total = 0;

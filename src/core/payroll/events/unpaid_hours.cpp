@@ -309,7 +309,7 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
         const auto sien = ailleurs.find(jour);
         const double payees =
             std::abs(faites) > NegligibleHours && sien != ailleurs.end() && sien->second.accident
-                ? std::max(0.0, open - faites)
+                ? std::max(0.0, open - faites - commePrevu) // what is learnt late adds to these
                 : 0;
         if (absent + payees > 0) {
             const double dansLHoraire = faites - heuresHorsDeSesHoraires(contexte, semaine, jour);

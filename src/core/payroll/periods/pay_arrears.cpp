@@ -188,18 +188,20 @@ private:
                });
     }
 
-    // Later payslips pay what was learnt after it. But had his contract been known, so had what he
-    // worked by it.
+    // Later payslips pay what was learnt after it. But had his contract been known, so had all that
+    // happened since it was agreed.
     bool saitSesJours(Contrat selon)
     {
         ContexteEvaluation contexte(essai_);
         if (selon == Contrat::Connu) {
             std::vector<Periode> payes = refaits_;
             payes.push_back(joursPayes());
-            const std::optional<int> tardifs = ditLeTravailATemps(contexte, payes);
+            const std::optional<int> tardifs = ditToutATemps(contexte, payes);
             if (!tardifs)
                 return false;
             apprisTard_ = *tardifs != 0;
+            if (apprisTard_ && !oublieLesReglements(contexte, refaits_))
+                return false;
         }
         for (const F_GHRSAL& e :
              evenementsValides(contexte.donnees->file<F_GHRSAL>(), salarie_.SA_No_Salarie,

@@ -17,6 +17,7 @@
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/periods/counted_hours.h"
+#include "core/runtime/calendar.h"
 
 #include <algorithm>
 
@@ -59,6 +60,14 @@ bool remplace(ContexteEvaluation& contexte, const F_GHRSAL& correction)
     return true;
 }
 
+// Each payslip takes its part of an absence that goes on after it.
+bool estDitATemps(ContexteEvaluation& contexte, const F_GHRSAL& e, DayNumber fin)
+{
+    const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+    return countsAsWork(contexte, e) ||
+           (nature && nature->NE_TypeNombre == TypeNature::Absences && e.EV_PeriodeFin <= fin);
+}
+
 } // namespace
 
 void oublieSonDepart(F_RENSSAL& fiche, const F_HAFF& bulletin)
@@ -71,7 +80,7 @@ void oublieSonDepart(F_RENSSAL& fiche, const F_HAFF& bulletin)
     fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
 }
 
-std::optional<int> ditLeTravailATemps(ContexteEvaluation& contexte, std::span<const Periode> payes)
+std::optional<int> ditToutATemps(ContexteEvaluation& contexte, std::span<const Periode> payes)
 {
     if (payes.empty())
         return 0;
@@ -79,13 +88,15 @@ std::optional<int> ditLeTravailATemps(ContexteEvaluation& contexte, std::span<co
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
     for (const F_GHRSAL& e : evenementsValides(evenements, contexte.salarie->SA_No_Salarie,
                                                addDays(payes.front().fin, 1))) {
-        const auto siens = std::ranges::find_if(
-            payes, [&](const Periode& jours) { return contient(jours, e.EV_PeriodeDebut); });
+        // The first one paid the overtime of the week that it begins in.
+        const auto siens = std::ranges::find_if(payes, [&](const Periode& jours) {
+            return contient({DonneLundiDeLaSemaine(jours.debut), jours.fin}, e.EV_PeriodeDebut);
+        });
         if (siens == payes.end() || e.EV_DateValidite <= siens->fin || isCancelled(e) ||
-            !countsAsWork(contexte, e))
+            !estDitATemps(contexte, e, siens->fin))
             continue;
         ++tardifs;
-        if (remplace(contexte, e))
+        if (countsAsWork(contexte, e) && remplace(contexte, e))
             continue;
         if (!found(readRecord(evenements, e.NoEnreg)))
             return std::nullopt;
@@ -94,6 +105,19 @@ std::optional<int> ditLeTravailATemps(ContexteEvaluation& contexte, std::span<co
             return std::nullopt;
     }
     return contexte.ecritureRefusee ? std::nullopt : std::optional(tardifs);
+}
+
+bool oublieLesReglements(ContexteEvaluation& contexte, std::span<const Periode> payes)
+{
+    if (payes.empty())
+        return true;
+    const DayNumber fin = payes.back().fin;
+    for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
+                                               contexte.salarie->SA_No_Salarie, addDays(fin, 1))) {
+        if (hasAny(e, {EtatEvenement::Impose}) && e.EV_PeriodeFin <= fin)
+            removeEvenement(contexte, e);
+    }
+    return !contexte.ecritureRefusee;
 }
 
 bool recompteLesHeuresSup(FileOwner& essai, Periode jours)
@@ -159,26 +183,15 @@ private:
         ContexteEvaluation contexte(essai_);
         const F_RENSSAL& fiche = *contexte.fiche;
         const DayNumber reglees = fiche.FP_GHR_DateDerEnregHS;
-        const std::optional<int> tardifs = ditLeTravailATemps(contexte, payes_);
-        if (!tardifs || !replanifieDepuis(contexte, depuis_) || !oublieLesReglements(contexte))
+        const std::optional<int> tardifs = ditToutATemps(contexte, payes_);
+        if (!tardifs || !replanifieDepuis(contexte, depuis_) ||
+            !oublieLesReglements(contexte, payes_))
             return false;
         const auto& paie = fiche.FP_Salaire_;
         if (!recompteLesHeuresSup(essai_, {paie.DebutPeriodePaie, paie.FinPeriodePaie}))
             return false;
         aRegler_ = *tardifs != 0 || fiche.FP_GHR_DateDerEnregHS != reglees;
         return aRegler_;
-    }
-
-    // An earlier run has settled weeks that they would have paid.
-    bool oublieLesReglements(ContexteEvaluation& contexte)
-    {
-        for (const F_GHRSAL& e :
-             evenementsValides(contexte.donnees->file<F_GHRSAL>(), salarie_.SA_No_Salarie,
-                               addDays(payes_.back().fin, 1))) {
-            if (hasAny(e, {EtatEvenement::Impose}) && e.EV_PeriodeFin <= payes_.back().fin)
-                removeEvenement(contexte, e);
-        }
-        return !contexte.ecritureRefusee;
     }
 
     const F_SAL salarie_;

@@ -1,5 +1,5 @@
-// What somebody worked on the days of closed payslips, as it would have been paid had it been told
-// to them: the open payslip settles it by itself, and arrears add what this leaves.
+// What happened on the days of closed payslips, as it would have been paid had it been told to
+// them: the open payslip settles it by itself, and arrears add what this leaves.
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
@@ -19,9 +19,14 @@ struct F_SAL;
 // That payslip paid days after a departure that nobody knew of, which the open one takes back.
 void oublieSonDepart(F_RENSSAL& fiche, const F_HAFF& bulletin);
 
-// In a trial, gives the hours of these payslips' days the dates of their own, and answers how many
-// had others. Nothing when a write failed.
-std::optional<int> ditLeTravailATemps(ContexteEvaluation& contexte, std::span<const Periode> payes);
+// In a trial, gives the work and the absences of these payslips' days the dates of their own, and
+// answers how many had others. Nothing when a write failed.
+std::optional<int> ditToutATemps(ContexteEvaluation& contexte, std::span<const Periode> payes);
+
+// In a trial, as if no run had settled weeks of these payslips once they were closed: they would
+// have paid them. Answers whether it was written.
+[[nodiscard]] bool oublieLesReglements(ContexteEvaluation& contexte,
+                                       std::span<const Periode> payes);
 
 // In a trial, as if no earlier run had counted any week since `debut`.
 [[nodiscard]] bool recompteLesHeuresSup(FileOwner& essai, Periode jours);

@@ -51,6 +51,14 @@ protected:
     }
 
     RecordedInteraction user;
+
+    void expectSameReliefs(const QString& late, const QString& inTime, const std::string& whose)
+    {
+        constexpr double rounding = 0.1;
+        const auto expected = reliefsOf(inTime), got = reliefsOf(late);
+        for (std::size_t rang = 0; rang < got.size(); ++rang)
+            EXPECT_NEAR(got[rang], expected[rang], rounding) << whose << ", relief " << rang;
+    }
 };
 
 // The second two are of different years.
@@ -209,6 +217,7 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
 // A fact of the first month is learnt late as well, before the raise or after it.
 TEST_P(LateRaise, GivesWhatIsLearntLateThePriceOfItsDay)
 {
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
     const auto on = [](int jour) { return addDays(JourDepuisDate(1, GetParam(), 2026), jour - 1); };
     const auto away = [=](const char* nature, int premier, int dernier,
                           std::optional<double> nombre = {}) -> Geste {
@@ -313,6 +322,8 @@ TEST_P(LateRaise, GivesWhatIsLearntLateThePriceOfItsDay)
     forEach([&](const auto& order, const auto& fact, const QString& inTime, const QString& late) {
         constexpr double rounding = 0.03;
         EXPECT_NEAR(grossOf(late), grossOf(inTime), rounding) << order.name << ": " << fact.name;
+        if (GetParam() != 12) // what is paid in a year counts in its own
+            expectSameReliefs(late, inTime, std::string(order.name) + ": " + fact.name);
     });
 }
 
@@ -557,10 +568,7 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
     if (GetParam() == 12) // what is paid in a year counts in its own
         return;
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
-        const auto expected = reliefsOf(inTime), got = reliefsOf(late);
-        constexpr double rounding = 0.1;
-        for (std::size_t rang = 0; rang < got.size(); ++rang)
-            EXPECT_NEAR(got[rang], expected[rang], rounding) << life.name << ", relief " << rang;
+        expectSameReliefs(late, inTime, life.name);
     });
 }
 
