@@ -55,9 +55,10 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
                              way != WayToTell::AmendedOnceTold;
     const double work = isRaisedLate ? told.gross + told.arrears - inTime.gross
                                      : (told.gross - told.leave) - (inTime.gross - inTime.leave);
-    const bool hasOtherPayslips =
-        isRaisedLate || way == WayToTell::Late || way == WayToTell::InOnePayslip ||
-        way == WayToTell::DatedByMorning || way == WayToTell::TooShort || way == WayToTell::TooLong;
+    const bool hasOtherPayslips = isRaisedLate || way == WayToTell::Late ||
+                                  way == WayToTell::GoneLate || way == WayToTell::InOnePayslip ||
+                                  way == WayToTell::DatedByMorning || way == WayToTell::TooShort ||
+                                  way == WayToTell::TooLong;
     const double leave = hasOtherPayslips ? 0 : told.leave - inTime.leave;
     if (!hasHoursOfNoPayslip(told) &&
         std::abs(work) <= ofRounding + (isRaisedLate ? inTime.leavePaid / 50 : 0) &&
@@ -228,6 +229,13 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
                    shifts.facts,
                    [](const Fact& fact) { return fact.nature != clocked && fact.hours; }) &&
                daysBetween(shifts.hired, DonneFinDeMois(shifts.hired)) >= DaysInAWeek;
+    case WayToTell::GoneLate:
+        // A week that his departure cuts pays what he worked beyond its planning.
+        return shifts.left != 0 && !(shifts.raise && shifts.raise->from == shifts.left) &&
+               std::ranges::none_of(shifts.facts, [&](const Fact& fact) {
+                   return fact.nature == clocked &&
+                          fact.days.fin >= DonneLundiDeLaSemaine(shifts.left);
+               });
     case WayToTell::WithHours:
         return std::ranges::count(shifts.facts, unpaid, &Fact::nature) != 0;
     default:
@@ -262,7 +270,8 @@ constexpr Way ways[] = {{WayToTell::Late, "late"},
                         {WayToTell::AmendedAndCorrected, "amended late, then corrected"},
                         {WayToTell::TooShort, "absences too short at first"},
                         {WayToTell::TooLong, "absences too long at first"},
-                        {WayToTell::WithoutPlanning, "without a planning"}};
+                        {WayToTell::WithoutPlanning, "without a planning"},
+                        {WayToTell::GoneLate, "gone late"}};
 
 // The first digits of their numbers are those of the seed.
 constexpr int livesOfASeed = 1000;
@@ -320,6 +329,7 @@ TEST(DrawnShifts, ThatDifferedOnceDontAnyMore)
     comparePay(Weeks::AllTheSame, {21006, 51015, 61012});
     comparePay(Weeks::AllTheSame, {31, 40, 93, 118});
     comparePay(Weeks::AllTheSame, {2052});
+    comparePay(Weeks::AllTheSame, {3346});
     comparePay(Weeks::TakeTurns, {1015});
     comparePay(Weeks::TakeTurns, {2022});
     comparePay(Weeks::TakeTurns, {3003, 3028});

@@ -195,8 +195,7 @@ class Telling {
 public:
     Telling(const ToldShifts& told, Opening opening)
         : shifts_(told.shifts), way_(told.way), opening_(opening),
-          start_(std::max(opening.firstDay(1), told.shifts.hired)),
-          end_(told.shifts.left != 0 ? told.shifts.left : addDays(opening.firstDay(months + 1), -1))
+          start_(std::max(opening.firstDay(1), told.shifts.hired)), end_(lastDayHere())
     {
     }
 
@@ -232,6 +231,16 @@ public:
     }
 
 private:
+    // As far as payroll knows, until it learns better.
+    DayNumber lastDayHere() const
+    {
+        if (shifts_.left == 0)
+            return addDays(opening_.firstDay(months + 1), -1);
+        return way_ == WayToTell::GoneLate
+                   ? addDays(opening_.firstDay(opening_.monthOf(shifts_.left) + 2), -1)
+                   : shifts_.left;
+    }
+
     void on(DayNumber day, const Geste& geste) { gestes_.push_back({day, geste}); }
     void late(const Fact& fact, const Geste& geste, int monthsLater = 1)
     {
@@ -274,8 +283,12 @@ private:
         }
         if (shifts_.raise)
             isRaised(*shifts_.raise);
-        if (shifts_.left != 0)
+        if (way_ == WayToTell::GoneLate) {
+            on(addDays(end_, 1), test::leavesOn(shifts_.left));
+            on(addDays(end_, 1), test::furtherPayslip(true));
+        } else if (shifts_.left != 0) {
             on(shifts_.left, test::leavesOn(shifts_.left));
+        }
         for (int month = opening_.monthOf(start_) + 1;
              shifts_.planned && month <= opening_.monthOf(end_); ++month)
             on(opening_.firstDay(month), generatesPlanning);
@@ -431,8 +444,8 @@ private:
 
     bool isLate(const Fact& fact) const
     {
-        return way_ == WayToTell::Late || way_ == WayToTell::RaisedOnceTold ||
-               way_ == WayToTell::AmendedOnceTold ||
+        return way_ == WayToTell::Late || way_ == WayToTell::GoneLate ||
+               way_ == WayToTell::RaisedOnceTold || way_ == WayToTell::AmendedOnceTold ||
                (way_ == WayToTell::LastOneLate && &fact == &shifts_.facts.back());
     }
 

@@ -35,6 +35,7 @@ enum class WayToTell {
     AmendedOnceClocked,    // his hours were known in time
     AmendedAndCorrected,   // he was clocked as he was planned until then
     WithoutPlanning,       // his time clock alone tells on which days he comes
+    GoneLate,              // his departure is learnt two months later, and all else one month
 };
 
 struct ToldShifts {

@@ -25,6 +25,7 @@
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/hours_by_day.h"
@@ -240,11 +241,26 @@ void addHeuresPointees(PayeEnTrop& paye, ContexteEvaluation& contexte, const Per
     paye.salaire += heures * contratConvenu(contexte, jours.debut).tauxHoraire;
 }
 
+// With those that their payslips have corrected: absences of both are on the same lines.
+Periode moisDesLignes(ContexteEvaluation& contexte, const Periode& mois)
+{
+    DayNumber debut = mois.debut;
+    for (const F_GHRSAL& e :
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
+                           mois.debut, mois.fin)) {
+        const DayNumber premier = joursComptes(e).debut;
+        if (premier != 0 && !isCancelled(e))
+            debut = std::min(debut, premier);
+    }
+    return {DonneDebutDeMois(debut), mois.fin};
+}
+
 void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& jours)
 {
     constexpr std::pair<int, int> majorations[] = {{306, 101}, {307, 102}, {308, 103}};
     constexpr int panier = 8130;
-    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    const Periode siens{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
+    const Periode mois = moisDesLignes(contexte, siens);
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, mois);
     const auto add = [&](int item, const auto& deCesJours) {
@@ -263,7 +279,7 @@ void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
             known->second += enTrop;
     };
     const std::vector<Periode> travailles = joursSans(contexte, {jours}, Conges::Aussi);
-    const bool auPointage = heuresPayeesEnTrop(contexte, mois).has_value();
+    const bool auPointage = heuresPayeesEnTrop(contexte, siens).has_value();
     for (const auto& [item, ponderation] : majorations) {
         add(item, [&, ponderation = ponderation](double) {
             return sansSonDepart(contexte, jours, [&] {
@@ -283,9 +299,9 @@ void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
             travail += prevues(jour) > 0;
     }
     const auto repas = [&](double donnes) {
-        const auto avecRepas = [&](const Periode& siens) {
-            return sansSonDepart(contexte, siens, [&] {
-                return joursAvecRepas(contexte, siens, PostesConnus::QuandPayes);
+        const auto avecRepas = [&](const Periode& each) {
+            return sansSonDepart(contexte, each, [&] {
+                return joursAvecRepas(contexte, each, PostesConnus::QuandPayes);
             });
         };
         const double payes = avecRepas(mois);

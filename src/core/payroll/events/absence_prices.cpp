@@ -295,13 +295,16 @@ double apresLeDepart(ContexteEvaluation& contexte, int cumul, bool sansLesRendus
         return 0;
     DonneesDePaie& donnees = *contexte.donnees;
     double total = 0;
-    for (const F_GHRSAL& absence :
+    for (F_GHRSAL absence :
          evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                                {DonneDebutDeMois(depart), addDays(ouvert, -1)})) {
         const bool isOpen = absence.EV_DateValidite >= ouvert;
-        if (isOpen &&
-            !(sansLesRendus && absence.EV_Valeur < 0 && joursComptes(absence).fin > depart))
+        // One that gives days back has the date of its own payslip.
+        const Periode jours = joursComptes(absence);
+        if (isOpen && !(sansLesRendus && absence.EV_Valeur < 0 && jours.fin > depart))
             continue;
+        absence.EV_PeriodeDebut = jours.debut;
+        absence.EV_PeriodeFin = jours.fin;
         double enTrop = 0;
         for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, absence))
             enTrop += ligne.VG_Constante == cumul ? ligne.VG_Valeur.get() : 0;
