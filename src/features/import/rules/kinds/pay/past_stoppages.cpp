@@ -399,7 +399,7 @@ void ArretsLus::finish()
         else if (arret.ARR_DateDeFin >= ouvert && !aSaSuite(arret))
             disparus.push_back(arret);
     }
-    if (disparus.size() >= redits)
+    if (disparus.size() > redits)
         return;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
         if (!UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite))
