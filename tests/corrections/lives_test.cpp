@@ -479,31 +479,30 @@ Recit worksLessAndLeaves(int told)
     return recit;
 }
 
-// A departure of 24 April that a further payslip settled in May, and that he didn't have: he types
-// what his leave was paid, and gives it back with the pay that had earned it.
-Recit hadNotLeft(Recit recit, double earnedBy)
+// A departure of 24 April that a further payslip settled in May, and that he didn't have.
+Recit hadNotLeft(Recit recit)
 {
-    constexpr double leave = 10, price = 96.154;
     std::ranges::copy(Recit{{5, leavesOn(day(24, 4))},
                             {5, furtherPayslip(true)},
                             {6, leavesOn(0)},
                             {6, furtherPayslip(false)},
-                            {6, typed(congesDuDepart, Element::Nombre, -leave)},
-                            {6, typed(congesDuDepart, Element::Base, price)},
-                            {6, edited([=](SaisieSalarie& saisie) {
-                                 auto& conges = saisie.fiche.FP_Conges_;
-                                 conges.AcquisPrecedent += leave;
-                                 conges.ResteAPrendre += leave;
-                                 conges.CumulsBrutPrecedent += earnedBy;
-                             })},
                             {6, paidAlone({day(1, 5), day(31, 5)})}},
                       std::back_inserter(recit));
     return recit;
 }
 
+// One that his payslip of April paid. Nobody types anything: his leave comes back by itself.
+Recit leavesInApril(DayNumber then, Recit recit = {})
+{
+    std::ranges::copy(Recit{{4, leavesOn(day(30, 4))}, {5, leavesOn(then)}},
+                      std::inserter(recit, recit.begin()));
+    recit.insert(recit.begin(), {1, hired(day(1, 1))});
+    return recit;
+}
+
 Recit leftAfterAll()
 {
-    Recit recit = hadNotLeft({{1, hired(day(1, 1))}}, 9545.45);
+    Recit recit = hadNotLeft({{1, hired(day(1, 1))}});
     std::ranges::copy(
         Recit{{7, leavesOn(day(24, 4))}, {7, furtherPayslip(true)}, {8, furtherPayslip(false)}},
         std::back_inserter(recit));
@@ -628,10 +627,32 @@ const std::vector<Vie>& lives()
          "du 02/03/2026 au 31/03/2026"},
         {"a departure that was settled late, and that he didn't have",
          {{1, hired(day(1, 1))}},
-         hadNotLeft({{1, hired(day(1, 1))}}, 9545.45)},
+         hadNotLeft({{1, hired(day(1, 1))}})},
         {"the same after an illness on those days",
          {{1, hired(day(1, 1))}, {4, illAsPlanned({day(27, 4), day(28, 4)})}},
-         hadNotLeft({{1, hired(day(1, 1))}, {4, illAsPlanned({day(27, 4), day(28, 4)})}}, 9727.27)},
+         hadNotLeft({{1, hired(day(1, 1))}, {4, illAsPlanned({day(27, 4), day(28, 4)})}})},
+        {"a departure that was paid in time, and that he didn't have",
+         {{1, hired(day(1, 1))}},
+         leavesInApril(0),
+         "Son départ du 30/04/2026 a changé : ce bulletin reprend 10,00 jours de congés",
+         1,
+         true},
+        {"the same before leave, and another departure",
+         {{1, hired(day(1, 1))}, {7, onLeave({day(6, 7), day(11, 7)})}, {9, leavesOn(day(18, 9))}},
+         leavesInApril(0, {{7, onLeave({day(6, 7), day(11, 7)})}, {9, leavesOn(day(18, 9))}}),
+         "Son départ du 30/04/2026 a changé",
+         1,
+         true},
+        {"the same before leave on that payslip",
+         {{1, hired(day(1, 1))}, {5, onLeave({day(18, 5), day(23, 5)})}},
+         leavesInApril(0, {{5, onLeave({day(18, 5), day(23, 5)})}}),
+         "Son départ du 30/04/2026 a changé"},
+        {"a departure that was paid, and put off by months",
+         {{1, hired(day(1, 1))}, {7, leavesOn(day(17, 7))}},
+         leavesInApril(day(17, 7)),
+         "Son départ du 30/04/2026 a changé",
+         1,
+         true},
         {"a departure that was settled late, and put off",
          {{1, hired(day(1, 1))},
           {4, leavesOn(day(24, 4))},
@@ -821,7 +842,7 @@ const std::vector<Vie>& lives()
          withMonthlyBonus(season({day(2, 2), day(17, 4)}, {day(16, 4), day(16, 4)}, 4, "0100")),
          withMonthlyBonus(season({day(2, 2), day(17, 4)}, {day(16, 4), day(16, 4)}, 5, "0100")),
          "Le salaire brut est négatif", 1, true},
-        {"a second contract that follows, or a departure taken back",
+        {"a second contract that follows, or a departure taken back whose leave stays paid",
          {{1, hired(day(1, 1), 5, 6000)},
           {4, leavesOn(day(15, 4))},
           {5, hireDateIs(day(16, 4))},
@@ -829,6 +850,7 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1), 5, 6000)},
           {4, leavesOn(day(15, 4))},
           {5, leavesOn(0)},
+          {5, typed(congesDuDepart, Element::Nombre, 0)},
           {5, paidAlone({day(16, 4), day(30, 4)})}}},
         {"a second contract in the same month, with or without a history of the first",
          {{1, hired(day(1, 1))},
@@ -910,7 +932,10 @@ const std::vector<Vie>& lives()
          {{5, hired(day(28, 5))},
           {5, leavesOn(day(31, 5))},
           {6, leavesOn(0)},
-          {12, leavesOn(day(31, 12))}}},
+          {12, leavesOn(day(31, 12))}},
+         "Son départ du 31/05/2026 a changé",
+         1,
+         true},
         {"a contract of some days, or one that was prolonged after its end was paid",
          fixedTerm(day(20, 4), {day(8, 5)}), fixedTerm(day(20, 4), {day(30, 4), day(8, 5)})},
         {"a contract some weeks after another one, on time or learnt late",

@@ -91,6 +91,16 @@ QString weekOf(int numero, std::initializer_list<JourSemaine> jours, double heur
     return codeDuPlanning(numero);
 }
 
+Geste earnedLastYear(double days)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        auto& conges = saisie.fiche.FP_Conges_;
+        conges.AcquisPrecedent = days;
+        conges.ResteAPrendre = 10;
+        conges.CumulsBrutPrecedent = 24000;
+    });
+}
+
 Geste isBornOn(DayNumber jour)
 {
     return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Naissance_.Date = jour; });
@@ -583,6 +593,7 @@ const Remark remarks[] = {
      {salaryIs(1750), typed(conditionsOfWork, amount, 100)},
      {salaryIs(1823.03)}},
     {"plus de dix fois le SMIC", {salaryIs(20000)}, {salaryIs(2000)}, 1},
+    {"Un jour de congé y est payé", {earnedLastYear(1), leavesOn(day(31))}, {earnedLastYear(30)}},
     {"moins que le SMIC",
      {salaryIs(1500)},
      {contractIs("PRO"), isBornOn(JourDepuisDate(12, 5, 2004))}},

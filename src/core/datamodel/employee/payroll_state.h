@@ -29,6 +29,7 @@ constexpr Byte DansLeTrimestre = 0x02;
 constexpr Byte DansLAnnee = 0x04;
 constexpr Byte DejaCloture = 0x08;
 constexpr Byte Provisoire = 0x10;
+constexpr Byte CongesSoldes = 0x20; // by a departure that was paid: F_CONGESSOLDES has his rights
 } // namespace IndicateurCloture
 
 // Values of SA_EtatPaieComplementaire.

@@ -15,6 +15,7 @@
 #include "core/payroll/calculation/late_situation.h"
 #include "core/payroll/calculation/reverse_calculation.h"
 #include "core/payroll/calculation/salary_arrears.h"
+#include "core/payroll/calculation/settled_leave.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/kept_values.h"
@@ -233,6 +234,7 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
         transaction.emplace();
     std::vector<std::function<void(ContexteEvaluation&)>> settles;
     const bool reprend = aDesJoursAReprendre(contexte);
+    reprendLesCongesSoldes(contexte);
     if (reprend)
         settles = {reprendLesJoursEnTrop, rendSonImpot};
     if (settles.empty() && !joursARendre(contexte).empty())

@@ -1,11 +1,14 @@
 #include "core/payroll/calculation/split_leave.h"
 
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/calculation/earned_leave.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/planned_hours.h"
@@ -49,6 +52,7 @@ struct Leave {
     double before = 0; // and of those before that winter, learnt late
     double added = 0;  // below 0 when a departure settles his leave, or when days are taken back
     double earned = 0; // of the days that it settles, those of the year that goes on
+    bool givesBack = false; // what a departure had settled, of somebody who stays after all
 };
 
 // Those that a departure paid together with what the years before had left.
@@ -68,6 +72,7 @@ std::vector<Leave> closedLeave(const ContexteEvaluation& contexte, Periode perio
     const int salarie = contexte.salarie->SA_No_Salarie;
     const auto bulletins = contexte.donnees->file<F_HAFF>();
     const auto cumuls = contexte.donnees->file<F_HCUM>();
+    const auto lignes = contexte.donnees->file<F_HBNS>();
     std::vector<Leave> leave;
     PrepareCleHistoAffectation(*bulletins, salarie, periode.debut, 0);
     for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
@@ -81,12 +86,23 @@ std::vector<Leave> closedLeave(const ContexteEvaluation& contexte, Periode perio
             return found(SCHERCHER(cumuls, 1)) ? cumuls->HU_ValeurCumul.get() : 0;
         };
         const double added = valueOf(Cumul::CongesSupplementaires);
+        PrepareCleHistoRubrique(*lignes, salarie, Rubrique::CongesAuDepart, bulletin.HA_Date,
+                                bulletin.HA_TypeDuBulletin);
+        const bool givesBack = added > 0 && found(SCHERCHER(lignes, 1)) && lignes->HB_Nombre < 0;
         leave.push_back({.end = bulletin.HA_Date,
                          .taken = valueOf(Cumul::CongesPris),
                          .added = added,
-                         .earned = earnedAtDeparture(contexte, bulletin, added)});
+                         .earned = earnedAtDeparture(contexte, bulletin, added),
+                         .givesBack = givesBack});
     }
     return leave;
+}
+
+// Those that this payslip gives back.
+double rendusIci(const ContexteEvaluation& contexte)
+{
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesSupplementaires);
+    return cumul && estRepris(cumul->VB_.ElementCum) ? cumul->VB_.ElementCum.value() : 0;
 }
 
 // The part of its days that is within the period. A public holiday is none, and a day off goes with
@@ -142,7 +158,7 @@ void tellByDays(ContexteEvaluation& contexte, Periode winter, std::vector<Leave>
 std::optional<double> congesAjoutesTapes(const ContexteEvaluation& contexte)
 {
     const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesSupplementaires);
-    if (!cumul || !cumul->VB_.ElementCum.isTyped())
+    if (!cumul || !cumul->VB_.ElementCum.isTyped() || estRepris(cumul->VB_.ElementCum))
         return std::nullopt;
     return cumul->VB_.ElementCum.value();
 }
@@ -176,9 +192,14 @@ int joursDeFractionnement(ContexteEvaluation& contexte)
     payslips.pop_back();
     if (open.winter == 0 && open.before == 0)
         return 0;
-    double sinceNovember = 0;
-    for (const Leave& leave : payslips)
-        sinceNovember += leave.taken - leave.before - leave.added - leave.earned;
+    double sinceNovember = 0, settled = 0;
+    for (const Leave& leave : payslips) {
+        // He had them on 1 November, unless a departure has settled them since.
+        const double added = leave.givesBack ? std::min(leave.added, settled) : leave.added;
+        settled = std::max(0.0, settled - added);
+        sinceNovember += leave.taken - leave.before - added - leave.earned;
+    }
+    sinceNovember += std::max(0.0, rendusIci(contexte) - settled);
     // The fifth week gives no right, and is taken last.
     const double fifthWeek = std::max(0.0, acquired - mainLeave);
     const auto ofTheMonth = [&](int cumul) {
@@ -199,7 +220,7 @@ int joursDeFractionnement(ContexteEvaluation& contexte)
     for (const Leave& leave : payslips) {
         const double change = due(days + leave.winter) - due(days);
         days += leave.winter;
-        his += leave.added < 0 ? change : leave.added;
+        his += leave.added < 0 || leave.givesBack ? change : leave.added;
     }
     // He did without those that an earlier payslip didn't give him.
     const double now = dueOf(days + open.winter, onNovember1 - open.before);

@@ -180,7 +180,7 @@ bool LigneBulletin::forgetRepris() const
 {
     bool changed = false;
     for (const Element element :
-         {Element::Nombre, Element::MontantSalarial, Element::MontantPatronal}) {
+         {Element::Nombre, Element::Base, Element::MontantSalarial, Element::MontantPatronal}) {
         if (!has(element) || !estRepris(operande(element)))
             continue;
         if (operande(element).flags & IndicateurElement::Ajoute)

@@ -16,6 +16,7 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/loans/entered_amounts.h"
+#include "core/payroll/periods/leave_rights.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -188,36 +189,6 @@ void BCLO_G_DecaleConges(F_RENSSAL& fiche, DayNumber date)
         conges.DateDebutConges1 = addDays(date, 1);
 }
 
-// The leave that a leaver is paid for goes with the pay that earned it, and so does that which he
-// has taken whole. His departure may not be the end: the days that he earns next are then priced on
-// what earns them. The history keeps what is taken off the cumul, as the totals are worked out
-// again from it. False for who stays, or is left some of it.
-bool settlePaidLeave(SalarieEnPaie& salarie)
-{
-    F_CUMSAL* brut = CSAL_X_Lire_Cum_sal(salarie.cumuls, Cumul::BrutConges);
-    const DayNumber depart = salarie.fiche.FP_Societe_.DateDepart;
-    const SoldeConges solde = soldeDesConges(salarie.fiche, salarie.cumuls);
-    const bool isSettled = salarie.cumul(Cumul::CongesSupplementaires).Intermediaire < 0 ||
-                           (solde.enCours == 0 && solde.restants == 0);
-    if (!brut || depart == 0 || isBefore(salarie.fiche.FP_Salaire_.FinPeriodePaie, depart) ||
-        !isSettled)
-        return false;
-    auto& conges = salarie.fiche.FP_Conges_;
-    const TValeursPeriodes acquis = salarie.cumul(Cumul::CongesAcquis);
-    const double earned = conges.AcquisEnCours + acquis.Mois + acquis.Intermediaire;
-    // Stays so if the departure is taken back before the month is closed.
-    conges.AcquisEnCours += solde.enCours - earned;
-    conges.ResteAPrendre -= solde.enCours - earned;
-
-    const double left = earned > 0 ? std::clamp(solde.enCours / earned, 0.0, 1.0) : 0;
-    TValeursPeriodes& total = brut->VB_.ValeurCum_;
-    const double before = total.Mois + total.Annee;
-    total.Intermediaire = left * (before + total.Intermediaire) - before;
-    if (solde.restants <= 0)
-        conges.CumulsBrutPrecedent = conges.AcquisPrecedent = 0;
-    return true;
-}
-
 // Hours of a day that an earlier closing left behind are those of the next month until a payslip
 // pays that day: the next one would pay them again.
 bool settleHours(SalarieEnPaie& salarie, Periode jours)
@@ -260,7 +231,9 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
     std::optional<SejourDuBulletin> sejour(
         std::in_place, fiche, salarie.cumuls,
         Periode{fiche.FP_Salaire_.DebutPeriodePaie, fiche.FP_Salaire_.FinPeriodePaie});
-    const bool isLeavePaid = settlePaidLeave(salarie);
+    const std::optional<bool> isLeavePaid = settlePaidLeave(salarie);
+    if (!isLeavePaid || !rendLesDroitsSoldes(salarie))
+        return false;
     oublieLesJoursNonMaintenus(salarie.donnees, salarie.bulletin, salarie.cumuls);
     if (!historique.BCLO_G_HistoriseLignes() || !historique.BCLO_G_HistoriseCumuls() ||
         !historique.BCLO_G_DateHistoriques() || !historique.BCLO_G_DateCommentaires() ||
@@ -269,7 +242,7 @@ bool BCLO_G_ClotureBulletin(SalarieEnPaie& salarie, HistoriqueDeCloture& histori
         return false;
 
     if (position != PositionPeriode::Mois &&
-        (!settleEarlierMonth(salarie, date, isLeavePaid) ||
+        (!settleEarlierMonth(salarie, date, *isLeavePaid) ||
          !settleHours(salarie, {fiche.FP_Salaire_.DebutPeriodePaie, date})))
         return false;
     BCLO_G_ReporteCumuls(salarie, date);

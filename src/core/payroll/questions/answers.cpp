@@ -18,11 +18,13 @@
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/calculation/settled_leave.h"
 #include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/owner_files.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
@@ -417,12 +419,21 @@ QString departDejaIndemnise(FileOwner& fichiers, const F_RENSSAL& avant, const F
     HistoriqueDePaie paie;
     const Periode periode{DonneDebutDeMois(former), cloture};
     paie.read(*ownerFile<F_SAL>(fichiers), periode);
+    // The next payslip takes his leave back by itself.
+    const auto conges = congesARendre(*plan, apres, cloture);
+    double repris = conges ? conges->SO_Montant.get() : 0;
     QStringList paid;
     for (const F_RUB* rubrique : plan->rubriquesActives()) {
         if (!estPayeeAuDepart(*rubrique))
             continue;
-        const double amount =
+        double amount =
             paie.rubrique(rubrique->RU_Rubrique, int(Element::MontantSalarial), periode);
+        if (rubrique->RU_Rubrique == Rubrique::CongesAuDepart ||
+            rubrique->RU_Rubrique == Rubrique::ComplementDesConges) {
+            const double sien = std::min(amount, repris);
+            repris -= sien;
+            amount = ArrondiDecimales(2, amount - sien);
+        }
         if (amount != 0)
             paid << withAmount(*rubrique, amount);
     }

@@ -10,6 +10,7 @@
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/former_stay.h"
 #include "core/payroll/calculation/legal_indemnity.h"
+#include "core/payroll/calculation/settled_leave.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -424,6 +425,28 @@ void remarkNotice(const BulletinCalcule& bulletin)
             bulletin.say(u"CALPAI", titre, formatAmount(enTout, contexte.decimales.montant),
                          montant, FormateDate(fin));
     }
+}
+
+// A closed payslip has paid it for a departure that is put off, or that he turns out not to have.
+void remarkSettledLeaveTakenBack(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto soldes = congesARendre(donnees, bulletin.fiche(), bulletin.periode.fin);
+    const F_RUB* rubrique = donnees.rubrique(Rubrique::CongesAuDepart);
+    if (!soldes || !rubrique)
+        return;
+    const auto part = partReprise(donnees, *contexte.bulletin, *soldes);
+    if (part && *part == 0) // somebody has typed it: he keeps the pay
+        return;
+    const double reprise = part.value_or(1);
+    const QString depart = FormateDate(soldes->SO_Depart);
+    const QString jours = formatAmount(reprise * soldes->SO_Nombre);
+    const QString montant = formatAmount(reprise * soldes->SO_Montant);
+    if (part)
+        bulletin.say(u"CALCDR", depart, jours, montant);
+    else
+        bulletin.say(u"CALCDL", depart, jours, montant, rubrique->RU_Intitule.text());
 }
 
 } // namespace ravo

@@ -71,6 +71,7 @@ void remarkEndedContract(const BulletinCalcule& bulletin);
 void remarkMissingIndemnity(const BulletinCalcule& bulletin);
 void remarkDeparture(const BulletinCalcule& bulletin);
 void remarkDepartureSums(const BulletinCalcule& bulletin);
+void remarkSettledLeaveTakenBack(const BulletinCalcule& bulletin);
 void remarkNotice(const BulletinCalcule& bulletin);
 
 // Advances, loans and garnishments: deduction_remarks.cpp
@@ -126,5 +127,6 @@ void remarkNoSalary(const BulletinCalcule& bulletin);
 void remarkDailyWage(const BulletinCalcule& bulletin);
 void remarkMinimumWage(const BulletinCalcule& bulletin);
 void remarkHugeSalary(const BulletinCalcule& bulletin);
+void remarkHugePriceOfLeave(const BulletinCalcule& bulletin);
 
 } // namespace ravo

@@ -440,7 +440,12 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
         return;
     }
     const double taken = CALCCST_LitValeurCumul(contexte, Cumul::CongesPris);
-    const double left = bulletin.fiche().FP_Conges_.ResteAPrendre - taken -
+    // Those that a departure had settled, and that this payslip gives him again.
+    const F_CUMSAL* ajoutes = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::CongesSupplementaires);
+    const double rendus = ajoutes && estRepris(ajoutes->VB_.ElementCum)
+                              ? ajoutes->VB_.ValeurCum_.Intermediaire.get()
+                              : 0;
+    const double left = bulletin.fiche().FP_Conges_.ResteAPrendre + rendus - taken -
                         CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois);
     if (taken <= 0 || left >= 0 || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0)
         return;
@@ -511,6 +516,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkExemptSums,
                               remarkDeparture,
                               remarkDepartureSums,
+                              remarkSettledLeaveTakenBack,
                               remarkPeriod,
                               remarkFormerRates,
                               remarkStoppedLoans,
@@ -524,6 +530,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkDailyWage,
                               remarkMinimumWage,
                               remarkHugeSalary,
+                              remarkHugePriceOfLeave,
                               remarkUntypedHours,
                               remarkTypedVariables,
                               remarkTooManyMeals,

@@ -542,4 +542,38 @@ void remarkHugeSalary(const BulletinCalcule& bulletin)
         bulletin.say(u"CALHAU", formatAmount(hour), formatAmount(smic));
 }
 
+// A tenth of the pay of a whole year for a few days: his record lacks those that it had earned.
+// Only for who seems to have it is it worth reading whether he has ever been paid as much.
+void remarkHugePriceOfLeave(const BulletinCalcule& bulletin)
+{
+    constexpr double times = 3, daysOfAMonth = 21.67;
+    constexpr int years = 24;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    double price = 0, paid = 0;
+    for (const int item : {Rubrique::CongesPris, Rubrique::CongesAuDepart}) {
+        const F_RUB* rubrique = contexte.donnees->rubrique(item);
+        if (!rubrique)
+            continue;
+        const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+        if (!ligne.estActive() || ligne.valeur(Element::Nombre) <= 0)
+            continue;
+        const double amount = ligne.valeur(Element::MontantSalarial);
+        price = std::max(price, amount / ligne.valeur(Element::Nombre));
+        paid += amount;
+    }
+    const double day = price > 0 ? valueOrZero(contexte, "CP_TX_JOUR") : 0;
+    if (day <= 0 || price <= times * day)
+        return;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -years),
+                                         addDays(bulletin.periode.debut, -1)});
+    double most = CALCCST_LitValeurCumul(contexte, Cumul::Brut) - paid;
+    for (const BulletinPaye& earlier : paie.bulletins()) {
+        const auto brut = earlier.cumuls.find(Cumul::Brut);
+        most = std::max(most, brut == earlier.cumuls.end() ? 0 : brut->second);
+    }
+    if (price > times * most / daysOfAMonth)
+        bulletin.say(u"CALCPJ", formatAmount(price), formatAmount(day));
+}
+
 } // namespace ravo

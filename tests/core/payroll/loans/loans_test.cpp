@@ -278,7 +278,8 @@ TEST_F(Loans, ThatOfALeaverGoesOnOnceHeIsBack)
     // He stays after all.
     leavesOn(0)("0002");
     calculateAll();
-    EXPECT_THAT(lot.anomalies, ElementsAre(Says(formatAmount(3000 - repaid))));
+    const auto givesHisLeaveBack = Says("Son départ du 28/02/2026 a changé");
+    EXPECT_THAT(lot.anomalies, ElementsAre(givesHisLeaveBack, Says(formatAmount(3000 - repaid))));
     const auto resume = [&](DayNumber premiere) {
         return decide({numero}, DecisionPret::Reprise,
                       [=](DemandeDecision& d) { d.premiere = premiere; });
@@ -287,7 +288,7 @@ TEST_F(Loans, ThatOfALeaverGoesOnOnceHeIsBack)
     EXPECT_THAT(resume(0), IsEmpty());
     EXPECT_THAT(resume(0), ElementsAre(Says("n'est pas arrêté")));
     calculateAll();
-    EXPECT_THAT(lot.anomalies, IsEmpty());
+    EXPECT_THAT(lot.anomalies, ElementsAre(givesHisLeaveBack));
     select("0002");
     EXPECT_GT(value(remboursement), 0);
     double due = 0;

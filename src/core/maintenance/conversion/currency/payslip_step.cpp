@@ -1,5 +1,6 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/employee/payslip_flags.h"
+#include "core/datamodel/records/F_CONGESSOLDES.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
@@ -67,6 +68,12 @@ void Conversion::convertBulletins()
     });
     parcourt<F_VERSEMENT>([this](F_VERSEMENT& versement) {
         return convert(versement.VE_Montant, GenreDecimales::Montants);
+    });
+    parcourt<F_CONGESSOLDES>([this](F_CONGESSOLDES& soldes) {
+        return convert(soldes.SO_Montant, GenreDecimales::Montants) |
+               convert(soldes.SO_Marge, GenreDecimales::Montants) |
+               convert(soldes.SO_BrutEnCours, GenreDecimales::Montants) |
+               convert(soldes.SO_BrutPrecedent, GenreDecimales::Montants);
     });
     parcourt<F_SAISIEGARDEE>([this](F_SAISIEGARDEE& saisie) {
         const auto element = Element(saisie.SI_Element);
