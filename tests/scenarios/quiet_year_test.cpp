@@ -84,7 +84,7 @@ protected:
         user.click("Créer le fichier de virements");
         user.file = QDir::current().filePath("virements.xml");
         EXPECT_THAT(end("Créer le fichier"),
-                    MatchesRegex("Les fichiers de virements sont prêts [^\n]*\n"
+                    MatchesRegex("Vos virements sont prêts [^\n]*\n"
                                  "[^\n]*4 paiements,[^\n]*\n[^\n]*virements.xml"));
         company.leaveEverything();
         user.command("Clôturer le mois");

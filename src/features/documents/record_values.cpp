@@ -62,6 +62,13 @@ QString address(const Address& from)
                   ", ");
 }
 
+// Nobody without an account has a name for it.
+QString account(DossierSalarie& dossier, const QString& iban, const QString& name)
+{
+    const QString its = valeurSalarie(dossier, iban);
+    return its.isEmpty() ? QString() : joined({its, name}, ", ");
+}
+
 QString seniority(double months)
 {
     return months < 1 ? QString() : anneesEtMois(int(months));
@@ -226,8 +233,8 @@ constexpr Zone zones[] = {
 
     {Banque, "FP_Salaire_.ModeDePayement", CHOIX(65, FP_Salaire_.ModeDePayement)},
     {Banque, "FP_Banque._SalChoixPaiement", CHOIX(364, FP_Banque._SalChoixPaiement)},
-    {Banque, "DOC15", TEXTE(joined({valeurSalarie(d, "SALBQUE_IBANBanque1"), d.fiche().FP_Banque._LibelleCompte_1}, ", "))},
-    {Banque, "DOC16", TEXTE(joined({valeurSalarie(d, "SALBQUE_IBANBanque2"), d.fiche().FP_Banque._LibelleCompte_2}, ", "))},
+    {Banque, "DOC15", TEXTE(account(d, "SALBQUE_IBANBanque1", d.fiche().FP_Banque._LibelleCompte_1))},
+    {Banque, "DOC16", TEXTE(account(d, "SALBQUE_IBANBanque2", d.fiche().FP_Banque._LibelleCompte_2))},
     {Banque, "FP_Banque._Etablissement_1", TEXTE(bankOfEstablishment(d, d.fiche().FP_Banque._Etablissement_1))},
     {Banque, "FP_Banque._Choix_Etab_2", TEXTE(d.fiche().FP_Banque._Choix_Etab_2 == d.fiche().FP_Banque._Etablissement_1
         ? QString() : bankOfEstablishment(d, d.fiche().FP_Banque._Choix_Etab_2))},

@@ -209,6 +209,14 @@ bool TMyMDIChild::moveFocusTo(TEditChamps& field)
     return moved;
 }
 
+void TMyMDIChild::moveFocusTo(const ValueRef& value)
+{
+    for (TEditChamps* field : fields()) {
+        if (value && field->donnee() && field->donnee().bytes().data() == value.bytes().data())
+            moveFocusTo(*field);
+    }
+}
+
 bool TMyMDIChild::interceptPress(QWidget& receiver)
 {
     if (closed_)

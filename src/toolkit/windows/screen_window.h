@@ -123,6 +123,8 @@ public:
     bool valueRefused() const { return valueRefused_; }
     // Leaves the focused field and enters this one, as a click does.
     bool moveFocusTo(TEditChamps& field);
+    // To the field that shows this value.
+    void moveFocusTo(const ValueRef& value);
     // Tab and Shift+Tab.
     void focusNextField(bool forward = true);
     // Return, where nothing else takes it; false without such a button.

@@ -1,5 +1,4 @@
 #include "core/payroll/remarks/past_elsewhere.h"
-#include "core/payroll/employees/taken_over_months.h"
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
@@ -23,6 +22,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/loans/loan_entry.h"
@@ -165,11 +165,20 @@ QString echeanceOubliee(const ContexteEvaluation& contexte, DayNumber premierMoi
 }
 
 // By the code of his kind of contract, as the plan asks for it.
-bool finitParUneIndemnite(const ContexteEvaluation& contexte)
+bool finitParUneIndemnite(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 {
-    const F_TAB* nature = contexte.donnees->entreeDeTable(TypeTable::NatureContrat,
-                                                          contexte.fiche->FP_Contrat_.Nature);
+    const F_TAB* nature = donnees.entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature);
     return nature && nature->TA_CodeBilanSocial.text().trimmed() == "1";
+}
+
+// Whoever has typed it knows all that the contract paid.
+bool attendSonIndemnite(const ContexteEvaluation& contexte)
+{
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::FinDeContrat);
+    return finitParUneIndemnite(*contexte.donnees, *contexte.fiche) &&
+           !(rubrique && LigneBulletin(*contexte.bulletin, *rubrique)
+                             .operande(Element::MontantSalarial)
+                             .isEntered());
 }
 
 // Leave is worth a tenth of the gross that has earned it, and the end of a fixed-term contract one
@@ -178,7 +187,7 @@ DayNumber brutManquantDepuis(ContexteEvaluation& contexte, DayNumber mois)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
-    if (finitParUneIndemnite(contexte)) {
+    if (attendSonIndemnite(contexte)) {
         const DayNumber contrat = fiche.FP_Contrat_.DateDebutt;
         const DayNumber debut = contrat != 0 ? contrat : embauche;
         const auto premier =
@@ -323,7 +332,7 @@ QString passeManquant(ContexteEvaluation& contexte)
     else if (const DayNumber depuis = brutManquantDepuis(contexte, mois)) {
         // What leave alone depends on can be typed in his record.
         FileOwner apart;
-        const bool isTyped = !finitParUneIndemnite(contexte) && !premierTrimestreDesConges(apart);
+        const bool isTyped = !attendSonIndemnite(contexte) && !premierTrimestreDesConges(apart);
         missing << programText(isTyped ? u"CAL99" : u"CAL96").arg(FormateDate(depuis));
     }
     if (const QString pret = echeanceOubliee(contexte, mois); !pret.isEmpty())
@@ -340,13 +349,13 @@ QString passeADonner(const F_RENSSAL& fiche, double brutConges)
     if (embauche == 0 || !isBefore(embauche, mois) || !isPremierMois() ||
         (presence.DateDepart != 0 && isBefore(presence.DateDepart, mois)))
         return {};
+    DonneesDePaie donnees;
     const bool enAcquiert = typeDeCategorie(fiche) != TypeCategorie::CadreDirigeant &&
                             fiche.FP_CodeCaisseDeCongesPayes == 0 &&
                             !parametresPaie().PP_DossierBTP;
     const DayNumber conges =
-        enAcquiert
-            ? std::max(embauche, debutAnneeConges(DonneesDePaie().moisClotureConges(fiche), mois))
-            : 0;
+        enAcquiert ? std::max(embauche, debutAnneeConges(donnees.moisClotureConges(fiche), mois))
+                   : 0;
     const DayNumber annee = pai.DonneDatesPeriode(0).debut;
     QStringList missing;
     if (enAcquiert && isSansConges(fiche))
@@ -354,7 +363,8 @@ QString passeADonner(const F_RENSSAL& fiche, double brutConges)
     if (isBefore(annee, mois))
         missing << paieAImporter(std::max(annee, embauche), conges);
     else if (conges != 0 && isBefore(conges, mois) && brutConges == 0)
-        missing << programText(u"CAL99").arg(FormateDate(conges));
+        missing << programText(finitParUneIndemnite(donnees, fiche) ? u"CAL96" : u"CAL99")
+                       .arg(FormateDate(conges));
     return missing.isEmpty() ? QString() : programText(u"CAL50").arg(missing.join(" ; "));
 }
 

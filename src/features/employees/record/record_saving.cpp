@@ -195,11 +195,7 @@ void FicheSalarie::refuse(const RefusSalarie& refus)
 
 void FicheSalarie::moveTo(const ValueRef& valeur)
 {
-    auto& fenetre = static_cast<TMyMDIChild&>(ecran());
-    for (TEditChamps* champ : fenetre.fields()) {
-        if (valeur && champ->donnee() && champ->donnee().bytes().data() == valeur.bytes().data())
-            fenetre.moveFocusTo(*champ);
-    }
+    static_cast<TMyMDIChild&>(ecran()).moveFocusTo(valeur);
 }
 
 // --- In the transaction

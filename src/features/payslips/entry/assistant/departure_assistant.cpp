@@ -33,6 +33,7 @@
 #include "toolkit/screens/standard/standard_context.h"
 #include "toolkit/windows/open_screen.h"
 #include "toolkit/windows/screen_services.h"
+#include "toolkit/windows/screen_window.h"
 
 namespace ravo {
 
@@ -303,6 +304,7 @@ bool AssistantDepart::writeDeparture()
     }
     if (saisie_.fiche.FP_Societe_.MotifDepart.isBlank()) {
         MAIN_AfficheBoite(Boite::Information, programText(u"SAIMOT"));
+        static_cast<TMyMDIChild&>(ecran()).moveFocusTo(saisie_.fiche.FP_Societe_.MotifDepart);
         return false;
     }
     if (!saisie_.modifiee())
