@@ -171,6 +171,14 @@ Geste illAsPlanned(Periode jours)
     return awayAsPlanned("0110", jours);
 }
 
+// 14 hours a week, more or less, which the user types.
+Recit byTheHour(Recit events)
+{
+    events.insert(events.begin(),
+                  {{1, hired(day(1, 1))}, {1, hoursAre(60.67, 788.71)}, {1, paidByTheHour(13)}});
+    return events;
+}
+
 // Ill on some days of it, or away for another reason, which the user learns in that month.
 Recit season(Periode jours, Periode absence, int told, const char* nature = "0110")
 {
@@ -797,7 +805,9 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1))},
           {11, awayAsPlanned("0200", {day(23, 11), day(28, 11)})},
           {12, awayAsPlanned("0200", {day(5, 10), day(24, 10)})}},
-         "ne donnent plus droit au supplément", 1, true},
+         "ne donnent plus droit au supplément",
+         1,
+         true},
         {"a monthly bonus and a departure within the first month, on time or learnt late",
          withMonthlyBonus({{1, hired(day(1, 1))}, {1, leavesOn(day(16, 1))}}),
          withMonthlyBonus({{1, hired(day(1, 1))},
@@ -1094,6 +1104,23 @@ const std::vector<Vie>& lives()
           {3, asleep(false)},
           {4, asleep(true)},
           {6, asleep(false)}}},
+        {"an absence that is learnt in a month of few hours, on time or late",
+         byTheHour({{3, typed(Cumul::HeuresPeriode, 47.6)},
+                    {3, awayAsPlanned("0100", {day(9, 3), day(13, 3)})},
+                    {4, typed(Cumul::HeuresPeriode, 36)}}),
+         byTheHour({{3, typed(Cumul::HeuresPeriode, 61.6)},
+                    {4, typed(Cumul::HeuresPeriode, 36)},
+                    {4, awayAsPlanned("0100", {day(9, 3), day(13, 3)})}}),
+         "si vous les en aviez ôtées, remettez-les", 1, true},
+        {"one that goes on for all of the next month, on time or late",
+         byTheHour({{3, typed(Cumul::HeuresPeriode, 28)},
+                    {3, awayAsPlanned("0100", {day(16, 3), day(30, 4)})},
+                    {4, typed(310, Element::MontantSalarial, 1000)},
+                    {4, typed(Cumul::HeuresPeriode, 0)}}),
+         byTheHour({{3, typed(Cumul::HeuresPeriode, 61.6)},
+                    {4, typed(310, Element::MontantSalarial, 1000)},
+                    {4, typed(Cumul::HeuresPeriode, 0)},
+                    {4, awayAsPlanned("0100", {day(16, 3), day(30, 4)})}})},
         {"a fixed-term contract that ends, with and without a departure",
          {{1, hired(day(1, 1))}, {1, fixedTermUntil(day(31, 3))}, {3, leavesOn(day(31, 3), "FIN")}},
          {{1, hired(day(1, 1))}, {1, fixedTermUntil(day(31, 3))}},

@@ -490,6 +490,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLeaveAfterHisReturn,
                               remarkEndedContract,
                               remarkAbsenceNotWithheld,
+                              remarkHoursTakenBack,
                               remarkBenefitsOfTheStoppages,
                               remarkSalaryKeptElsewhere,
                               remarkSalaryNotKept,
