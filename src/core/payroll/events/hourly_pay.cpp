@@ -476,12 +476,12 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
     const double dues = heuresDe(contexte, mois);
     // The mean of a contract has absences withheld by themselves, and its payslip gives them back.
     const bool parAbsence = aDAutresAbsences(contexte, mois);
-    if (ontSonHoraire(contexte, paie, mois))
-        return tapees && parAbsence ? connues - dues : 0;
+    const double payees = heuresDeLaPaie(contexte, paie, mois);
+    if (ontSonHoraire(contexte, paie, mois)) // or no payslip
+        return tapees && parAbsence && payees != 0 ? connues - dues : 0;
     if (!tapees && parAbsence)
         return 0;
     // Whoever typed them may have known more than was told by then, or have left an absence out.
-    const double payees = heuresDeLaPaie(contexte, paie, mois);
     const double alors = heuresConnuesAlors(contexte, mois);
     const auto reprises = [=](double siennes) {
         return std::max(0.0, std::min(payees, alors) - siennes) -
