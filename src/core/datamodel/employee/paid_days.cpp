@@ -290,6 +290,16 @@ bool estDUnAncienSejour(const F_HAFF& bulletin, DayNumber embauche)
            (!paieDesJours(bulletin) || bulletin.HA_FinPaiement < embauche);
 }
 
+std::vector<Periode> joursSuspendus(const F_RENSSAL& fiche)
+{
+    std::vector<Periode> suspendus;
+    for (const Periode& sommeil : joursEnSommeil(fiche)) {
+        const JoursPayes payes(openFile<F_HAFF>(), fiche.SA_No_Salarie, sommeil.debut);
+        std::ranges::copy(payes.manquants(sommeil), std::back_inserter(suspendus));
+    }
+    return suspendus;
+}
+
 DayNumber dernierJourPaye(const F_RENSSAL& fiche)
 {
     const auto& salaire = fiche.FP_Salaire_;

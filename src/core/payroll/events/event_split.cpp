@@ -1,6 +1,7 @@
 #include "core/payroll/events/event_split.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/constants/evaluator.h"
@@ -129,6 +130,18 @@ void toValueAgain(ContexteEvaluation& contexte, F_GHRSAL& evenement)
     evenement.EV_Valeur = 0;
 }
 
+// Nobody paid the days on which his contract was suspended: hours of absence take nothing of them,
+// and count on no payslip. Leave is paid all the same.
+bool estSuspendue(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    return nature && compteEnHeures(*contexte.donnees, *nature) &&
+           std::ranges::any_of(joursSuspendus(*contexte.fiche), [&](const Periode& suspendus) {
+               return contient(suspendus, evenement.EV_PeriodeDebut) &&
+                      contient(suspendus, evenement.EV_PeriodeFin);
+           });
+}
+
 // Answers what comes after that day.
 F_GHRSAL cut(ContexteEvaluation& contexte, const F_GHRSAL& entier, DayNumber fin)
 {
@@ -147,6 +160,10 @@ F_GHRSAL cut(ContexteEvaluation& contexte, const F_GHRSAL& entier, DayNumber fin
     toValueAgain(contexte, suite);
     if (isPutOff(entier))
         premier.EV_DateValidite = suite.EV_DateValidite = entier.EV_DateValidite;
+    for (F_GHRSAL* partie : {&premier, &suite}) {
+        if (estSuspendue(contexte, *partie))
+            partie->EV_DateValidite = partie->EV_PeriodeFin;
+    }
     suite.EV_FlagsControl.set(EtatEvenement::Suite);
     reecritEvenement(contexte, premier);
     suite.NoEnreg = 0;
@@ -233,6 +250,29 @@ bool joinParts(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& evenements, 
     return some;
 }
 
+// Answers whether it has changed.
+bool laisseLesJoursSuspendus(ContexteEvaluation& contexte, F_GHRSAL& evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    if (!nature || !compteEnHeures(*contexte.donnees, *nature))
+        return false;
+    bool some = false;
+    for (const Periode& suspendus : joursSuspendus(*contexte.fiche)) {
+        for (const DayNumber veille : {addDays(suspendus.debut, -1), suspendus.fin}) {
+            if (!hasDaysAfter(contexte, evenement, veille))
+                continue;
+            evenement = cut(contexte, evenement, veille);
+            some = true;
+        }
+    }
+    if (!isOpen(contexte, evenement) || !estSuspendue(contexte, evenement))
+        return some;
+    toValueAgain(contexte, evenement);
+    evenement.EV_DateValidite = evenement.EV_PeriodeFin;
+    reecritEvenement(contexte, evenement);
+    return true;
+}
+
 } // namespace
 
 bool decoupeLesAbsences(ContexteEvaluation& contexte, std::vector<F_GHRSAL> evenements)
@@ -249,6 +289,7 @@ bool decoupeLesAbsences(ContexteEvaluation& contexte, std::vector<F_GHRSAL> even
                 evenement = cut(contexte, evenement, ailleurs);
                 some = true;
             }
+            some |= laisseLesJoursSuspendus(contexte, evenement);
         }
         // One of a month that is paid, learnt late, ends with the contract too.
         const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;

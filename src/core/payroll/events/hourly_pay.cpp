@@ -28,6 +28,7 @@
 #include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_hours.h"
+#include "core/payroll/events/typed_total.h"
 #include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -434,21 +435,6 @@ std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode m
 
 namespace {
 
-// Whoever types the hours of the open payslip may have taken them off these, or added what is given
-// back.
-bool sontDejaOtees(ContexteEvaluation& contexte, double heures)
-{
-    const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
-    if (!periode || !periode->VB_.ElementCum.isTyped())
-        return false;
-    const double total = periode->VB_.ElementCum.value();
-    const Periode jours = joursDuBulletin(contexte);
-    if (total == 0) // it says that he worked on no day, or that he had as many to give back
-        return std::abs(heuresPrevuesAuTravail(contexte, jours) - heures) < 0.05;
-    const double ecart = heuresDe(contexte, jours) - total;
-    return heures > 0 ? ecart > heures / 2 : ecart < heures / 2;
-}
-
 // By the payslip of that month itself.
 double heuresConnuesAlors(ContexteEvaluation& contexte, Periode mois)
 {
@@ -490,12 +476,12 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
     const double dues = heuresDe(contexte, mois);
     // The mean of a contract has absences withheld by themselves, and its payslip gives them back.
     const bool parAbsence = aDAutresAbsences(contexte, mois);
-    if (ontSonHoraire(contexte, paie, mois))
-        return tapees && parAbsence ? connues - dues : 0;
+    const double payees = heuresDeLaPaie(contexte, paie, mois);
+    if (ontSonHoraire(contexte, paie, mois)) // or no payslip
+        return tapees && parAbsence && payees != 0 ? connues - dues : 0;
     if (!tapees && parAbsence)
         return 0;
     // Whoever typed them may have known more than was told by then, or have left an absence out.
-    const double payees = heuresDeLaPaie(contexte, paie, mois);
     const double alors = heuresConnuesAlors(contexte, mois);
     const auto reprises = [=](double siennes) {
         return std::max(0.0, std::min(payees, alors) - siennes) -

@@ -20,6 +20,7 @@
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/typed_total.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/instalments/loan_items.h"
 #include "core/runtime/amounts.h"
@@ -47,6 +48,15 @@ void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin)
     const double month = bulletin.value("ABS_H_MOIS") * bulletin.value("ABS_TAUX");
     if (left > itsOwn * month)
         bulletin.say(u"CAL88", formatAmount(left, contexte.decimales.montant));
+}
+
+// Whoever types his hours may have settled an absence of a closed month there. He would lose it
+// twice.
+void remarkHoursTakenBack(const BulletinCalcule& bulletin)
+{
+    const double heures = valueOrZero(bulletin.contexte, "ABS_H_PAYE");
+    if (peuventEtreOtees(bulletin.contexte, heures))
+        bulletin.say(heures > 0 ? u"CALHDO" : u"CALHDA", formatAmount(std::abs(heures)));
 }
 
 namespace {

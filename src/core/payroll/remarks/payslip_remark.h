@@ -42,6 +42,7 @@ double reposDu(const BulletinCalcule& bulletin);
 
 // Absences, and what they do to the pay: absence_remarks.cpp
 void remarkAbsenceNotWithheld(const BulletinCalcule& bulletin);
+void remarkHoursTakenBack(const BulletinCalcule& bulletin);
 void remarkSalaryKeptElsewhere(const BulletinCalcule& bulletin);
 void remarkSalaryNotKept(const BulletinCalcule& bulletin);
 void remarkSalaryKeptTooLate(const BulletinCalcule& bulletin);

@@ -495,6 +495,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkLeaveAfterHisReturn,
                               remarkEndedContract,
                               remarkAbsenceNotWithheld,
+                              remarkHoursTakenBack,
                               remarkBenefitsOfTheStoppages,
                               remarkSalaryKeptElsewhere,
                               remarkSalaryNotKept,
