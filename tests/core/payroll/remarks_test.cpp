@@ -1101,14 +1101,18 @@ TEST_F(PayslipRemarks, AnAgreedIndemnityJustAboveTheLegalOneOwesTheCsgOfTheRest)
 TEST_F(PayslipRemarks, TheLegalIndemnityCountsTheNoticeAndNoUnpaidLeaveNorALaterRaise)
 {
     constexpr int bonus = 300;
-    constexpr auto notice = "0002", onLeave = "0003", ill = "0004", raised = "0005";
-    const std::map<QString, double> due{
-        {him, 3850}, {notice, 3950}, {onLeave, 3700}, {ill, 4170.83}, {raised, 3850}};
+    constexpr auto notice = "0002", onLeave = "0003", ill = "0004", raised = "0005",
+                   wasIll = "0006";
+    const std::map<QString, double> due{{him, 3850},    {notice, 3950}, {onLeave, 3700},
+                                        {ill, 4170.83}, {raised, 3850}, {wasIll, 4170.83}};
     for (const auto& [matricule, montant] : due)
         hired(JourDepuisDate(1, 1, 2020), 0, 2400)(matricule);
+    typed(bonus, Element::Base, 200)(wasIll);
     for (int month = 1; month <= 4; ++month) {
-        if (month == 3)
+        if (month == 3) {
             isAbsent(onLeave, "0100", {day(1, 3), day(31, 5)}, std::nullopt);
+            isAbsent(wasIll, "0110", {day(9, 3), day(27, 3)}, std::nullopt);
+        }
         if (month == 4)
             isAbsent(ill, "0110", {day(13, 4), day(31, 5)}, std::nullopt);
         else

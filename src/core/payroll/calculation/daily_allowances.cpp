@@ -58,22 +58,6 @@ double primesDUnePeriode(ContexteEvaluation& contexte, const HistoriqueDePaie& p
     return total;
 }
 
-// What it would have paid without its absences, overtime included, as the certificates count it.
-double sansSesAbsences(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
-{
-    constexpr std::array elements{22, 25}; // of Declaration::Divers: the restored pay, and leave
-    double total = gainsPerdus(contexte, bulletin).total();
-    for (const int element : elements) {
-        pourChaqueGain(
-            contexte, bulletin, element,
-            [&](const LignePayee& ligne, int sens) {
-                total += sens * ligne.valeurs[std::size_t(Element::MontantSalarial)];
-            },
-            Declaration::Divers);
-    }
-    return total;
-}
-
 // The months before the stoppage. One that was not worked, or paid, in full counts as if it had
 // been (article R323-8 of the social security code).
 class SalaireDAvant {

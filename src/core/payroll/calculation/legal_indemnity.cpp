@@ -265,6 +265,38 @@ double salaireReconstitue(ContexteEvaluation& contexte, const HistoriqueDePaie& 
     return heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
 }
 
+// Illness takes nothing from it: a month that withheld a stoppage counts what he would have earned,
+// as the months before a stoppage do for who leaves in it (Cass. soc., 23 May 2017, 15-22.223).
+void retablitLesArrets(ContexteEvaluation& contexte, HistoriqueDePaie& paie)
+{
+    constexpr int yearlyBonuses = 20; // of Declaration::Divers2
+    const F_CUMSAL* heures = cumulNomme(contexte, "H_MALADIE");
+    const auto valueOf = [](const BulletinPaye& bulletin, int cumul) {
+        const auto sien = bulletin.cumuls.find(cumul);
+        return sien == bulletin.cumuls.end() ? 0 : sien->second;
+    };
+    const auto isTouched = [&](const BulletinPaye& bulletin) {
+        return heures && valueOf(bulletin, heures->VB_Numero) > 0;
+    };
+    std::vector<BulletinPaye> touches;
+    std::ranges::copy_if(paie.bulletins(), std::back_inserter(touches), isTouched);
+    if (touches.empty())
+        return;
+    paie.keep(std::not_fn(isTouched));
+    for (BulletinPaye& bulletin : touches) {
+        const LignePayee* absence = bulletin.ligne(Rubrique::AbsenceNonPayee);
+        const double entier = sansSesAbsences(contexte, bulletin) -
+                              (absence ? absence->colonne(int(Element::MontantSalarial)) : 0);
+        double enPlus = 0;
+        pourChaqueGain(contexte, bulletin, yearlyBonuses, [&](const LignePayee& ligne, int sens) {
+            enPlus += sens * ligne.colonne(int(Element::MontantSalarial));
+        });
+        bulletin.cumuls[Cumul::Brut] = std::max(valueOf(bulletin, Cumul::Brut), entier + enPlus);
+        bulletin.cumuls[Cumul::BrutConges] = std::max(valueOf(bulletin, Cumul::BrutConges), entier);
+        paie.add(std::move(bulletin));
+    }
+}
+
 Periode joursDesMois(const std::map<DayNumber, double>& bruts)
 {
     return bruts.empty() ? Periode()
@@ -349,21 +381,25 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
               {last(months).debut, DonneFinDeMois(fiche.FP_Societe_.DateDepart)});
     if (fin >= fiche.FP_Societe_.DateDepart)
         oteCeQuePaieLeDepart(contexte, paie);
+    const auto payes = brutsParMois(paie, last(months));
+    const double paye = paie.cumul(Cumul::Brut, last(months));
+    retablitLesArrets(contexte, paie);
     const auto bruts = brutsParMois(paie, last(months));
     const auto parMois = [](double total, std::size_t mois) {
         return mois == 0 ? 0 : total / mois;
     };
-    const double total = paie.cumul(Cumul::Brut, last(months));
-    const auto ofLastMonths = [&](int cumul) {
-        double sum = paie.cumul(cumul, last(lastMonths));
+    const auto ofLast = [&](int count, int cumul) {
+        double sum = paie.cumul(cumul, last(count));
         for (const BulletinPaye& bulletin : paie.bulletins()) {
-            if (contient(last(lastMonths), bulletin.affectation.HA_Date))
+            if (contient(last(count), bulletin.affectation.HA_Date))
                 sum -= renduPourAvant(*contexte.donnees, bulletin, cumul);
         }
         return sum;
     };
-    const double recent = ofLastMonths(Cumul::BrutConges);
-    const double once = std::max(0.0, ofLastMonths(Cumul::Brut) - recent);
+    // What a month of the year gives back to another one counts once.
+    const double total = std::max(paye, ofLast(months, Cumul::Brut));
+    const double recent = ofLast(lastMonths, Cumul::BrutConges);
+    const double once = std::max(0.0, ofLast(lastMonths, Cumul::Brut) - recent);
     const double salaire = salaireDUnMois(contexte, paie);
     const auto leave = [&](int count) { return salaireReconstitue(contexte, paie, last(count)); };
     const auto brutsRecents = brutsParMois(paie, last(lastMonths));
@@ -382,7 +418,7 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     const int fois = estInapteParAccident(fiche) ? 2 : 1;
     return {ArrondiDecimales(contexte.decimales.montant,
                              fois * reference * moisDIndemnite(annees, isRetiring)),
-            sansDoute(paie, bruts, salaire, annees)};
+            sansDoute(paie, payes, salaire, annees)};
 }
 
 double partAuDelaDeLaLoi(ContexteEvaluation& contexte)

@@ -129,6 +129,21 @@ AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinPaye& bullet
     return arrondis(perdus);
 }
 
+double sansSesAbsences(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
+{
+    constexpr std::array elements{22, 25}; // of Declaration::Divers: the restored pay, and leave
+    double total = gainsPerdus(contexte, bulletin).total();
+    for (const int element : elements) {
+        pourChaqueGain(
+            contexte, bulletin, element,
+            [&](const LignePayee& ligne, int sens) {
+                total += sens * valeurDe(ligne, Element::MontantSalarial);
+            },
+            Declaration::Divers);
+    }
+    return total;
+}
+
 std::optional<Periode> joursAvantEmbauche(const F_RENSSAL& fiche, DayNumber mois)
 {
     const Periode jours{DonneDebutDeMois(mois), DonneFinDeMois(mois)};

@@ -37,6 +37,10 @@ double renduPourAvant(DonneesDePaie& donnees, const BulletinPaye& bulletin,
 // What absences took of them from that payslip.
 AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinPaye& bulletin);
 
+// What it would have paid without its absences, overtime included, as the certificates count it.
+// What comes once a year, or each quarter, isn't in it.
+double sansSesAbsences(ContexteEvaluation& contexte, const BulletinPaye& bulletin);
+
 // Those of these days by his planning, whether he was there or not: a payslip of that month tells
 // what a day brings him, and the contract of a day what an hour is worth.
 AutresGains gainsDeCesJours(ContexteEvaluation& contexte, const BulletinPaye& bulletin,

@@ -284,6 +284,14 @@ int lackedInsurance(const DemandePredefinie& demande)
                                                               : None;
 }
 
+// What they are paid is a part of the minimum wage, by their age.
+bool learnsATrade(const DemandePredefinie& demande)
+{
+    const F_TAB* nature = demande.contexte.donnees->entreeDeTable(TypeTable::NatureContrat,
+                                                                  demande.fiche.FP_Contrat_.Nature);
+    return nature && (estApprentissage(*nature) || estProfessionnalisation(*nature));
+}
+
 // 0 for none.
 DayNumber firstPayslipWith(const DemandePredefinie& demande)
 {
@@ -465,6 +473,7 @@ double workingTimeValue(const DemandePredefinie& demande)
         return brutReprisSansConges(demande.contexte, demande.second == 0 ? AnneeDeConges::DAvant
                                                                           : AnneeDeConges::EnCours);
     case MoisApresSonDepart:    return moisPayesApresSonDepart(demande.contexte);
+    case EnAlternance:          return learnsATrade(demande);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);

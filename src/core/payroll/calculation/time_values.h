@@ -135,6 +135,7 @@ enum SubTempsDeTravail {
     BrutSansConges,          // brutReprisSansConges(), of the year that goes on for a CT_Operande2
     HeuresDAvantLesConges,   // heuresTardivesDAvantLesConges()
     MoisApresSonDepart,      // moisPayesApresSonDepart()
+    EnAlternance,            // 1 for an apprentice or a contrat de professionnalisation
 };
 
 } // namespace ravo

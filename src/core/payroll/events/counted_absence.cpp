@@ -224,13 +224,19 @@ double Absence::heuresDesSemaines(Periode jours) const
     return semaine == 0 ? std::numeric_limits<double>::max() : std::max(prevu, semaines * semaine);
 }
 
+// What a payslip has counted doesn't change with the hours that are told later, nor does what gives
+// it back.
 double Absence::heuresSaisies(DayNumber jour) const
 {
+    const DayNumber fin = DonneFinDeMois(evenement_.EV_PeriodeFin);
+    const DayNumber connuesLe =
+        nombre_ < 0 && fin < evenement_.EV_DateValidite ? fin : connueJusquAu();
     double heures = 0;
     for (const F_GHRSAL& e :
          evenementsDuJour(contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
                           parametresTemps().NatureHTrav, jour)) {
-        if (!isCancelled(e) && e.CT_Nombre.isTyped() && !estUneIntervention(e))
+        if (!isCancelled(e) && e.CT_Nombre.isTyped() && !estUneIntervention(e) &&
+            e.EV_DateValidite <= connuesLe)
             heures += e.CT_Nombre.value();
     }
     return heures;
@@ -250,6 +256,12 @@ double Absence::heuresDuJour(DayNumber jour) const
     return known->second;
 }
 
+DayNumber Absence::connueJusquAu() const
+{
+    return isPaidEvent(contexte_, evenement_) ? DonneFinDeMois(evenement_.EV_DateValidite)
+                                              : DateSansFin;
+}
+
 const std::map<DayNumber, double>& Absence::heuresFaites() const
 {
     if (faites_)
@@ -257,9 +269,7 @@ const std::map<DayNumber, double>& Absence::heuresFaites() const
     faites_.emplace();
     if (!laisseLesHeuresFaites())
         return *faites_;
-    const DayNumber connuesLe = isPaidEvent(contexte_, evenement_)
-                                    ? DonneFinDeMois(evenement_.EV_DateValidite)
-                                    : DateSansFin;
+    const DayNumber connuesLe = connueJusquAu();
     double reste = 0;
     for (const DayNumber jour : joursDe(jours())) {
         const double heures = heuresDuJour(jour);

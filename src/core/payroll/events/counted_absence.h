@@ -78,6 +78,8 @@ private:
     // have more hours than its share, and all of them no more than the week.
     double heuresDesSemaines(Periode jours) const;
     double heuresSaisies(DayNumber jour) const;
+    // The last day on which something may have been told that it counts.
+    DayNumber connueJusquAu() const;
     // Those that were planned, or what was typed for that day if it is more. Without a planning, a
     // part-timer may have worked a whole day. Leave takes no public holiday.
     double heuresDuJour(DayNumber jour) const;

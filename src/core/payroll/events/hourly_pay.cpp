@@ -54,11 +54,11 @@ double heuresDe(ContexteEvaluation& contexte, Periode jours,
 
 bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 {
-    constexpr QStringView endsWithAnIndemnity = u"1", professionnalisation = u"5";
+    constexpr QStringView endsWithAnIndemnity = u"1";
     const F_TAB* nature =
         donnees.entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature.text());
     return nature && nature->TA_NatureDeContrat == DureeDeterminee && !estApprentissage(*nature) &&
-           nature->TA_CodeCerfa2483.text().trimmed() != professionnalisation &&
+           !estProfessionnalisation(*nature) &&
            nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
 }
 

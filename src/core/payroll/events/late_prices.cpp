@@ -22,6 +22,8 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -188,6 +190,8 @@ public:
             return prix_ * prixDeLHeure(contexte_, jour) / prixMoyen_;
         if (estChomee_)
             return sousLeContrat(contexte_, contratConvenu(contexte_, jour), [&] {
+                const QScopedValueRollback ofThatMonth(contexte_.selonLesContrats,
+                                                       figuresDuMoisDe(jour));
                 return CALCCST_CalculUneConstante(
                     contexte_, operandeDeRubrique(*contexte_.rubrique, Element::Base));
             });
@@ -201,6 +205,18 @@ public:
     }
 
 private:
+    // What the law or the company gave in the month of that day, as the minimum wage.
+    std::function<std::optional<double>(const F_CST&)> figuresDuMoisDe(DayNumber jour) const
+    {
+        const DayNumber fin = DonneFinDeMois(jour);
+        return [this, fin](const F_CST& constante) -> std::optional<double> {
+            const Operand* alors =
+                valeurDatee(*contexte_.donnees, constante,
+                            {.finPeriode = fin, .jourDePaie = fin, .finEmploi = fin});
+            return alors && !alors->isCode() ? std::optional(alors->value()) : std::nullopt;
+        };
+    }
+
     bool estLeTaux(double prix) const
     {
         return prix == ArrondiDecimales(contexte_.decimales.of(Element::Base), taux_);

@@ -165,9 +165,9 @@ public:
         // it.
         const double restent = prevues_(jour) - absent.heures;
         const bool isWhole = absent.heures > 0 && restent <= NegligibleAbsence;
-        if (commePrevu && std::ranges::any_of(semainesAMiTemps_, [=](const Periode& each) {
-                return contient(each, jour);
-            }))
+        if (commePrevu && (absent.heures > 0 || absent.conge > 0) &&
+            std::ranges::any_of(semainesAMiTemps_,
+                                [=](const Periode& each) { return contient(each, jour); }))
             return;
         if ((commePrevu || isWhole) && (absent.heures != 0 || absent.conge > 0))
             reduce(siens, restent > NegligibleAbsence ? restent : 0, 1 - absent.conge);
@@ -205,7 +205,8 @@ private:
     bool seulementDits(DayNumber jour) const { return aLHeure_ && aLHeure_->seulementDits(jour); }
 
     // Who works half of his time may do so by whole shifts, every second one. His clock tells
-    // which, from the week of the first to that of the last.
+    // which, from the week of the first to that of the last. A day that was given back since is no
+    // part of it.
     void findSemainesAMiTemps()
     {
         for (const F_GHRSAL& absence : travail_) {

@@ -220,14 +220,16 @@ std::map<DayNumber, double> heuresPayeesDesJours(ContexteEvaluation& contexte,
             (faites[jour] > 0 ? entames : entiers)[jour] = manque;
     }
     const bool sansNombre = !isValued(absence) && !absence.CT_Nombre.isEntered();
-    double reste = valeurEvenement(absence);
+    const double valeur = valeurEvenement(absence); // below 0 for what is given back
+    const double sens = valeur < 0 ? -1 : 1;
+    double reste = std::abs(valeur);
     for (const auto* manques : {&entames, &entiers}) {
         double ensemble = 0;
         for (const double manque : std::views::values(*manques))
             ensemble += manque;
-        const double part = sansNombre || reste >= ensemble ? 1 : std::max(0.0, reste) / ensemble;
+        const double part = sansNombre || reste >= ensemble ? 1 : reste / ensemble;
         for (const auto& [jour, manque] : *manques)
-            heures[jour] = part * manque;
+            heures[jour] = sens * part * manque;
         reste -= part * ensemble;
     }
     return heures;

@@ -33,12 +33,10 @@ const F_TAB* contratDe(const BulletinCalcule& bulletin)
                                                     bulletin.fiche().FP_Contrat_.Nature);
 }
 
-// A fixed-term contract for the annual declaration, but not for that of training.
 bool isProfessionnalisation(const BulletinCalcule& bulletin)
 {
-    constexpr QStringView professionnalisation = u"5";
     const F_TAB* nature = contratDe(bulletin);
-    return nature && nature->TA_CodeCerfa2483.text().trimmed() == professionnalisation;
+    return nature && estProfessionnalisation(*nature);
 }
 
 // The item that exempts apprentices, which the plan names in the constant that reads its base.

@@ -172,6 +172,58 @@ TEST_F(BadWeather, HoursThatNoLinePaysAreNamedAndSoIsAPublicHoliday)
     EXPECT_THAT(said(), Not(HasSubstr(onNewYear)));
 }
 
+// A week of May, which its own payslip pays or that of June: the minimum wage has risen since.
+TEST_F(BadWeather, AWeekOfShortTimeIsPaidByHisOwnMonth)
+{
+    constexpr int premium = 301;
+    const auto learns = [](const char* contract) {
+        return edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Contrat_.Nature =
+                codeDeTableComplet(TypeTable::NatureContrat, contract);
+        });
+    };
+    const struct {
+        const char* name;
+        double salary;
+        std::vector<Geste> has;
+        double hour;
+    } lives[] = {
+        {"more than the minimum wage", 2600, {}, 10.29},
+        {"with a monthly premium", 2450, {typed(premium, Element::Base, 180)}, 10.40},
+        {"a premium that no absence lowers",
+         2450,
+         {typed(premium, Element::MontantSalarial, 180)},
+         9.69},
+        {"the minimum wage", 1823.03, {}, 9.52},
+        {"an apprentice", 492.22, {learns("APPRENTI")}, 3.25},
+        {"a contrat de professionnalisation", 1276.12, {learns("PRO")}, 8.41},
+        {"an adult who learns a trade", 1823.03, {learns("PRO")}, 9.52},
+    };
+    int rank = 0;
+    for (const auto& life : lives) {
+        for (int told = 0; told < 2; ++told) {
+            const QString matricule = QString::number(++rank);
+            hired(day(1, 1), 5, life.salary)(matricule);
+            paysStandstills(matricule);
+            for (const Geste& has : life.has)
+                has(matricule);
+        }
+    }
+    runMonths(4);
+    for (int month = 5; month <= 6; ++month) {
+        for (int told = month - 4; told <= rank; told += 2)
+            isAbsent(QString::number(told), shortTime, {day(18, 5), day(22, 5)}, std::nullopt);
+        calculateAll();
+        for (std::size_t life = 0; life < std::size(lives); ++life) {
+            select(QString::number(2 * life + month - 4));
+            EXPECT_NEAR(value(Rubrique::ActivitePartielle, Element::MontantSalarial),
+                        35 * lives[life].hour, 0.2)
+                << lives[life].name << ", told in month " << month;
+        }
+        runMonths(1);
+    }
+}
+
 // A fund counts his leave, and the closed payslip has a meal for each day.
 TEST_F(BadWeather, DaysAfterADepartureHaveTheirMealsAndNoLeaveOfAFund)
 {

@@ -828,12 +828,19 @@ TEST_F(Shifts, AModelMayHaveABreakAtMidnightAndHoursWithoutTimes)
 // next.
 TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
 {
-    const Horaire off, day{9, 16}, morning{9, 13}, night{20, 8};
+    const Horaire off, day{9, 16}, morning{9, 13}, night{20, 8}, early{5, 12};
     const Semaine nights{night, off, off, night, off, night, night},
-        office{day, day, day, day, day}, half{morning, morning, morning, morning, morning};
+        office{day, day, day, day, day}, half{morning, morning, morning, morning, morning},
+        dawn{early, early, early, early, early};
     const Geste longHere = hireDateIs(JourDepuisDate(1, 8, 2026));
     const auto away = [](const char* nature, Periode jours) -> Geste {
         return [=](const QString& m) { isAbsent(m, nature, jours, {}); };
+    };
+    const auto takes = [](const char* nature, double number) -> Geste {
+        return [=](const QString& m) { isAbsent(m, nature, {nov(16), nov(20)}, number); };
+    };
+    const auto givesBack = [](const char* nature, double number) -> Geste {
+        return [=](const QString& m) { isAbsent(m, nature, {nov(18), nov(20)}, -number); };
     };
     const struct {
         const char* name;
@@ -871,6 +878,22 @@ TEST_F(Shifts, WhatIsLearntLatePutsRightWhatTheFirstPayslipCounted)
          nights,
          {works(17, 0)},
          {clocks(17, {9, 14})}},
+        {"back from leave, with two hours more on a day",
+         dawn,
+         {givesBack("0200", 4), clocks(19, {5, 14})},
+         {away("0200", {nov(16), nov(20)})}},
+        {"back from an unpaid absence, an hour earlier on a day",
+         dawn,
+         {givesBack("0100", 21), clocks(19, {4, 11})},
+         {takes("0100", 35)}},
+        {"the same after short-time work",
+         dawn,
+         {givesBack("0160", 21), clocks(19, {4, 11})},
+         {takes("0160", 35)}},
+        {"fewer days at home for a wedding",
+         dawn,
+         {givesBack("0510", 21)},
+         {away("0510", {nov(16), nov(20)})}},
     };
     const std::array lines{107, 200, 210, 306, 307, 308, 8650, meals, 220, 230};
     std::map<QString, std::array<double, 10>> paid; // by employee, over two months
