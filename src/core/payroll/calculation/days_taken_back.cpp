@@ -24,8 +24,8 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/corrected_months.h"
 #include "core/payroll/events/counted_absence.h"
-#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/hours_by_day.h"
@@ -239,20 +239,6 @@ void addHeuresPointees(PayeEnTrop& paye, ContexteEvaluation& contexte, const Per
     const double heures = std::min(connues, enTrop);
     paye.heures += heures;
     paye.salaire += heures * contratConvenu(contexte, jours.debut).tauxHoraire;
-}
-
-// With those that their payslips have corrected: absences of both are on the same lines.
-Periode moisDesLignes(ContexteEvaluation& contexte, const Periode& mois)
-{
-    DayNumber debut = mois.debut;
-    for (const F_GHRSAL& e :
-         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
-                           mois.debut, mois.fin)) {
-        const DayNumber premier = joursComptes(e).debut;
-        if (premier != 0 && !isCancelled(e))
-            debut = std::min(debut, premier);
-    }
-    return {DonneDebutDeMois(debut), mois.fin};
 }
 
 void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& jours)

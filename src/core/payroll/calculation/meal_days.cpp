@@ -5,6 +5,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/events/corrected_months.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -33,7 +34,7 @@ double mealsLearntLate(ContexteEvaluation& contexte)
 
 double firstMealsLearntLate(ContexteEvaluation& contexte)
 {
-    const bool known = mealsPaid(contexte, joursDejaPayes(contexte)) != 0;
+    const bool known = mealsPaid(contexte, moisDesLignesDejaPayees(contexte)) != 0;
     return known ? 0 : mealsLearntLate(contexte);
 }
 
@@ -84,8 +85,8 @@ double nightPostsLearntLate(ContexteEvaluation& contexte, int ponderation)
 
 double firstNightPostsLearntLate(ContexteEvaluation& contexte, int ponderation)
 {
-    const bool known =
-        postsOf(contexte, ponderation, joursDejaPayes(contexte), PostesConnus::QuandPayes) != 0;
+    const bool known = postsOf(contexte, ponderation, moisDesLignesDejaPayees(contexte),
+                               PostesConnus::QuandPayes) != 0;
     return known ? 0 : nightPostsLearntLate(contexte, ponderation);
 }
 

@@ -41,6 +41,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
+#include "core/payroll/events/corrected_months.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
@@ -458,7 +459,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case FeriesTravailles:
     case EcartDesJoursRetenus:  return workedTime(demande);
     case PremierMoisCorrige:
-        return demande.date(joursDejaPayes(demande.contexte).debut);
+        return demande.date(moisDesLignesDejaPayees(demande.contexte).debut);
     case MoisDesConges:
         return demande.date(demande.second == 0 ? moisDesCongesAppris(demande.contexte)
                                                 : moisDesCongesPrisAvant(demande.contexte));

@@ -96,7 +96,7 @@ enum SubTempsDeTravail {
     HeuresEnRetard = 80,     // heuresPeseesEnRetard(), by the weighting table CT_Operande2
     JoursAvecRepas,          // joursAvecRepas(), of the days that the payslip pays
     RepasEnRetard,           // and what was learnt since of those that others have paid
-    PremierMoisCorrige,      // of joursDejaPayes()
+    PremierMoisCorrige,      // of moisDesLignesDejaPayees()
     PremieresHeuresEnRetard, // premieresHeuresEnRetard(), by the weighting table CT_Operande2
     PremiersRepasEnRetard,   // RepasEnRetard, if the payslips of these months knew of no meal
     AuDelaDuPlanning,        // heuresAuDelaDuPlanning()

@@ -6,6 +6,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/events/corrected_months.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -49,7 +50,7 @@ double due(ContexteEvaluation& contexte, Jour voulu, int item)
         count(contexte, voulu, tard) - count(contexte, voulu, tard, PostesConnus::QuandPayes);
     if (learnt == 0)
         return days;
-    const Periode payes = joursDejaPayes(contexte);
+    const Periode payes = moisDesLignesDejaPayees(contexte);
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, payes);
     const bool wereCounted = paie.rubrique(item, int(Element::Nombre), payes) != 0 ||

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/corrected_months.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/fund_leave.h"
@@ -482,9 +483,9 @@ HeuresParJour heuresPeseesParContrat(ContexteEvaluation& contexte, int ponderati
 
 double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)
 {
-    const double connues =
-        ArrondiDecimales(HourDecimals, heuresPesees(contexte, ponderation, joursDejaPayes(contexte),
-                                                    PostesConnus::QuandPayes));
+    const double connues = ArrondiDecimales(
+        HourDecimals, heuresPesees(contexte, ponderation, moisDesLignesDejaPayees(contexte),
+                                   PostesConnus::QuandPayes));
     return connues != 0 ? 0 : heuresPeseesEnRetard(contexte, ponderation);
 }
 

@@ -30,6 +30,16 @@ bool hasTimes(const F_GHRSAL& e)
     return e.EV_HeureDebut != e.EV_HeureFin;
 }
 
+// A call-out is work beside the day's own: only another value for its own times corrects it.
+bool estDuMemeTravail(const F_GHRSAL& e, const F_GHRSAL& correction)
+{
+    if (!estUneIntervention(e) && !estUneIntervention(correction))
+        return true;
+    return estUneIntervention(e) && estUneIntervention(correction) &&
+           debutEnMinutes(e) == debutEnMinutes(correction) &&
+           finEnMinutes(e) == finEnMinutes(correction);
+}
+
 // What was told of a paid day is stored as a difference from what it had. Told in time, it would
 // have taken the place of that.
 bool remplace(ContexteEvaluation& contexte, const F_GHRSAL& correction)
@@ -39,7 +49,7 @@ bool remplace(ContexteEvaluation& contexte, const F_GHRSAL& correction)
                          correction.NE_CodeNature, correction.EV_PeriodeDebut);
     std::erase_if(jour, [&](const F_GHRSAL& e) {
         return isCancelled(e) || e.IdGHrSal == correction.IdGHrSal ||
-               e.EV_DateValidite > correction.EV_DateValidite;
+               e.EV_DateValidite > correction.EV_DateValidite || !estDuMemeTravail(e, correction);
     });
     std::vector<PartCorrigee> parts = partsCorrigees(jour, correction);
     if (parts.empty()) {

@@ -1223,8 +1223,8 @@ TEST_F(Shifts, ANightWithABreakIsTheSameInOneLineOrInTwo)
     EXPECT_EQ(paid[whole].front(), 1);
 }
 
-// On a day off, with a break of twenty minutes. Whoever types its hours means both parts.
-TEST_F(Shifts, ANightInTwoPartsIsTakenBackAndGivenAgainAsItWas)
+// One on a day off has a break of twenty minutes: whoever types its hours means both parts.
+TEST_F(Shifts, NightsAreTakenBackAndGivenAgainAsTheyWere)
 {
     const Horaire off, night{19, 7};
     const Geste clocks = clocked({{nov(14), 19 * 60, 60}, {nov(14), 80, 7 * 60}});
@@ -1239,6 +1239,9 @@ TEST_F(Shifts, ANightInTwoPartsIsTakenBackAndGivenAgainAsItWas)
             return createEvenementSaisi(contexte, heures, false);
         });
     };
+    const auto away = [](int first, int last) -> Geste {
+        return [=](const QString& m) { isAbsent(m, "0100", {nov(first), nov(last)}, {}); };
+    };
     const struct {
         const char* name;
         std::array<std::vector<Geste>, 3> once, again; // month by month
@@ -1250,6 +1253,10 @@ TEST_F(Shifts, ANightInTwoPartsIsTakenBackAndGivenAgainAsItWas)
          {{{this->clocks(14, {19, 1})}}},
          {{{clocks}, {works(14, 0)}, {this->clocks(14, {19, 1})}}}},
         {"typed anew", {{{this->clocks(14, {19, 23})}}}, {{{clocks, types}}}},
+        // His second payslip has no premium left.
+        {"as many nights away as the next month has, then two of these",
+         {{{away(1, 30)}, {away(44, 46)}}},
+         {{{}, {away(1, 30)}, {away(44, 46)}}}},
     };
     std::map<QString, std::vector<double>> paid;
     int numero = 100;

@@ -242,6 +242,8 @@ TEST_P(LateRaise, GivesWhatIsLearntLateThePriceOfItsDay)
         {"a part-timer's hours", away("0320", 14, 14, 3), {}, 104},
         {"a Sunday", clocked({{sunday, 8 * 60, 15 * 60}})},
         {"a night", clocked({{on(14), 20 * 60, 4 * 60}})},
+        {"a call-out", clocked({{on(14), 2 * 60, 5 * 60}}, true)},
+        {"a call-out on leave", clocked({{on(14), 2 * 60, 5 * 60}}, true), away("0200", 12, 16)},
     };
     const struct {
         const char* name;
