@@ -11,6 +11,7 @@
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/shift_times.h"
@@ -187,8 +188,9 @@ std::map<DayNumber, JourneeLue> journeesLues(const ContexteEvaluation& contexte,
             !hasTimes(journee.prevue) || sansHoraires(*contexte.fiche, prevues, jour);
         if (journee.sansHoraires)
             journee.travail.pause = journee.travail.reprise = journee.travail.fin;
-        // His lessons of the evening are what he comes for.
-        if (journee.sansHoraires && estIntermittent(*contexte.fiche))
+        // Evenings may be what he comes for.
+        if (journee.sansHoraires && (estIntermittent(*contexte.fiche) ||
+                                     estOccasionnel(*contexte.donnees, *contexte.fiche)))
             journee.travail = touteLaJournee;
         journee.heures += pointage.CT_Nombre.value();
         journee.communes += std::min(pointage.CT_Nombre.value(),
