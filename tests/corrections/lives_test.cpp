@@ -203,6 +203,7 @@ struct ClockedSeason {
     DayNumber left = day(31, 5);
     int longerDays = 0; // in hours
     std::set<int> daysOff = {Samedi, Dimanche};
+    int start = 9 * 60;
 };
 
 // As a planning, which the company has under this code.
@@ -210,7 +211,7 @@ const std::set<int> startOfTheWeek{Lundi, Mardi}, endOfTheWeek{Jeudi, Vendredi};
 constexpr const char *fromWednesday = "0010", *untilWednesday = "0011";
 Recit clockedSeason(const ClockedSeason& season)
 {
-    constexpr int start = 9 * 60, end = 16 * 60, hour = 60;
+    constexpr int hour = 60, sevenHours = 7 * hour;
     const int last = DateDepuisJour(season.left).mois;
     Recit recit{{1, hired(day(1, 1), 0)},
                 {1, paidByTheHour(13)},
@@ -226,7 +227,8 @@ Recit clockedSeason(const ClockedSeason& season)
         for (const DayNumber date : joursDe({day(1, month), DonneFinDeMois(day(1, month))})) {
             if (!season.daysOff.contains(JourDeLaSemaine(date)) && date <= season.left &&
                 !std::ranges::count(holidays, date) && !contient(season.absence, date))
-                lines.push_back({date, start, end + season.longerDays * hour});
+                lines.push_back(
+                    {date, season.start, season.start + sevenHours + season.longerDays * hour});
         }
         recit.push_back({month, clocked(lines)});
     }
@@ -1196,6 +1198,8 @@ const std::vector<Vie>& lives()
         {"a clocked season with an accident over a public holiday",
          clockedSeason({fiveDays, "0120", {day(4, 5), day(10, 5)}, 5}),
          clockedSeason({nullptr, "0120", {day(4, 5), day(10, 5)}, 5})},
+        {"a clocked season of evenings, or of days", clockedSeason({.start = 17 * 60}),
+         clockedSeason({})},
         {"a clocked season that rests on other days",
          clockedSeason({.planning = fromWednesday, .daysOff = startOfTheWeek}),
          clockedSeason({.daysOff = startOfTheWeek})},
