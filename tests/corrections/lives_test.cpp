@@ -204,6 +204,7 @@ struct ClockedSeason {
     int longerDays = 0; // in hours
     std::set<int> daysOff = {Samedi, Dimanche};
     int start = 9 * 60;
+    double hours = 0; // of his contract, in a month; 0 for full time
 };
 
 // As a planning, which the company has under this code.
@@ -219,6 +220,9 @@ Recit clockedSeason(const ClockedSeason& season)
                      s.fiche.FP_Contrat_.Nature =
                          codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
                      s.fiche.FP_Contrat_.DateFint = day(31, 5);
+                     if (season.hours > 0)
+                         s.valeurs.salaire.HoraireBase =
+                             Operand::ofValue(season.hours, Operand::Entered);
                      s.fiche.FP_GHR_CodePAM = season.planning ? season.planning : "";
                  })}};
     const std::vector<DayNumber> holidays = joursFeries(2026);
@@ -230,7 +234,7 @@ Recit clockedSeason(const ClockedSeason& season)
                 lines.push_back(
                     {date, season.start, season.start + sevenHours + season.longerDays * hour});
         }
-        recit.push_back({month, clocked(lines)});
+        recit.push_back({month, clocked(lines, true)});
     }
     if (season.nature)
         recit.push_back({season.told, awayAsPlanned(season.nature, season.absence)});
@@ -241,6 +245,16 @@ Recit clockedSeason(const ClockedSeason& season)
         recit.push_back({leaves + 1, furtherPayslip(false)});
     }
     return recit;
+}
+
+// Five hours from Wednesday to Saturday.
+Recit partTimeSeason(int start)
+{
+    constexpr double twentyHoursAWeek = 86.67;
+    return clockedSeason({.longerDays = -2,
+                          .daysOff = {Dimanche, Lundi, Mardi},
+                          .start = start,
+                          .hours = twentyHoursAWeek});
 }
 
 // Some overtime in May and June, and on a last day that the user learns in that month; in August
@@ -1198,8 +1212,8 @@ const std::vector<Vie>& lives()
         {"a clocked season with an accident over a public holiday",
          clockedSeason({fiveDays, "0120", {day(4, 5), day(10, 5)}, 5}),
          clockedSeason({nullptr, "0120", {day(4, 5), day(10, 5)}, 5})},
-        {"a clocked season of evenings, or of days", clockedSeason({.start = 17 * 60}),
-         clockedSeason({})},
+        {"a part-time season of evenings, or of days", partTimeSeason(18 * 60),
+         partTimeSeason(9 * 60)},
         {"a clocked season that rests on other days",
          clockedSeason({.planning = fromWednesday, .daysOff = startOfTheWeek}),
          clockedSeason({.daysOff = startOfTheWeek})},
