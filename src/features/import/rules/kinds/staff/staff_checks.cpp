@@ -480,8 +480,8 @@ void ImportSalaries::noteSalaireRemplace()
     }
 }
 
-// A list of last year, brought again for an address, gives everybody the pay of then. One that begins
-// another post knows today's.
+// A list of last year, brought again for an address, gives everybody the pay of then. One that
+// begins another post knows today's.
 void ImportSalaries::noteSalaireDAvant()
 {
     if (saisie_.creation() || revient_ ||
