@@ -97,10 +97,12 @@ QString healthService(const DeclarationEmbauche& declaration, const F_ETA& site)
         return programText(declaration.dossier.aUnServiceDeSantePartage(false) ? u"DUESSE"
                                                                                : u"DUESSI");
     const auto& service = site.ET_MedecineTrav_;
-    if (declaration.nommeLeServiceDe(site))
-        return listed({service.nom, service.adresse,
-                       (service.CodePostal.text() + ' ' + service.commune.text()).trimmed()});
-    return listed({zones.DUE_NomMedecineTrav, zones.DUE_AdrMedecineTrav});
+    const QString named =
+        declaration.nommeLeServiceDe(site)
+            ? listed({service.nom, service.adresse,
+                      (service.CodePostal.text() + ' ' + service.commune.text()).trimmed()})
+            : listed({zones.DUE_NomMedecineTrav, zones.DUE_AdrMedecineTrav});
+    return named.isEmpty() ? programText(u"DUESSE") : named;
 }
 
 // The template that ships with the program, unless the product folder has one.

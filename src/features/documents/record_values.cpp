@@ -119,10 +119,11 @@ QString bankOfEstablishment(const DossierSalarie& dossier, int number)
                : QString();
 }
 
-bool isElector(const F_RENSSAL& fiche)
+// The first section is also what a record has in which nobody chose one.
+bool hasSection(const F_RENSSAL& fiche)
 {
     constexpr int noCollege = 2;
-    return fiche.FP_Election_.College != noCollege;
+    return fiche.FP_Election_.College != noCollege && fiche.FP_Election_.Section != 0;
 }
 
 // --- The values of each section
@@ -279,8 +280,8 @@ constexpr Zone zones[] = {
     {Declarations, "FP_CodeRegimeAssuranceChomage", CODE(RegimeChomage, FP_CodeRegimeAssuranceChomage)},
     {Declarations, "FP_AutresDADSU_.MotifChangSit", CODE(MotifPeriode, FP_AutresDADSU_.MotifChangSit)},
     {Declarations, "FP_AutresDADSU_DateChangSit"},
-    {Declarations, "FP_Election_.College", TEXTE(isElector(d.fiche()) ? LibelleCodeTable(14, d.fiche().FP_Election_.College + 1) : QString())},
-    {Declarations, "FP_Election_.Section", TEXTE(isElector(d.fiche()) ? LibelleCodeTable(15, d.fiche().FP_Election_.Section + 1) : QString())},
+    {Declarations, "FP_Election_.College", TEXTE(hasSection(d.fiche()) ? LibelleCodeTable(14, d.fiche().FP_Election_.College + 1) : QString())},
+    {Declarations, "FP_Election_.Section", TEXTE(hasSection(d.fiche()) ? LibelleCodeTable(15, d.fiche().FP_Election_.Section + 1) : QString())},
     {Declarations, "FP_Fiscales_.EnCharge_.FraisProf", TEXTE(namesOfBits(d.fiche().FP_Fiscales_.EnCharge_.Modalite, 1719))},
     {Declarations, "FP_Fiscales_.DeductionSupp_.Taux"},
     {Declarations, "FP_Fiscales_.AuPourboire"},

@@ -199,7 +199,8 @@ void DeclarationEmbauche::declareEmployer()
     if (!zones.DUE_Contact.isEmpty() && found(SCHERCHER(contacts, 1)))
         zones.DUE_EMail = contacts->CNT_Mel;
 
-    if (!site.ET_MedecineTrav_Externe)
+    // A small company shares one, whether the establishment names it or not.
+    if (!dossier.aUnServiceDeSantePartage(site.ET_MedecineTrav_Externe))
         return;
     zones.DUE_MedecineTravExterne = 1;
     zones.DUE_CodeMedecineTrav = foldText(site.ET_MedecineTrav_.code.text());
@@ -364,7 +365,9 @@ QStringList zonesManquantes(const F_SALIV_E& declaration)
         {"DUEM11", !zones.DUE_CommuneOuPaysNais.isBlank()},
         {"DUEM12", zones.DUE_DatePrevisibleEmbauche != 0},
         {"DUEM13", zones.DUE_HeurePrevisibleEmbauche != 0},
-        {"DUEM14", !zones.DUE_MedecineTravExterne || !zones.DUE_CodeMedecineTrav.isBlank()},
+        // A service that nobody named is the one of the establishment's district.
+        {"DUEM14", !zones.DUE_MedecineTravExterne || zones.DUE_NomMedecineTrav.isBlank() ||
+                       !zones.DUE_CodeMedecineTrav.isBlank()},
     };
     QStringList missing;
     for (const auto& [label, filled] : required) {

@@ -14,6 +14,7 @@
 #include "core/payroll/documents/work_certificate.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/staff/employee_edit.h"
+#include "core/runtime/texts.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -1541,6 +1542,17 @@ TEST_F(PapersOfAStay, NameALaterPayslipUntilItsPayIsAdded)
     const ControleDePaie controle = certificate.controle();
     EXPECT_TRUE(controle.ecarts.empty());
     EXPECT_EQ(controle.payeEnsuite, 0);
+}
+
+// Nobody typed its name or code, which the receiver knows by the address.
+TEST_F(Certificates, ASmallCompanyDeclaresASharedHealthService)
+{
+    hire("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    DeclarationEmbauche declaration(dossier);
+    declaration.compute(true);
+    EXPECT_EQ(declaration.image.EM_.DUE_MedecineTravExterne, 1);
+    EXPECT_FALSE(zonesManquantes(declaration.image).contains(programText(u"DUEM14")));
 }
 
 TEST(HiringDeclaration, CutsALongNameBetweenWords)
