@@ -1151,6 +1151,35 @@ TEST_F(Shifts, ALastNightIsPaidOnceWhicheverOfItsDaysIsTheLast)
     }
 }
 
+// Nothing is clocked but an evening that went on after midnight: he comes back on the next day, his
+// last, as planned. A watchman, whose night ends on that day, doesn't.
+TEST_F(Shifts, ALastDayAfterALateEveningIsPaidAsPlanned)
+{
+    const Horaire day{9, 17}, evening{16, 23}, bar{18, 2}, night{21, 5};
+    struct Case {
+        Horaire planned, clocked;
+        bool comesBack = true;
+    };
+    int him = 61;
+    for (const auto& [planned, clocked, comesBack] :
+         {Case{evening, {16, 1}}, {bar, {18, 3}}, {day, {9, 1}}, {night, {21, 6}, false}}) {
+        const QString untold = QString::number(him++), told = QString::number(him++);
+        for (const QString& each : {untold, told}) {
+            hire(each.toInt(), {planned, planned, planned, planned, planned}, true);
+            clocks(26, clocked)(each);
+        }
+        leavesOn(nov(27), "DEM")(untold);
+        leavesOn(nov(comesBack ? 27 : 26), "DEM")(told);
+        if (comesBack)
+            clocks(27, planned)(told);
+        calculateAll();
+        select(untold);
+        const double salary = value(100);
+        select(told);
+        EXPECT_NEAR(salary, value(100), 0.02) << untold.toStdString();
+    }
+}
+
 // The 11th is a public holiday, and he works an hour more on each of the other days: below 35 hours
 // they are no overtime (article L3133-2).
 // Nobody works on the 11th, and the night of its eve stops at midnight: neither its hours nor their
