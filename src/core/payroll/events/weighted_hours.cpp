@@ -347,7 +347,10 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
         const TravailDuJour prevu = travailDe(horaires);
         const bool known = (poste.debut != 0 || poste.fin != 0) && !poste.commePrevu;
         const TravailDuJour travail = known ? travailDuPoste(poste, prevu) : prevu;
-        const Journee journee = Journee::deTravail(horaires, travail);
+        // His clock may tell when he comes: the night stays that of his weekly model.
+        const THorairesJour nuits =
+            horairesDe({modele.modele, prevues.horairesDuModele(poste.jour)}, poste.jour);
+        const Journee journee = Journee::deTravail(nuits, travail);
         const double minutes =
             minutesPesees(journee, travail.debut, travail.fin,
                           [](int, Bande bande) { return bande == Pause ? 0 : 1; });

@@ -763,6 +763,34 @@ TEST_F(Shifts, WhoIsClockedOnThatWeekdayIsPaidAPublicHoliday)
     }
 }
 
+// An agreement has the night from 22:00 to 7:00: the default week says so, for whoever has no
+// planning too. He comes at weekends as well, which have no times in it.
+TEST_F(Shifts, ANightOfTheDefaultWeekIsThatOfWhoeverIsClocked)
+{
+    constexpr auto him = "71";
+    const Horaire day{9, 17};
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(modeles, 1)));
+    for (THorairesJour& horaires : modeles->GS_.P_.JoursH_) {
+        horaires.Debut = 7 * 60;
+        horaires.Fin = 22 * 60;
+    }
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
+    hireForTheSeason(71, day);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = ""; })(him);
+    int evenings = 0;
+    for (int jour = 4; jour <= 28; ++jour) {
+        const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+        if (weekday == Lundi || weekday == Mardi)
+            continue;
+        if (jour != 11) // which is paid as the others
+            clocks(jour, {16, 23})(him);
+        ++evenings;
+    }
+    select(him);
+    EXPECT_EQ(constant("NUI_NOMBRE"), evenings);
+}
+
 // His model stops at noon.
 TEST_F(Shifts, AShiftHasItsOwnBreak)
 {
