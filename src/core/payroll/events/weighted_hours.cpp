@@ -121,7 +121,8 @@ private:
             (h.Debut == 0 && h.Fin == 0) || (sameStart && sameEnd) || minutesTravaillees(h) == 0;
         aDesNuits_ = true;
         debut_ = untold || (overMidnight && sameStart) ? legalStart : h.Debut.get();
-        fin_ = untold || (overMidnight && sameEnd) ? legalEnd : orMidnight(h.Fin);
+        // But a day may end at midnight, with the work.
+        fin_ = untold || (overMidnight && sameEnd && h.Fin != 0) ? legalEnd : orMidnight(h.Fin);
     }
 
     std::array<int, Bandes - 1> limites_{};

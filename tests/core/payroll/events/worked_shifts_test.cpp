@@ -791,6 +791,25 @@ TEST_F(Shifts, ANightOfTheDefaultWeekIsThatOfWhoeverIsClocked)
     EXPECT_EQ(constant("NUI_NOMBRE"), evenings);
 }
 
+// In a theatre it begins at midnight (article L3122-3), when he leaves.
+TEST_F(Shifts, AnEveningUntilMidnightHasNoNightOfATheatre)
+{
+    const Horaire evening{16, 0};
+    hire(71, {evening, evening, evening, evening, evening}, true);
+    const auto nights = [this] {
+        select("71");
+        return constant("NUI_NOMBRE");
+    };
+    EXPECT_EQ(nights(), 3 * 21);
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    PARFOR_PrepareCleGHRPSEM(*modeles, 71);
+    ASSERT_TRUE(found(SCHERCHER(modeles, 1)));
+    for (THorairesJour& horaires : modeles->GS_.P_.JoursH_)
+        horaires.Debut = 7 * 60;
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
+    EXPECT_EQ(nights(), 0);
+}
+
 // His model stops at noon.
 TEST_F(Shifts, AShiftHasItsOwnBreak)
 {
