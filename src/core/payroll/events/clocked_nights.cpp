@@ -4,6 +4,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/shift_times.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/time_units.h"
@@ -207,14 +208,38 @@ void addFinConnue(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& pointages
     }
 }
 
+// Whether his planning has him again on his last day, after a night that ended on it. That of a
+// night watchman would go on beyond his contract; that of somebody who came for one night, or who
+// worked at other times than it says and had no rest since, isn't his.
+bool revientApresSaNuit(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                        DayNumber depart, const std::vector<F_GHRSAL>& soirs, const F_GHRSAL& nuit)
+{
+    constexpr int dailyRest = 11 * 60; // article L3131-1
+    const DayNumber veille = addDays(depart, -1);
+    if (contexte.fiche->FP_Societe_.DateDEmbauche >= veille)
+        return false;
+    const THorairesJour horaires = prevues.horairesDuModele(depart);
+    const TravailDuJour prevu =
+        minutesTravaillees(horaires) != 0 ? travailDe(horaires) : travailDe(nuit, {});
+    const int repos = prevu.debut + MinutesInADay - finEnMinutes(nuit);
+    if (repos < 0 || prevu.fin - MinutesInADay >= MinutesInADay - prevu.debut)
+        return false;
+    const TravailDuJour duSoir =
+        travailDe(HeuresPrevues(contexte, {veille, veille}).horairesDuModele(veille));
+    return repos >= dailyRest || std::ranges::any_of(soirs, [&](const F_GHRSAL& soir) {
+               return minutesCommunes(soir, duSoir) > 0;
+           });
+}
+
 } // namespace
 
-DayNumber finDeSaDerniereNuit(ContexteEvaluation& contexte, Periode jours)
+DayNumber finDeSaDerniereNuit(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                              Periode jours)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     if (depart == 0 || !contient(jours, depart))
         return 0;
-    bool hasNight = false;
+    std::vector<F_GHRSAL> soirs;
     for (const F_GHRSAL& e :
          evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
                                {addDays(depart, -1), depart})) {
@@ -223,10 +248,13 @@ DayNumber finDeSaDerniereNuit(ContexteEvaluation& contexte, Periode jours)
             continue;
         if (e.EV_PeriodeDebut == depart)
             return 0;
-        hasNight |=
-            e.EV_FlagsControl.test(EtatEvenement::Importe) && finEnMinutes(e) > MinutesInADay;
+        if (e.EV_FlagsControl.test(EtatEvenement::Importe))
+            soirs.push_back(e);
     }
-    return hasNight ? depart : DayNumber(0);
+    const auto nuit = std::ranges::max_element(soirs, {}, finEnMinutes);
+    if (nuit == soirs.end() || finEnMinutes(*nuit) <= MinutesInADay)
+        return 0;
+    return revientApresSaNuit(contexte, prevues, depart, soirs, *nuit) ? DayNumber(0) : depart;
 }
 
 int datesDesFinsDeNuit(std::span<const F_GHRSAL> pointages)

@@ -12,6 +12,7 @@
 
 namespace ravo {
 
+class HeuresPrevues;
 struct ContexteEvaluation;
 
 // What a file tells of the dates of its nights, where the hours of one employee don't.
@@ -24,9 +25,10 @@ struct FichierDePointages {
 // below 0 when they date them by their night.
 int datesDesFinsDeNuit(std::span<const F_GHRSAL> pointages);
 
-// The last day of his contract, if it is one of these and his clock has the end of a night on it
-// and nothing else; 0 usually.
-DayNumber finDeSaDerniereNuit(ContexteEvaluation& contexte, Periode jours);
+// The last day of his contract, if it is one of these and had nothing but the end of a night, by
+// his clock and his planning; 0 usually.
+DayNumber finDeSaDerniereNuit(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                              Periode jours);
 
 // Gives second parts to the day of their night. The last night keeps the one that another file gave
 // with the date of its morning.

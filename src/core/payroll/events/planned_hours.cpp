@@ -110,7 +110,7 @@ HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours, Postes
           contexte.donnees->file<F_GHRCAL>(),
           {jours.debut, std::max(jours.fin, addDays(jours.debut, DaysInAWeek - 1))},
           contexte.fiche->SA_No_Salarie)),
-      planning_(planningDe(contexte, jours)), finDeSaNuit_(finDeSaDerniereNuit(contexte, jours)),
+      planning_(planningDe(contexte, jours)),
       sesSemaines_(sesSemaines(contexte, jours, planning_, replanifies_))
 {
     if (jours.debut < contexte.fiche->FP_Societe_.DateDEmbauche)
@@ -121,6 +121,7 @@ HeuresPrevues::HeuresPrevues(ContexteEvaluation& contexte, Periode jours, Postes
             semainesSaisies(contexte, TypeCalendrier::PlanningModele, code.text().toInt(), jours);
     const std::optional<int> modele = modeleDuPlanning(contexte.donnees->file<F_GHRTAB>(), code);
     defaut_ = {modele.value_or(0), !modele};
+    finDeSaNuit_ = finDeSaDerniereNuit(contexte, *this, jours);
 }
 
 HeuresPrevues::Plan HeuresPrevues::planDu(DayNumber jour) const
@@ -133,6 +134,11 @@ HeuresPrevues::Plan HeuresPrevues::planDu(DayNumber jour) const
     if (const F_GHRCAL* semaine = semaineDu(semainesDuModele_, jour))
         return {semaine->CL_Critere_.ModJournalier};
     return defaut_;
+}
+
+THorairesJour HeuresPrevues::horairesDuModele(DayNumber jour) const
+{
+    return semaine(planDu(jour).modele).modele.GS_.P_.JoursH_[JourDeLaSemaine(jour)];
 }
 
 double HeuresPrevues::heuresDUneSemaine(const F_PARFOR_GHR_PSEM& modele) const

@@ -53,8 +53,7 @@ public:
     // None before his hire or after his departure, but for those of a former stay.
     double employe(DayNumber jour, Fetes fetes = SansHeures) const;
     bool dansUnAncienSejour(DayNumber jour) const;
-    // The last day of his contract, on which his clock has the end of a night and nothing else: he
-    // had no work on it, whatever planning he has.
+    // The last day of his contract, if all that he had on it was the end of a clocked night.
     bool finitSaNuit(DayNumber jour) const { return jour == finDeSaNuit_; }
     // With that day, as his month would have had it.
     double selonLePlanning(DayNumber jour, Fetes fetes = SansHeures) const;
@@ -78,6 +77,8 @@ public:
         bool travaille = true; // neither a public holiday nor a closed day for that model
     };
     JourModele jourModele(DayNumber jour) const;
+    // As the weekly model has them, whatever his clock tells of his days.
+    THorairesJour horairesDuModele(DayNumber jour) const;
     // An EtatJour. The weekend of the company is no day off for whoever has hours on it.
     int etat(DayNumber jour) const;
 

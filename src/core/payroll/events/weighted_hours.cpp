@@ -121,7 +121,8 @@ private:
             (h.Debut == 0 && h.Fin == 0) || (sameStart && sameEnd) || minutesTravaillees(h) == 0;
         aDesNuits_ = true;
         debut_ = untold || (overMidnight && sameStart) ? legalStart : h.Debut.get();
-        fin_ = untold || (overMidnight && sameEnd) ? legalEnd : orMidnight(h.Fin);
+        // But a day may end at midnight, with the work.
+        fin_ = untold || (overMidnight && sameEnd && h.Fin != 0) ? legalEnd : orMidnight(h.Fin);
     }
 
     std::array<int, Bandes - 1> limites_{};
@@ -347,7 +348,10 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
         const TravailDuJour prevu = travailDe(horaires);
         const bool known = (poste.debut != 0 || poste.fin != 0) && !poste.commePrevu;
         const TravailDuJour travail = known ? travailDuPoste(poste, prevu) : prevu;
-        const Journee journee = Journee::deTravail(horaires, travail);
+        // His clock may tell when he comes: the night stays that of his weekly model.
+        const THorairesJour nuits =
+            horairesDe({modele.modele, prevues.horairesDuModele(poste.jour)}, poste.jour);
+        const Journee journee = Journee::deTravail(nuits, travail);
         const double minutes =
             minutesPesees(journee, travail.debut, travail.fin,
                           [](int, Bande bande) { return bande == Pause ? 0 : 1; });

@@ -54,6 +54,12 @@ public:
             return call.changed() ? followTimes(call) : Answer::Yes;
         });
         onValidate(Duree, [this](FieldCall& call) { return typeHours(call); });
+        // Midnight, which would show as a day without an end.
+        onValidate(FinDuJour, [this](FieldCall& call) {
+            if (call.changed() && call.value.integer() == 0 && horaires().Debut != 0)
+                call.value.setNumber(MinutesInADay);
+            return Answer::YesRedisplay;
+        });
         FIN_STD_DeclareCommande(commandeRecopier, [this] { return copyToWeekdays(); });
         whileSaving([this] {
             autresHeures_ = !creating() && heuresDeLaSemaine() != heuresAvant_;
@@ -66,7 +72,7 @@ public:
     }
 
 private:
-    enum Champ { Horaire = 39, Duree = 42 };
+    enum Champ { Horaire = 39, Duree = 42, FinDuJour = 43 };
     static constexpr int commandeRecopier = 200;
 
     THorairesJour& horaires() { return semaine_.JoursH_[storedDay(rows_.current())]; }

@@ -763,6 +763,53 @@ TEST_F(Shifts, WhoIsClockedOnThatWeekdayIsPaidAPublicHoliday)
     }
 }
 
+// An agreement has the night from 22:00 to 7:00: the default week says so, for whoever has no
+// planning too. He comes at weekends as well, which have no times in it.
+TEST_F(Shifts, ANightOfTheDefaultWeekIsThatOfWhoeverIsClocked)
+{
+    constexpr auto him = "71";
+    const Horaire day{9, 17};
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(modeles, 1)));
+    for (THorairesJour& horaires : modeles->GS_.P_.JoursH_) {
+        horaires.Debut = 7 * 60;
+        horaires.Fin = 22 * 60;
+    }
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
+    hireForTheSeason(71, day);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = ""; })(him);
+    int evenings = 0;
+    for (int jour = 4; jour <= 28; ++jour) {
+        const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+        if (weekday == Lundi || weekday == Mardi)
+            continue;
+        if (jour != 11) // which is paid as the others
+            clocks(jour, {16, 23})(him);
+        ++evenings;
+    }
+    select(him);
+    EXPECT_EQ(constant("NUI_NOMBRE"), evenings);
+}
+
+// In a theatre it begins at midnight (article L3122-3), when he leaves.
+TEST_F(Shifts, AnEveningUntilMidnightHasNoNightOfATheatre)
+{
+    const Horaire evening{16, 0};
+    hire(71, {evening, evening, evening, evening, evening}, true);
+    const auto nights = [this] {
+        select("71");
+        return constant("NUI_NOMBRE");
+    };
+    EXPECT_EQ(nights(), 3 * 21);
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    PARFOR_PrepareCleGHRPSEM(*modeles, 71);
+    ASSERT_TRUE(found(SCHERCHER(modeles, 1)));
+    for (THorairesJour& horaires : modeles->GS_.P_.JoursH_)
+        horaires.Debut = 7 * 60;
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
+    EXPECT_EQ(nights(), 0);
+}
+
 // His model stops at noon.
 TEST_F(Shifts, AShiftHasItsOwnBreak)
 {
@@ -1148,6 +1195,35 @@ TEST_F(Shifts, ALastNightIsPaidOnceWhicheverOfItsDaysIsTheLast)
         EXPECT_GT(gross[first], 100) << first;
         EXPECT_NEAR(gross[first + 1], gross[first], 0.02) << first;
         EXPECT_EQ(mealsOf[first + 1], mealsOf[first]) << first;
+    }
+}
+
+// Nothing is clocked but an evening that went on after midnight: he comes back on the next day, his
+// last, as planned. A watchman, whose night ends on that day, doesn't.
+TEST_F(Shifts, ALastDayAfterALateEveningIsPaidAsPlanned)
+{
+    const Horaire day{9, 17}, evening{16, 23}, bar{18, 2}, night{21, 5};
+    struct Case {
+        Horaire planned, clocked;
+        bool comesBack = true;
+    };
+    int him = 61;
+    for (const auto& [planned, clocked, comesBack] :
+         {Case{evening, {16, 1}}, {bar, {18, 3}}, {day, {9, 1}}, {night, {21, 6}, false}}) {
+        const QString untold = QString::number(him++), told = QString::number(him++);
+        for (const QString& each : {untold, told}) {
+            hire(each.toInt(), {planned, planned, planned, planned, planned}, true);
+            clocks(26, clocked)(each);
+        }
+        leavesOn(nov(27), "DEM")(untold);
+        leavesOn(nov(comesBack ? 27 : 26), "DEM")(told);
+        if (comesBack)
+            clocks(27, planned)(told);
+        calculateAll();
+        select(untold);
+        const double salary = value(100);
+        select(told);
+        EXPECT_NEAR(salary, value(100), 0.02) << untold.toStdString();
     }
 }
 

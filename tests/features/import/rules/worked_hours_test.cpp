@@ -285,7 +285,14 @@ TEST_F(WorkedHours, ADayCountsWholeWhateverStandsBetweenItsLines)
              line("0002", "08:00", "12:00", "PONT") + line("0002", "13:00", "17:00", "PONT") +
              line("0001", "08:00", "12:00", "GARE") + line("0002", "13:00", "15:00", "PONT"),
          {{"GARE", 10}},
-         {{"PONT", 6}}}};
+         {{"PONT", 6}}},
+        // An evening that didn't go on after midnight, and an afternoon on another site.
+        {line("0001", "14:00", "18:00", "GARE") + line("0001", "19:00", "02:00", "GARE") +
+             line("0002", "08:00", "12:00", "PONT") + line("0002", "13:00", "17:00", "PONT") +
+             line("0001", "12:00", "18:00", "GARE") + line("0001", "19:00", "23:00", "GARE") +
+             line("0002", "13:00", "17:00", "GARE"),
+         {{"GARE", 10}},
+         {{"PONT", 4}, {"GARE", 4}}}};
     for (const auto& c : cases) {
         for (int pass = 0; pass < 2; ++pass) {
             writeFile("heures.txt", c.lines);

@@ -32,7 +32,7 @@ int finDuPoste(const F_GHRSAL& heures)
     return heures.EV_HeureFin + (isDeNuit(heures) || estFinDeNuit(heures) ? MinutesInADay : 0);
 }
 
-// The first may have been clocked in several parts, with time between them.
+// The first may have a break in it, in which he was elsewhere.
 bool seRecouvrent(const F_GHRSAL& premieres, const F_GHRSAL& heures)
 {
     const int debut = debutEnMinutes(premieres), fin = finDuPoste(premieres);
@@ -47,6 +47,17 @@ bool isAvantOuApres(const F_GHRSAL& seconde, const F_GHRSAL& premiere)
            !seconde.CT_Nombre.isCode() &&
            (debutEnMinutes(seconde) >= finDuPoste(premiere) ||
             finDuPoste(seconde) <= debutEnMinutes(premiere));
+}
+
+// Of two lines of a day that have hours in common, the second corrects the first. Without times,
+// only those of one site tell the same.
+bool redit(const F_GHRSAL& seconde, const F_GHRSAL& premiere)
+{
+    return seconde.EV_PeriodeDebut == premiere.EV_PeriodeDebut &&
+           dernierJourDuPoste(seconde) == dernierJourDuPoste(premiere) &&
+           !estUneIntervention(seconde) &&
+           (estDuMemeChantier(seconde, premiere) ? !isAvantOuApres(seconde, premiere)
+                                                 : seRecouvrent(premiere, seconde));
 }
 
 // The time between them is that of a night (article L3122-20), as after a call-out: one shift would
@@ -247,8 +258,7 @@ void PointagesLus::add(std::vector<Pointage>& duJour, const Pointage& pointage)
 {
     const F_GHRSAL& siennes = pointage.heures;
     const auto premier = std::ranges::find_if(duJour, [&](const Pointage& each) {
-        return seRecouvrent(each.heures, siennes) ||
-               (estDuMemeChantier(each.heures, siennes) && !estUnAutrePoste(siennes, each.heures));
+        return estDuMemeChantier(each.heures, siennes) && !estUnAutrePoste(siennes, each.heures);
     });
     const Partie partie{pointage.ligne, siennes};
     if (premier == duJour.end()) {
@@ -256,19 +266,8 @@ void PointagesLus::add(std::vector<Pointage>& duJour, const Pointage& pointage)
         duJour.back().parties = {partie};
         return;
     }
-    // It takes the place of what it tells again, and of that alone.
-    std::vector<Partie>& parties = premier->parties;
-    const auto isToldAgain = [&](const Partie& each) {
-        return !isAvantOuApres(siennes, each.heures) || !estDuMemeChantier(siennes, each.heures);
-    };
-    if (const auto redite = std::ranges::find_if(parties, isToldAgain); redite != parties.end()) {
-        lu_.journal.ligne = pointage.ligne;
-        lu_.journal.avertit(texteErreur(ErreurImportation::ValeurRemplacee).arg(redite->ligne));
-        std::erase_if(parties, isToldAgain);
-    }
-    parties.push_back(partie);
-    premier->ligne = parties.front().ligne;
-    premier->heures = ensemble(parties);
+    premier->parties.push_back(partie);
+    premier->heures = ensemble(premier->parties);
 }
 
 F_GHRSAL PointagesLus::ensemble(const std::vector<Partie>& parties)
@@ -366,10 +365,20 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
                 dejaPayees_.insert(journee);
             if (sansPause.contains(heures.EV_PeriodeDebut))
                 sansPause_.insert(journee);
-            if (estUneIntervention(heures))
+            if (estUneIntervention(heures)) {
                 journees_[journee].push_back({lu.ligne, heures});
-            else
+                continue;
+            }
+            const auto seconde =
+                std::find_if(pointages.begin() + std::ptrdiff_t(rang) + 1, pointages.end(),
+                             [&](const F_GHRSAL& each) { return redit(each, heures); });
+            if (seconde == pointages.end()) {
                 add(journees_[journee], {lu.ligne, heures});
+                continue;
+            }
+            const auto autre = std::size_t(seconde - pointages.begin());
+            lu_.journal.ligne = lus[std::min(autre, lus.size() - 1)].ligne;
+            lu_.journal.avertit(texteErreur(ErreurImportation::ValeurRemplacee).arg(lu.ligne));
         }
     }
     ImportRepete corrige;
