@@ -205,8 +205,6 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
     case WayToTell::RaisedOnceTold:
         return shifts.raise && shifts.left == 0;
     case WayToTell::AmendedOnceTold:
-        // The premiums of generated days may count as typed once one of them was clocked.
-        return shifts.agreed.size() > 1 && shifts.amended && !shifts.planned;
     case WayToTell::AmendedLate:
     case WayToTell::AmendedLateAndClocked:
         return shifts.agreed.size() > 1 && shifts.amended;
@@ -326,7 +324,7 @@ TEST(DrawnShifts, ThatDifferedOnceDontAnyMore)
 {
     comparePay(Weeks::AllTheSame, {4277, 44033, 44049, 184010});
     comparePay(Weeks::AllTheSame, {2050, 12388});
-    comparePay(Weeks::AllTheSame, {21006, 51015, 61012});
+    comparePay(Weeks::AllTheSame, {21006, 21069, 51015, 61012});
     comparePay(Weeks::AllTheSame, {31, 40, 93, 118});
     comparePay(Weeks::AllTheSame, {2052});
     comparePay(Weeks::AllTheSame, {3346});

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_RUB.h"
+#include "core/payroll/calculation/arrears_by_month.h"
 #include "core/payroll/calculation/other_gains.h"
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/calculation/salary_kept_before.h"
@@ -66,6 +67,7 @@ public:
         : contexte_(contexte), mois_(DonneDebutDeMois(arret))
     {
         paie_.read(*contexte.salarie, {AjouteMois(mois_, -3), addDays(mois_, -1)});
+        rendLesRappels(contexte, paie_);
         const auto bulletins = paie_.bulletins();
         connu_ = bulletins.empty() ? arret : bulletins.front().affectation.HA_FinPaiement.get();
     }

@@ -3,6 +3,7 @@
 #include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/helpers/date_texts.h"
+#include "core/payroll/calculation/arrears_by_month.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/other_gains.h"
@@ -381,6 +382,7 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
               {last(months).debut, DonneFinDeMois(fiche.FP_Societe_.DateDepart)});
     if (fin >= fiche.FP_Societe_.DateDepart)
         oteCeQuePaieLeDepart(contexte, paie);
+    rendLesRappels(contexte, paie);
     const auto payes = brutsParMois(paie, last(months));
     const double paye = paie.cumul(Cumul::Brut, last(months));
     retablitLesArrets(contexte, paie);

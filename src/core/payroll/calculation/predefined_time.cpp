@@ -434,6 +434,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);
     case TitresNonRepris:       return vouchersLeftToTakeBack(demande.contexte);
     case PartDesRappels:        return partDuRappel(demande.contexte, demande.second);
+    case RappelsApresDepart:    return rappelsDejaMajores(demande.contexte);
     case HeuresRattrapees:      return heuresRattrapees(demande.contexte);
     case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);
     case SansAvenant:

@@ -65,23 +65,32 @@ std::map<int, Operand> reprendLeContratPaye(ContexteEvaluation& contexte)
     return connu;
 }
 
-// An earlier payslip since his departure had them in its arrears: it added none of its own. His
-// leave keeps the price that it was paid for, or each further payslip would pay the raise again.
-bool aEuSonRappel(ContexteEvaluation& contexte)
+// Those of earlier payslips since his departure that had arrears, and none of these lines of their
+// own: the arrears hold what these have of them.
+double rappelsSans(ContexteEvaluation& contexte, std::initializer_list<int> lignes)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie,
                      {addDays(depart, 1), addDays(DonneDebutDeMois(contexte.finPeriode), -1)});
-    const auto pays = [](const BulletinPaye& bulletin, int code) {
+    const auto paidBy = [](const BulletinPaye& bulletin, int code) {
         const LignePayee* ligne = bulletin.ligne(code);
-        return ligne && ligne->valeurs[std::size_t(Element::MontantSalarial)] != 0;
+        return ligne ? ligne->valeurs[std::size_t(Element::MontantSalarial)] : 0;
     };
-    return std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& bulletin) {
-        return bulletin.affectation.HA_DebutPaiement > depart &&
-               pays(bulletin, Rubrique::RappelDeSalaire) &&
-               !pays(bulletin, Rubrique::ComplementDesConges);
-    });
+    double rappels = 0;
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        if (bulletin.affectation.HA_DebutPaiement > depart &&
+            std::ranges::all_of(lignes, [&](int code) { return paidBy(bulletin, code) == 0; }))
+            rappels += paidBy(bulletin, Rubrique::RappelDeSalaire);
+    }
+    return rappels;
+}
+
+// His leave keeps the price that it was paid for, or each further payslip would pay the raise
+// again.
+bool aEuSonRappel(ContexteEvaluation& contexte)
+{
+    return rappelsSans(contexte, {Rubrique::ComplementDesConges}) != 0;
 }
 
 bool estRevu(const ContexteEvaluation& contexte)
@@ -142,6 +151,13 @@ bool paieLeRappelDUnParti(ContexteEvaluation& contexte)
         return aEuSonRappel(contexte);
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     return ligne.estActive() && ligne.operande(Element::MontantSalarial).isTyped();
+}
+
+double rappelsDejaMajores(ContexteEvaluation& contexte)
+{
+    return suitSonDepart(contexte)
+               ? rappelsSans(contexte, {Rubrique::ComplementDesConges, Rubrique::FinDeContrat})
+               : 0;
 }
 
 double partDuRappel(ContexteEvaluation& contexte, int rang)

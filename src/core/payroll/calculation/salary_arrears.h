@@ -64,6 +64,10 @@ bool paieLeRappelDUnParti(ContexteEvaluation& contexte);
 std::optional<RappelEcarte> ecarteLeRappelDUnParti(ContexteEvaluation& contexte);
 void remetLeRappelDUnParti(ContexteEvaluation& contexte, const RappelEcarte& ecarte);
 
+// What earlier payslips since his departure paid of such arrears: they had their tenth for the end
+// of his contract.
+double rappelsDejaMajores(ContexteEvaluation& contexte);
+
 // While it lives, no payslip asks for any: one is tried to work them out.
 class SansRappel {
 public:

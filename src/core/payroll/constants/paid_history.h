@@ -56,6 +56,10 @@ public:
     {
         std::erase_if(bulletins_, std::not_fn(test));
     }
+    void change(const std::function<void(BulletinPaye&)>& visit)
+    {
+        std::ranges::for_each(bulletins_, visit);
+    }
 
     std::span<const BulletinPaye> bulletins() const { return bulletins_; }
 

@@ -311,8 +311,10 @@ void AttestationAccident::compute(bool nouveau)
         suitLeMaintien();
     auto& zones = image.AAT_;
     const PaieDesDocuments paie(
-        dossier, std::min(zones.AAT_Debut.get(),
-                          startOfMonthsBefore(zones.AAT_DernierJourTravaille, monthsBack[2])));
+        dossier,
+        std::min(zones.AAT_Debut.get(),
+                 startOfMonthsBefore(zones.AAT_DernierJourTravaille, monthsBack[2])),
+        addDays(zones.AAT_Fin, 1));
     sumReference(paie);
     sumBackPay(paie);
     proposeAbsences(paie);

@@ -279,7 +279,9 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
     const auto brut = MoisEcart(bulletin.HA_DebutPaiement, debut) <= fromTheMonthBefore
                           ? paie.brut(zone, bulletin)
                           : std::nullopt;
-    return brut ? std::optional(*brut - paie.renduPourAvant(bulletin)) : std::nullopt;
+    // No contribution was due on them then.
+    const double rappels = zone.gains ? 0 : bulletin.rappels;
+    return brut ? std::optional(*brut + rappels - paie.renduPourAvant(bulletin)) : std::nullopt;
 }
 
 std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste)

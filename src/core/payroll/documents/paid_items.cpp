@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/tables/categories.h"
+#include "core/payroll/calculation/arrears_by_month.h"
 #include "core/payroll/calculation/other_gains.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -116,15 +117,22 @@ DayNumber dernierePaie(DossierSalarie& dossier)
                : DayNumber(0);
 }
 
-PaieDesDocuments::PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis) : dossier_(dossier)
+PaieDesDocuments::PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis, DayNumber rappels)
+    : dossier_(dossier)
 {
     for (const F_RUB& item : records(dossier.files().add<F_RUB>(), 1)) {
         if (isTaken(item))
             rubriques_.push_back(item);
     }
     paie_.read(dossier.salarie(), {depuis, DayNumber(DateSansFin - 1)});
+    ContexteEvaluation contexte(dossier);
+    const ParBulletin rendus =
+        rappels == 0 ? ParBulletin() : rendLesRappels(contexte, paie_, rappels);
     for (const BulletinPaye& paid : paie_.bulletins()) {
         BulletinDeDocument& bulletin = bulletins_.emplace_back(paid.affectation, &paid);
+        if (const auto rendu = rendus.find({bulletin.HA_Date, bulletin.HA_TypeDuBulletin});
+            rendu != rendus.end())
+            bulletin.rappels = rendu->second;
         if (!paid.ouvert)
             continue;
         datePaieDuBulletin(bulletin, dossier.fiche());

@@ -34,12 +34,14 @@ double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
 
 struct BulletinDeDocument : F_HAFF {
     const BulletinPaye* paye = nullptr;
+    double rappels = 0; // what it has more of arrears than it paid, or less
 };
 
 class PaieDesDocuments {
 public:
-    // From that day on.
-    PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis);
+    // From that day on. Arrears of salary that were paid before `rappels` count in the months that
+    // they are for.
+    PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis, DayNumber rappels = 0);
     PaieDesDocuments(const PaieDesDocuments&) = delete;
 
     const std::vector<BulletinDeDocument>& bulletins() const { return bulletins_; }

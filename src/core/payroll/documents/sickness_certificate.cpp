@@ -228,8 +228,10 @@ void AttestationMaladie::compute(bool nouveau)
         suitLeMaintien();
     auto& zones = image.FM_;
     zones.AM_ = {};
-    const PaieDesDocuments paie(dossier, std::min({zones.AM_Debut.get(), zones.AM_DebutCasG.get(),
-                                                   zones.AM_DebutCasP.get()}));
+    const PaieDesDocuments paie(
+        dossier,
+        std::min({zones.AM_Debut.get(), zones.AM_DebutCasG.get(), zones.AM_DebutCasP.get()}),
+        addDays(zones.AM_Fin, 1));
     sumCases(avant, paie, nouveau);
     sumPayslips(paie);
     incompletAvant_ = estComptePourSesPremiersJours(paie)

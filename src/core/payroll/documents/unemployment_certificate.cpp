@@ -248,7 +248,7 @@ void AttestationChomage::compute(bool nouveau)
     const DayNumber previousEnd = DonneFinMoisPrecedent(dernierJour, 1);
     const DayNumber start =
         std::max(DonneDebutDeMois(addDays(previousEnd, -360)), presence.DateDEmbauche.get());
-    const PaieDesDocuments paie(dossier, start);
+    const PaieDesDocuments paie(dossier, start, DateSansFin);
     const DayNumber retour =
         presence.DateDepart != 0 ? retourApres(presence.DateDepart) : DayNumber(0);
     const BulletinsDuDepart siens = bulletinsDuDepart(

@@ -143,6 +143,7 @@ private:
                 return false;
             corrige_ = isCorrected;
             saisies_.clear();
+            selonSesHeures_.clear();
             if (!calcule(Contrat::Paye))
                 return false;
             retrouveLesSaisies();
@@ -390,7 +391,7 @@ private:
             cumul->VB_.ElementCum = *valeurs.operande(numero);
         }
         return ((!differ(enPlus, 0) && !apprisTard_) || recompteLesHeuresSup(essai_, jours)) &&
-               remetLesSaisies(contexte, enPlus);
+               remetLesSaisies(contexte, enPlus, apprisTard_);
     }
 
     Periode joursPayes() const
@@ -399,10 +400,12 @@ private:
         return {bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
     }
 
-    bool remetLesSaisies(ContexteEvaluation& contexte, double enPlus) const
+    bool remetLesSaisies(ContexteEvaluation& contexte, double enPlus, bool recompte = false) const
     {
-        const auto saisies =
-            enPlus > 0 ? sansLesHeuresDuContrat(contexte, saisies_, enPlus) : saisies_;
+        auto saisies = enPlus > 0 ? sansLesHeuresDuContrat(contexte, saisies_, enPlus) : saisies_;
+        std::erase_if(saisies, [&](const auto& saisie) {
+            return recompte && selonSesHeures_.contains(saisie.first);
+        });
         return std::ranges::all_of(saisies, [&](const auto& saisie) {
             const auto& [place, valeur] = saisie;
             return saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
@@ -431,8 +434,12 @@ private:
                 if ((isTyped || estUneSaisie(rubrique, element)) &&
                     (differ(valeur, ligne ? ligne.valeur(element).get() : 0) ||
                      vientDeLaCaisse(rubrique)) &&
-                    !placeCommune(contexte, place).isCumul())
+                    !placeCommune(contexte, place).isCumul()) {
                     saisies_[place] = valeur;
+                    if (element == Element::Nombre && ligne && ligne.valeur(element) != 0 &&
+                        operandeDeRubrique(rubrique, element).isCode())
+                        selonSesHeures_.insert(place);
+                }
             }
         });
     }
@@ -522,6 +529,8 @@ private:
     BulletinPaye paye_;
     ContratDuJour contrat_;
     std::map<PlaceDeValeur, double> saisies_;
+    // Numbers that his hours give too. Those that it counted may have been replaced since.
+    std::set<PlaceDeValeur> selonSesHeures_;
     PartsDuRappel parts_, partsRappelees_;
     bool attendait_ = false;
     bool corrige_ = false;

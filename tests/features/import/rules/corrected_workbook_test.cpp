@@ -648,6 +648,24 @@ TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
     }
 }
 
+// The user answers that their former situation was wrong: his first payslips had it.
+TEST_F(CorrectedWorkbook, ACorrectedSituationCountsFromTheFirstDayOfWhoHasJustCome)
+{
+    const QScopedValueRollback since(
+        situationSince, +[](void*, const char*, DayNumber& depuis) {
+            depuis = 0;
+            return true;
+        });
+    hireDateIs(JourDepuisDate(1, 9, 2022))("0001");
+    hireDateIs(JourDepuisDate(5, 1, 2026))("0002");
+    runMonths(1);
+    importWorkbook("SALARIES", "Matricule;Salaire;Horaire mensuel\n"
+                               "0001;2600;130\n0002;2700;130\n");
+    const std::string said = remarksOfAll().toStdString();
+    EXPECT_THAT(said, HasSubstr("changé le 05/01/2026, de 2 500,00 à 2 700,00"));
+    EXPECT_THAT(said, Not(HasSubstr("à 2 600,00")));
+}
+
 // The user gives one day for all of a list. Some were hired since then.
 TEST_F(CorrectedWorkbook, OtherHoursCountFromHisFirstDayIfHeCameLater)
 {

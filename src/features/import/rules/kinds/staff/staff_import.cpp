@@ -390,15 +390,17 @@ DayNumber ImportSalaries::debutDuPoste() const
                : DayNumber(0);
 }
 
-// The first day of a salary that was paid wrong, and that the line corrects: he saw it on his
-// payslips. Who has had it for longer still has that day in each list, whatever he earns now.
+// The first day of a salary that was paid wrong, and that the line corrects, or the user's answer:
+// he saw it on his payslips. Who has had it for longer still has that day in each list, whatever he
+// earns now.
 DayNumber ImportSalaries::debutDuSalaireCorrige(const SuiviSituation& situation)
 {
     constexpr int firstMonths = 3;
     const F_RENSSAL &lue = saisie_.lue, &fiche = saisie_.fiche;
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
     const DayNumber poste = fiche.FP_Affectation_.DateEntree;
-    if (!posteDate_ || revient_ || !situation.detectes[TypeHistorique::Salaire] ||
+    const bool corrects = posteDate_ || depuis_ == DayNumber(0);
+    if (!corrects || revient_ || !situation.detectes[TypeHistorique::Salaire] ||
         poste != lue.FP_Affectation_.DateEntree || lue.FP_Salaire_.DateDeCloture < poste ||
         embauche != lue.FP_Societe_.DateDEmbauche ||
         AjouteMois(poste, firstMonths) <= SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
