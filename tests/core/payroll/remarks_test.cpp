@@ -1982,9 +1982,9 @@ TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
     EXPECT_THAT(said(), Not(named));
     leavesOn(day(30))(him);
     furtherPayslip(true)(him);
-    EXPECT_THAT(said(), named);
-    isAbsent(him, "0200", friday, -1);
-    EXPECT_THAT(said(), Not(named));
+    EXPECT_THAT(said(), AllOf(named, HasSubstr("du 31/01/2026 au 31/01/2026, avec")));
+    isAbsent(him, "0200", {day(31), day(31)}, -1);
+    EXPECT_THAT(said(), AllOf(Not(named), Not(HasSubstr("rien n'est retenu"))));
     leavesOn(day(28))(him); // before all of it
     EXPECT_THAT(said(), named);
     isAbsent(him, "0200", friday, -1);
