@@ -7,6 +7,8 @@
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/payslips/payslip_content.h"
@@ -455,6 +457,50 @@ TEST(ContractsOfADay, AForgottenOneIsPaidTheSameOnceHeIsBack)
     for (const int cumul : {Cumul::Brut, Cumul::CongesAcquis, Cumul::CongesSupplementaires})
         EXPECT_NEAR((sums[{"0001", cumul}]), (sums[{"0002", cumul}]), 0.02) << cumul;
     EXPECT_GT((sums[{"0001", Cumul::Brut}]), 10000);
+}
+
+// His departure is learnt late, and its payslip closed alone; then comes a day that his clock had
+// lost, which is beyond his 35 hours.
+TEST(Departures, HoursThatAreToldAfterThePayslipOfOneArePaidOnce)
+{
+    const auto june = [](int day) { return JourDepuisDate(day, 6, 2026); };
+    const Geste byTheHour = edited([=](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(
+            TypeTable::NatureContrat, "SAISON"); // whose month is no twelfth of a year
+        saisie.fiche.FP_Contrat_.DateFint = june(30);
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(15, Operand::Entered);
+    });
+    const auto clock = [=](const std::vector<int>& days) {
+        std::vector<ClockedLine> lines;
+        for (const int day : days)
+            lines.push_back({june(day), 9 * 60, 16 * 60});
+        return clocked(lines);
+    };
+    const Geste weeks = clock({1, 2, 3, 4, 5, 8, 9, 10, 11, 12, 15, 16, 17, 18, 19}),
+                forgotten = clock({20}), leaves = leavesOn(june(21)),
+                further = furtherPayslip(true);
+    const Recit begins{{6, hired(june(1))}, {6, byTheHour}, {6, weeks}};
+    Recit inTime = begins, late = begins;
+    inTime.insert(inTime.end(), {{6, forgotten}, {6, leaves}});
+    late.insert(late.end(), {{6, clock({22, 23, 24, 25, 26, 29, 30})},
+                             {7, leaves},
+                             {7, further},
+                             {7, [](const QString& him) { closesAloneOn(him, 0); }},
+                             {7, forgotten},
+                             {7, further},
+                             {8, further}});
+    std::vector<Employe> employes{{"0001", inTime}, {"0002", late}};
+    ToldLives company;
+    company.play(employes, 8);
+
+    std::map<QString, double> gross;
+    for (const F_HCUM& each : records(openFile<F_HCUM>(), 1)) {
+        if (each.HU_Constante == Cumul::Brut)
+            gross[each.SA_Matricule] += each.HU_ValeurCumul;
+    }
+    EXPECT_GT(gross["0001"], 112 * 15);
+    EXPECT_NEAR(gross["0002"], gross["0001"], 0.1);
 }
 
 } // namespace

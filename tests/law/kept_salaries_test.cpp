@@ -276,6 +276,8 @@ std::vector<Story> asked()
     std::vector<Story> stories;
     for (int rank = 0; rank < (count != 0 ? count : usual); ++rank)
         stories.push_back(drawn(first + rank));
+    constexpr int workedAllOfAProlongation = 5127;
+    stories.push_back(drawn(workedAllOfAProlongation));
     return stories;
 }
 

@@ -1385,6 +1385,36 @@ TEST_F(PayslipRemarks, AMonthlyPassIsNotPaidForAMonthWithoutJourneys)
     EXPECT_EQ(paid(pass), (std::array{45.4, 45.4, 45.4}));
 }
 
+// Each month of an illness is told in the next one, and its end turns out to be earlier.
+TEST_F(PayslipRemarks, APassGoesBackForAMonthWithoutJourneysThatIsLearntLate)
+{
+    constexpr int pass = 8110;
+    hired(day(1))(him);
+    has(pass)(him);
+    typed(pass, amount, 45.4)(him);
+    const auto paid = [&] {
+        said();
+        select(him);
+        return value(pass, amount);
+    };
+    runMonths(2);
+    EXPECT_EQ(paid(), 45.4);
+    isAbsent(him, "0130", {day(2, 2), day(26, 2)}, std::nullopt);
+    EXPECT_EQ(paid(), 45.4) << "he worked on Friday";
+    isAbsent(him, "0130", {day(27, 2), day(28, 2)}, std::nullopt);
+    EXPECT_EQ(paid(), 0);
+    EXPECT_THAT(said(), HasSubstr("« Frais de transport » compte -45,40 pour un mois déjà payé"));
+    runMonths(1);
+    isAbsent(him, "0130", {day(1, 3), day(31, 3)}, std::nullopt);
+    EXPECT_EQ(paid(), 0);
+    runMonths(1);
+    EXPECT_EQ(paid(), 45.4);
+    isAbsent(him, "0130", {day(31, 3), day(31, 3)}, -7);
+    EXPECT_EQ(paid(), 90.8);
+    runMonths(1);
+    EXPECT_EQ(paid(), 45.4);
+}
+
 // The same three, until somebody types 0.
 TEST_F(PayslipRemarks, AnOlderPlanIsToldAPassWithoutJourneysAndAgainAtTheReturn)
 {
@@ -1952,9 +1982,9 @@ TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
     EXPECT_THAT(said(), Not(named));
     leavesOn(day(30))(him);
     furtherPayslip(true)(him);
-    EXPECT_THAT(said(), named);
-    isAbsent(him, "0200", friday, -1);
-    EXPECT_THAT(said(), Not(named));
+    EXPECT_THAT(said(), AllOf(named, HasSubstr("du 31/01/2026 au 31/01/2026, avec")));
+    isAbsent(him, "0200", {day(31), day(31)}, -1);
+    EXPECT_THAT(said(), AllOf(Not(named), Not(HasSubstr("rien n'est retenu"))));
     leavesOn(day(28))(him); // before all of it
     EXPECT_THAT(said(), named);
     isAbsent(him, "0200", friday, -1);

@@ -19,6 +19,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_stoppages.h"
@@ -254,9 +255,13 @@ std::vector<F_GHRSAL> arretsDuBulletin(ContexteEvaluation& contexte)
                           contient({other.EV_PeriodeDebut, other.EV_PeriodeFin}, e.EV_PeriodeDebut);
                });
     };
+    // He was back at work on all of its days, though nobody has told its end.
+    const auto isWorked = [&](const F_GHRSAL& e) {
+        return valeurEvenement(e) == 0 && Absence(contexte, e).heuresDesJoursFaits() > 0;
+    };
     std::vector<F_GHRSAL> ici;
     for (const F_GHRSAL& e : evenements) {
-        if (pris.estIci(e) && !isPaid(e))
+        if (pris.estIci(e) && !isPaid(e) && !isWorked(e))
             ici.push_back(e);
     }
     return ici;

@@ -3,6 +3,7 @@
 #include "core/payroll/calculation/calculation_context.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_labels.h"
+#include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/typed_contributions.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -288,11 +289,15 @@ private:
             return std::min(asked, *limite_) - ofEvents;
         if (!rubrique_.RU_gain)
             return withheldOf(asked) - ofEvents;
+        const bool isPass = rubrique_.RU_CodeMemo.text() == memoTransport;
+        const double passes = isPass ? passDesMoisPasses(contexte_, rubrique_, asked) : 0;
+        if (passes != 0)
+            contexte_.report(programText(u"CALTRM").arg(
+                rubrique_.RU_Intitule.text(), formatAmount(passes, contexte_.decimales.montant)));
         if (asked <= *limite_)
-            return montant;
-        reportLimit(rubrique_.RU_CodeMemo.text() == memoTransport ? u"CALTRP" : u"CALGAI", asked,
-                    *limite_, titleOfLimit());
-        return *limite_ - ofEvents;
+            return montant + passes;
+        reportLimit(isPass ? u"CALTRP" : u"CALGAI", asked, *limite_, titleOfLimit());
+        return *limite_ - ofEvents + passes;
     }
 
     // What is typed is asked for the month, however many payslips it has, and none withholds more

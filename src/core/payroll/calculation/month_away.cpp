@@ -5,13 +5,15 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/corrected_months.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/planned_hours.h"
-#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -22,6 +24,18 @@ namespace {
 
 constexpr double few = 0.15; // of a contract's hours, which a whole month of absence may leave
 
+// On each day of the month that was planned.
+bool estAbsentToutLeMois(ContexteEvaluation& contexte, Periode mois,
+                         PostesConnus connus = PostesConnus::Aujourdhui)
+{
+    const auto away =
+        joursDAbsence(contexte, evenementsConnus(contexte, mois, connus), mois, connus);
+    const HeuresPrevues prevues(contexte, mois);
+    return std::ranges::all_of(joursDe(mois), [&](DayNumber jour) {
+        return away.contains(jour) || prevues.employe(jour) <= 0;
+    });
+}
+
 } // namespace
 
 bool estEnCongeToutLeMois(ContexteEvaluation& contexte)
@@ -30,18 +44,8 @@ bool estEnCongeToutLeMois(ContexteEvaluation& contexte)
             CALCCST_LitValeurCumul(contexte, Cumul::CongesPris, ValeurCumul::Mois) <=
         0)
         return false;
-    const Periode mois{DonneDebutDeMois(contexte.debutPeriode),
-                       DonneFinDeMois(contexte.debutPeriode)};
-    const auto away = joursDAbsence(contexte,
-                                    evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                          contexte.salarie->SA_No_Salarie, mois),
-                                    mois);
-    const HeuresPrevues prevues(contexte, mois);
-    for (const DayNumber jour : joursDe(mois)) {
-        if (!away.contains(jour) && prevues.employe(jour) > 0)
-            return false;
-    }
-    return true;
+    return estAbsentToutLeMois(
+        contexte, {DonneDebutDeMois(contexte.debutPeriode), DonneFinDeMois(contexte.debutPeriode)});
 }
 
 bool estSansTrajet(ContexteEvaluation& contexte)
@@ -62,6 +66,33 @@ bool estSansTrajet(ContexteEvaluation& contexte)
                   valueOrZero(contexte, "ABS_H_ICI") >
                       valueOrZero(contexte, "ABS_H_MOIS") - rounding;
     return isAbsent || estEnCongeToutLeMois(contexte);
+}
+
+double passDesMoisPasses(ContexteEvaluation& contexte, const F_RUB& pass, double prix)
+{
+    const Periode tard = joursApprisTard(contexte);
+    if (tard.debut == 0)
+        return 0;
+    const auto paye = [&](Periode mois) {
+        return UTILGA_CumulRubriquePeriode(contexte.fichiers, *contexte.salarie, pass,
+                                           int(Element::MontantSalarial),
+                                           {.periode = mois, .sansBulletinEnCours = true});
+    };
+    double ecart = 0;
+    for (DayNumber debut = DonneDebutDeMois(tard.debut); debut <= tard.fin;
+         debut = addDays(DonneFinDeMois(debut), 1)) {
+        const Periode mois{debut, DonneFinDeMois(debut)};
+        const bool sansTrajet = estAbsentToutLeMois(contexte, mois);
+        if (sansTrajet == estAbsentToutLeMois(contexte, mois, PostesConnus::QuandPayes))
+            continue;
+        // Its payslip may have paid it less the one of a month before, which was learnt then.
+        const DayNumber premier =
+            sansTrajet ? moisDesLignesDejaPayees(contexte).debut : AjouteMois(debut, -12);
+        const double siens = paye(mois);
+        const double montant = siens > 0 ? siens : std::min(prix, paye({premier, mois.fin}));
+        ecart += sansTrajet ? -montant : montant;
+    }
+    return ecart;
 }
 
 namespace {

@@ -7,12 +7,17 @@
 namespace ravo {
 
 struct ContexteEvaluation;
+struct F_RUB;
 
 // On leave, with the days of another absence if he has both.
 bool estEnCongeToutLeMois(ContexteEvaluation& contexte);
 
 // Whoever works no day of a month makes no journey. That isn't asked once his contract has ended.
 bool estSansTrajet(ContexteEvaluation& contexte);
+
+// What closed payslips gave of a monthly pass for months that turned out to have no journey, below
+// 0, or lack for those that have some after all. `prix` is what it is now.
+double passDesMoisPasses(ContexteEvaluation& contexte, const F_RUB& pass, double prix);
 
 // The first day of the month whose leave the payslip pays, or of his last one. After three months
 // without any work, as those of a maternity, it is the month after the last one that he worked:

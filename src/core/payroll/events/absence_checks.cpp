@@ -215,6 +215,8 @@ void doubtWhatIsGivenBack(Examen& examen, const Absence& absence)
             comparable = false; // it may count days where this one counts hours
     }
     const bool tooMuch = comparable && rendu > pris + NegligibleAbsence;
+    if (tooMuch && pris == 0 && absence.isLeave() && suitUnConge(examen.contexte, e))
+        return;
     if (tooMuch && pris == 0)
         examen.say(DouteAbsence::RienARendre, u"TPSANE", absence);
     else if (tooMuch)

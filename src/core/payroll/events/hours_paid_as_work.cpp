@@ -50,14 +50,16 @@ AilleursParJour heuresPayeesCommeTravail(ContexteEvaluation& contexte,
         const bool isLeftOut = formation == Formation::Omise &&
                                nature->NE_BaseDeCalcul.test(OptionNature::AbsenceDeFormation);
         const bool isTyped = e.CT_Nombre.isTyped();
+        const DayNumber connuesLe = heuresConnuesLe(contexte, connus);
         const HeuresPrevues prevues(contexte, {e.EV_PeriodeDebut, e.EV_PeriodeFin});
         for (const auto& [jour, payees] : heuresPayeesDesJours(contexte, e, connus)) {
             const double duJour = prevues(jour);
             if (duJour <= 0)
                 continue;
             const double siennes =
-                isTyped ? std::min(duJour, payees)
-                        : std::max(0.0, duJour - heuresFaitesDansLaJournee(contexte, jour));
+                isTyped
+                    ? std::min(duJour, payees)
+                    : std::max(0.0, duJour - heuresFaitesDansLaJournee(contexte, jour, connuesLe));
             HeuresAilleurs& ailleurs = heures[jour];
             if (isLeftOut) {
                 ailleurs.heures = std::min(ailleurs.heures, std::max(0.0, duJour - siennes));

@@ -140,6 +140,14 @@ std::optional<Periode> joursARegler(ContexteEvaluation& contexte, Periode period
                : whileEmployed(fiche, periode);
 }
 
+// Told once a payslip of this month was closed alone, it counts on that of the next month: so does
+// its overtime.
+bool compteraPlusTard(const ContexteEvaluation& contexte, const F_GHRSAL& e)
+{
+    const auto& salaire = contexte.fiche->FP_Salaire_;
+    return e.EV_PeriodeFin < salaire.DebutPeriodePaie && e.EV_DateValidite > salaire.FinPeriodePaie;
+}
+
 // Calls `settle` on each period that changed, with its events, the differences that open events
 // make of it, and those that it owes.
 template <typename Settle>
@@ -151,7 +159,10 @@ void forEachChange(ContexteEvaluation& contexte, const ParametresHeuresSup& grou
             continue;
         forEachOvertimePeriod(
             contexte, groupe, changed,
-            [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
+            [&](Periode periode, Events tous, const F_PARFOR_GHR_PHS& heuresSup) {
+                const auto attendues = std::ranges::stable_partition(
+                    tous, [&](const F_GHRSAL& e) { return !compteraPlusTard(contexte, e); });
+                const Events all(tous.begin(), attendues.begin());
                 const std::optional<Periode> worked = joursARegler(contexte, periode);
                 if (!worked || !canBeSettled(contexte, heuresSup, all))
                     return;
@@ -202,6 +213,7 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
     for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
                                                fiche.SA_No_Salarie, premierJourAPayer(fiche))) {
         if (isCancelled(e) || e.EV_PeriodeDebut == 0 || isPaidEvent(contexte, e) ||
+            compteraPlusTard(contexte, e) ||
             !(isOfARun(e) || countsAsWork(contexte, e) || estUneAbsence(*contexte.donnees, e) ||
               estPayeeCommeTravail(*contexte.donnees, e)))
             continue;

@@ -375,18 +375,44 @@ bool estUnCongePaye(ContexteEvaluation& contexte, const F_GHRSAL& conge)
            conge.EV_DateValidite < premierJourOuvert(nature, *contexte.fiche);
 }
 
+constexpr int longestRest = 31; // after the last day of a leave
+
+// The eve of his return, had he not left.
+DayNumber dernierJourDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+{
+    return addDays(prochainJourTravaille(contexte, addDays(conge.EV_PeriodeFin, 1)), -1);
+}
+
+bool rendCeConge(ContexteEvaluation& contexte, const F_GHRSAL& rendu, const F_GHRSAL& conge)
+{
+    return rendu.NE_CodeNature == conge.NE_CodeNature &&
+           (sharesADay(rendu, conge) ||
+            (rendu.EV_PeriodeDebut > conge.EV_PeriodeFin &&
+             rendu.EV_PeriodeFin <= dernierJourDuConge(contexte, conge)));
+}
+
 } // namespace
+
+bool suitUnConge(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
+{
+    return std::ranges::any_of(
+        evenementsDeLaPeriode(
+            contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+            {addDays(rendu.EV_PeriodeDebut, -longestRest), addDays(rendu.EV_PeriodeDebut, -1)}),
+        [&](const F_GHRSAL& conge) {
+            return estUnCongePaye(contexte, conge) && rendCeConge(contexte, rendu, conge);
+        });
+}
 
 std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
 {
-    constexpr int longestRest = 31; // after the last day of a leave
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     if (depart == 0)
         return {};
     const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
-    const std::vector<F_GHRSAL> evenements =
-        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                              {addDays(depart, -longestRest), std::max(depart, cloture)});
+    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+        {addDays(depart, -longestRest), addDays(std::max(depart, cloture), longestRest)});
     std::vector<F_GHRSAL> rendus = evenements; // with what is left of them
     std::erase_if(rendus, [](const F_GHRSAL& e) { return e.EV_Valeur >= 0; });
     std::vector<CongeEnTrop> found;
@@ -399,14 +425,19 @@ std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
         if (conge.EV_PeriodeDebut <= depart)
             enTrop -= valeurPour(contexte, jusquAuDepart, jusquAuDepart.CT_Nombre);
         for (F_GHRSAL& rendu : rendus) {
-            if (rendu.NE_CodeNature != conge.NE_CodeNature || !sharesADay(rendu, conge))
+            if (!rendCeConge(contexte, rendu, conge))
                 continue;
             const double sien = std::clamp(-rendu.EV_Valeur, 0.0, std::max(0.0, enTrop));
             enTrop -= sien;
             rendu.EV_Valeur += sien;
         }
-        if (enTrop > NegligibleAbsence)
-            found.push_back({{conge.EV_PeriodeDebut, conge.EV_PeriodeFin}, enTrop});
+        if (enTrop <= NegligibleAbsence)
+            continue;
+        const Periode jours{conge.EV_PeriodeDebut, conge.EV_PeriodeFin};
+        const DayNumber lendemain = addDays(depart, 1);
+        const DayNumber fin =
+            jours.fin > depart ? jours.fin : addDays(depart, int(std::ceil(enTrop)));
+        found.push_back({jours, enTrop, {std::max(jours.debut, lendemain), fin}});
     }
     return found;
 }
@@ -427,7 +458,6 @@ bool travailleCeJourDepuis(ContexteEvaluation& contexte, DayNumber jour)
 
 std::vector<CongeRepris> congesComptesApresSaReprise(ContexteEvaluation& contexte)
 {
-    constexpr int longestRest = 31; // after the last day of a leave
     const Periode appris = joursApprisTard(contexte);
     if (appris.debut == 0)
         return {};

@@ -85,11 +85,14 @@ double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
 struct CongeEnTrop {
     Periode jours; // of the leave
     double nombre;
+    Periode aRendre; // those after his departure, if only days off that the leave counted too
 };
 // What closed payslips counted of his leave for days after his departure, which nobody knew then,
 // and that no other line has given back: leave lasts until the eve of his return, and of no later
 // day than his last.
 std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte);
+// Whether a closed payslip has counted these days off with the leave before them.
+bool suitUnConge(ContexteEvaluation& contexte, const F_GHRSAL& rendu);
 
 // The same of the days off after a leave, when it is learnt late that he worked on one: he was back
 // then.

@@ -188,6 +188,14 @@ double heuresFaitesDansLaJournee(ContexteEvaluation& contexte, DayNumber jour, D
     return isClocked || heures < heuresDAbsence(contexte, jour) - NegligibleAbsence ? heures : 0;
 }
 
+DayNumber heuresConnuesLe(ContexteEvaluation& contexte, PostesConnus connus)
+{
+    if (connus != PostesConnus::QuandPayes)
+        return DateSansFin;
+    const F_GHR* travail = contexte.donnees->nature(parametresTemps().NatureHTrav);
+    return addDays(premierJourOuvert(travail, *contexte.fiche), -1);
+}
+
 double partEnConge(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
 {
     const Periode jours{jour, jour};
@@ -247,12 +255,9 @@ double heuresRetenuesATort(ContexteEvaluation& contexte, DayNumber jour, PostesC
     }
     if (payee == 0)
         return 0;
-    const F_GHR* travail = donnees.nature(parametresTemps().NatureHTrav);
-    const DayNumber connuesLe = connus == PostesConnus::QuandPayes
-                                    ? addDays(premierJourOuvert(travail, *contexte.fiche), -1)
-                                    : DateSansFin;
-    return std::max(0.0, heuresFaitesDansLaJournee(contexte, jour, connuesLe) -
-                             heuresFaitesDansLaJournee(contexte, jour, payee));
+    return std::max(0.0,
+                    heuresFaitesDansLaJournee(contexte, jour, heuresConnuesLe(contexte, connus)) -
+                        heuresFaitesDansLaJournee(contexte, jour, payee));
 }
 
 double heuresFaitesSur(ContexteEvaluation& contexte, DayNumber jour, double prises)

@@ -43,6 +43,8 @@ double heuresNoteesDansLaJournee(ContexteEvaluation& contexte, DayNumber jour);
 // `connuesLe` had them.
 double heuresFaitesDansLaJournee(ContexteEvaluation& contexte, DayNumber jour,
                                  DayNumber connuesLe = DateSansFin);
+// That day, for those that are known now, or were when closed payslips paid these days.
+DayNumber heuresConnuesLe(ContexteEvaluation& contexte, PostesConnus connus);
 // Of the hours that an absence would take of the day, those that he worked.
 double heuresFaitesSur(ContexteEvaluation& contexte, DayNumber jour, double prises);
 // Of those of the day, what was learnt after a payslip had withheld them: it is due since.

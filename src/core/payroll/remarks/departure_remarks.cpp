@@ -44,13 +44,9 @@ QString tableTitle(int table, const ShortString<10>& code)
 
 void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin)
 {
-    // Those days alone: he was away on the others. It may have counted days off after its own.
-    const DayNumber lendemain = addDays(bulletin.fiche().FP_Societe_.DateDepart, 1);
-    for (const auto& [jours, nombre] : congesApresLeDepart(bulletin.contexte))
-        bulletin.say(
-            u"CAL112", FormateDate(jours.debut), FormateDate(jours.fin), formatAmount(nombre),
-            FormateDate(lendemain > jours.fin ? jours.debut : std::max(jours.debut, lendemain)),
-            FormateDate(jours.fin));
+    for (const auto& [jours, nombre, aRendre] : congesApresLeDepart(bulletin.contexte))
+        bulletin.say(u"CAL112", FormateDate(jours.debut), FormateDate(jours.fin),
+                     formatAmount(nombre), FormateDate(aRendre.debut), FormateDate(aRendre.fin));
 }
 
 void remarkLeaveAfterHisReturn(const BulletinCalcule& bulletin)

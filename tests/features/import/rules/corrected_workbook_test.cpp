@@ -451,6 +451,25 @@ TEST_F(CorrectedWorkbook, NamesAPaidAbsenceThatWasOnAnotherDay)
     EXPECT_THAT(absences(right, " 3 déjà connues"), Not(HasSubstr("n'est plus")));
 }
 
+// The leave that a paid absence was counts once a line of the same file gives that one back.
+TEST_F(CorrectedWorkbook, TakesTheTwoLinesOfACorrectionInAnyOrder)
+{
+    const QString unpaid = ";0100;14/01/2026;14/01/2026;", leave = ";0200;14/01/2026;14/01/2026;";
+    absences({"0001" + unpaid, "0002" + unpaid, "0003" + unpaid});
+    runMonths(1);
+    const std::string said = absences({"0001" + leave, "0002" + unpaid + "-7", "0003" + leave,
+                                       "0002" + leave, "0001" + unpaid + "-7"});
+    EXPECT_EQ(QString::fromStdString(said).count("Date de validité"), 1) << said;
+    const auto taken = [&](const char* matricule) {
+        select(matricule);
+        calculate();
+        return cumul(Cumul::CongesPris);
+    };
+    EXPECT_EQ(taken("0001"), 1);
+    EXPECT_EQ(taken("0002"), 1);
+    EXPECT_EQ(taken("0003"), 0);
+}
+
 TEST_F(CorrectedWorkbook, NamesTheOnlyAbsenceOfItsNature)
 {
     const QString leave = "0001;0200;12/01/2026;13/01/2026;2",

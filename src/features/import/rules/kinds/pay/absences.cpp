@@ -12,6 +12,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/leave_during_stoppage.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -100,10 +101,41 @@ bool AbsencesLues::precedeLeFichier(const F_GHRSAL& evenement) const
 
 bool AbsencesLues::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis)
 {
+    std::set<int>& siennes = enAttente_[lu_.matricule];
     return std::ranges::all_of(lignes_, [&](const Ligne& lue) {
         lu_.journal.ligne = lue.ligne;
-        return enter(contexte, lue.evenement, saisis);
+        if (!finDuFichier_ && attendLaFin(contexte, lue.evenement))
+            siennes.insert(lue.ligne);
+        const bool isNow = siennes.contains(lue.ligne) == finDuFichier_;
+        return !isNow || enter(contexte, lue.evenement, saisis);
     });
+}
+
+// Another line may give back the one that it corrects, wherever it stands.
+bool AbsencesLues::attendLaFin(ContexteEvaluation& contexte, F_GHRSAL evenement)
+{
+    const F_GHR* nature = lu_.donnees.nature(evenement.NE_CodeNature);
+    const DayNumber fin = evenement.EV_PeriodeFin;
+    evenement.SA_No_Salarie = contexte.salarie->SA_No_Salarie;
+    return evenement.EV_DateValidite == 0 && validiteDuJour(nature, *contexte.fiche, fin) != fin &&
+           estUneAbsence(lu_.donnees, evenement) && valeurEvenement(evenement) >= 0 &&
+           corrigeUneAutre(contexte, evenement);
+}
+
+QStringList AbsencesLues::matriculesEnAttente() const
+{
+    QStringList matricules;
+    for (const auto& [matricule, lignes] : enAttente_) {
+        if (!lignes.empty())
+            matricules << matricule;
+    }
+    return matricules;
+}
+
+void AbsencesLues::reprends(const QString& matricule)
+{
+    finDuFichier_ = true;
+    lignes_ = lues_[matricule];
 }
 
 bool AbsencesLues::enter(ContexteEvaluation& contexte, F_GHRSAL evenement,
@@ -376,12 +408,7 @@ bool AbsencesLues::corrigeUneAutre(ContexteEvaluation& contexte, const F_GHRSAL&
     const std::vector<F_GHRSAL> autres =
         evenementsDeLaPeriode(lu_.donnees.file<F_GHRSAL>(), evenement.SA_No_Salarie,
                               {evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin});
-    std::vector<F_GHRSAL> avecLeFichier = autres; // whose next lines may give it back
-    for (const Ligne& lue : lignes_) {
-        if (lue.ligne > lu_.journal.ligne && valeurEvenement(lue.evenement) < 0)
-            avecLeFichier.push_back(lue.evenement);
-    }
-    const std::vector<Absence> absences = absencesParmi(contexte, avecLeFichier);
+    const std::vector<Absence> absences = absencesParmi(contexte, autres);
     const auto isKeptBy = [&](const F_GHRSAL& autre) {
         const Periode communs{std::max(autre.EV_PeriodeDebut, evenement.EV_PeriodeDebut),
                               std::min(autre.EV_PeriodeFin, evenement.EV_PeriodeFin)};

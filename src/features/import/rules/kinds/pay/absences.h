@@ -20,6 +20,9 @@ public:
     bool empty() const { return lignes_.empty(); }
     // Adds to `saisis` what finishSaisie() is to see. False when a write failed.
     [[nodiscard]] bool write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& saisis);
+    // Who has lines that wait for the last one of the file, which write() then enters.
+    QStringList matriculesEnAttente() const;
+    void reprends(const QString& matricule);
     // Once finishSaisie() has seen them: what the next file finds changed was corrected by hand.
     [[nodiscard]] bool retiens();
     void clear() { lignes_.clear(); }
@@ -51,6 +54,7 @@ private:
                             std::vector<F_GHRSAL>& saisis);
     [[nodiscard]] bool create(ContexteEvaluation& contexte, F_GHRSAL evenement, bool isDated,
                               std::vector<F_GHRSAL>& saisis);
+    bool attendLaFin(ContexteEvaluation& contexte, F_GHRSAL evenement);
     bool corrigeUneAutre(ContexteEvaluation& contexte, const F_GHRSAL& evenement);
     std::vector<F_GHRSAL> deFichiersPrecedents(int salarie, const std::vector<Ligne>& lues);
     bool estSansDouteDeplacee(const F_GHRSAL& absence, const std::vector<Ligne>& lues) const;
@@ -70,6 +74,8 @@ private:
     std::set<int> reditsParLaLigne_;    // of which each part may say some days
     ImportRepete precedent_;            // which gave these
     std::vector<Ligne> lignes_;
+    std::map<QString, std::set<int>> enAttente_; // by employee, the lines that wait
+    bool finDuFichier_ = false;
     std::map<QString, Instant> connues_; // when the last of his lines that are known first came
     std::set<QString> corriges_;         // who has a line that isn't
     std::set<int> nouvelles_;            // these lines

@@ -188,6 +188,14 @@ bool LignesDesSalaries::saveAll()
 {
     if (!save())
         return false;
+    for (const QString& matricule : evenements_.matriculesEnAttente()) {
+        lu_.matricule = matricule;
+        if (openSalarie(matricule) != 0)
+            return false;
+        evenements_.reprends(matricule);
+        if (!save())
+            return false;
+    }
     for (const QString& matricule : evenements_.matriculesPointes()) {
         lu_.matricule = matricule;
         if (openSalarie(matricule) != 0 || !process([this](ContexteEvaluation& contexte) {

@@ -26,6 +26,8 @@ public:
     // What a time clock gives waits for the end of the file.
     bool empty() const { return absences_.empty(); }
     void clear() { absences_.clear(); }
+    QStringList matriculesEnAttente() const { return absences_.matriculesEnAttente(); }
+    void reprends(const QString& matricule) { absences_.reprends(matricule); }
     QStringList matriculesPointes() const { return pointages_.matricules(); }
     // False when a write failed.
     [[nodiscard]] bool write(ContexteEvaluation& contexte);
