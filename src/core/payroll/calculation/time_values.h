@@ -136,6 +136,7 @@ enum SubTempsDeTravail {
     HeuresDAvantLesConges,   // heuresTardivesDAvantLesConges()
     MoisApresSonDepart,      // moisPayesApresSonDepart()
     EnAlternance,            // 1 for an apprentice or a contrat de professionnalisation
+    CongesSansPaie,          // congesSansPaie()
 };
 
 } // namespace ravo
