@@ -55,10 +55,9 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
                              way != WayToTell::AmendedOnceTold;
     const double work = isRaisedLate ? told.gross + told.arrears - inTime.gross
                                      : (told.gross - told.leave) - (inTime.gross - inTime.leave);
-    const bool hasOtherPayslips = isRaisedLate || way == WayToTell::Late ||
-                                  way == WayToTell::GoneLate || way == WayToTell::InOnePayslip ||
-                                  way == WayToTell::DatedByMorning || way == WayToTell::TooShort ||
-                                  way == WayToTell::TooLong;
+    const bool hasOtherPayslips =
+        isRaisedLate || way == WayToTell::Late || way == WayToTell::InOnePayslip ||
+        way == WayToTell::DatedByMorning || way == WayToTell::TooShort || way == WayToTell::TooLong;
     const double leave = hasOtherPayslips ? 0 : told.leave - inTime.leave;
     if (!hasHoursOfNoPayslip(told) &&
         std::abs(work) <= ofRounding + (isRaisedLate ? inTime.leavePaid / 50 : 0) &&
@@ -324,6 +323,7 @@ TEST(DrawnShifts, ThatDifferedOnceDontAnyMore)
 {
     comparePay(Weeks::AllTheSame, {4277, 44033, 44049, 184010});
     comparePay(Weeks::AllTheSame, {2050, 12388});
+    comparePay(Weeks::AllTheSame, {6021, 6022});
     comparePay(Weeks::AllTheSame, {21006, 21069, 51015, 61012});
     comparePay(Weeks::AllTheSame, {31, 40, 93, 118});
     comparePay(Weeks::AllTheSame, {2052});

@@ -2057,6 +2057,17 @@ TEST_F(PayslipRemarks, TheWinterHasTheLeaveThatIsLearntLate)
     EXPECT_THAT(said(), given);
 }
 
+// From Thursday to the eve of the next one, three of them in November.
+TEST_F(PayslipRemarks, TheWinterHasTheDaysOffOfALeaveThatIsLearntLate)
+{
+    hired(JourDepuisDate(1, 1, 2020))(him);
+    edited([](SaisieSalarie& saisie) { saisie.fiche.FP_Conges_.ResteAPrendre = 30; })(him);
+    planningIs(weekOf(7, {Jeudi, Vendredi, Samedi, Dimanche}, 8.75))(him);
+    runMonths(10);
+    isAbsent(him, "0200", {day(26, 10), day(1, 11)}, std::nullopt);
+    EXPECT_THAT(said(), HasSubstr("il a 1 jour"));
+}
+
 // They are in the price of what is left, and his balance ends at 0.
 TEST_F(PayslipRemarks, TheDaysOfTheWinterArePaidToALeaver)
 {

@@ -300,6 +300,14 @@ std::vector<Periode> joursSuspendus(const F_RENSSAL& fiche)
     return suspendus;
 }
 
+std::vector<Periode> sansLesJoursSuspendus(const F_RENSSAL& fiche, Periode jours)
+{
+    Jours restants(jours);
+    for (const Periode& suspendus : joursSuspendus(fiche))
+        restants.remove(suspendus);
+    return restants.stretches();
+}
+
 DayNumber dernierJourPaye(const F_RENSSAL& fiche)
 {
     const auto& salaire = fiche.FP_Salaire_;

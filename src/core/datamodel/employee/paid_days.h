@@ -36,6 +36,8 @@ bool estDUnAncienSejour(const F_HAFF& bulletin, DayNumber embauche);
 
 // Those on which his contract was suspended (« Salarié mis en sommeil »), and that nobody paid.
 std::vector<Periode> joursSuspendus(const F_RENSSAL& fiche);
+// The stretches of these days between those.
+std::vector<Periode> sansLesJoursSuspendus(const F_RENSSAL& fiche, Periode jours);
 
 // The last day of the closed payslips that his period follows or overlaps; 0 when there is none.
 DayNumber dernierJourPaye(const F_RENSSAL& fiche);

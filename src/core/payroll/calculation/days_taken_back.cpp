@@ -576,7 +576,8 @@ void regleLesJours(ContexteEvaluation& contexte, const std::vector<Periode>& jou
     reprendCeQuiVientChaqueMois(contexte, jours, paye.salaire, sens);
     if (contexte.fiche->FP_NbFichesMUL == 0)
         takes(contexte, Cumul::PlafondSalarie, signe * plafondDeCesJours(contexte, payes));
-    takes(contexte, Cumul::CongesAcquis, signe * congesAcquis(contexte, jours, payes));
+    takes(contexte, Cumul::CongesAcquis,
+          signe * congesAcquis(contexte, jours, payes) + congesPerdusAvantSonDepart(contexte));
     // By his clock, he would be paid those that their premiums take back.
     takes(contexte, Cumul::HeuresPeriode, signe * paye.heures,
           signe > 0 && estPayeAuPointage(contexte));

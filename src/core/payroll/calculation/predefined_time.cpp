@@ -1,5 +1,6 @@
 // The predefined values of working time: the event being treated, its day, the controls.
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_HAFF.h"
@@ -51,6 +52,7 @@
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/leave_prices.h"
+#include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
@@ -91,6 +93,16 @@ double plannedValue(const DemandePredefinie& demande, int sub)
     return index < durations.size()
                ? durations[index]
                : horairesDuJour(modele.GS_.P_.JoursH_[weekday])[index - durations.size()];
+}
+
+// Nobody counts a week twice: those on which his contract was suspended are none of his.
+double semainesDAbsence(ContexteEvaluation& contexte, int cumul)
+{
+    double semaines = 0;
+    for (const Periode& jours :
+         sansLesJoursSuspendus(*contexte.fiche, joursDeConges(contexte, contexte.finPeriode)))
+        semaines += semainesRetenues(contexte, jours, cumul);
+    return semaines;
 }
 
 // clang-format off
@@ -388,9 +400,7 @@ double workingTimeValue(const DemandePredefinie& demande)
         return semainesDeConges(demande.contexte, demande.contexte.finPeriode,
                                 demande.second != 0 ? SemainesDe::SonContrat : SemainesDe::SonAnnee);
     case SemainesDAbsence:
-        return semainesRetenues(demande.contexte,
-                                joursDeConges(demande.contexte, demande.contexte.finPeriode),
-                                demande.second);
+        return semainesDAbsence(demande.contexte, demande.second);
     case PerduApresLeDepart:
         return salairePerduApresLeDepart(demande.contexte, demande.second);
     case HeuresTapees:          return aDesHeuresASoi(demande.contexte);
@@ -476,6 +486,7 @@ double workingTimeValue(const DemandePredefinie& demande)
                                                                           : AnneeDeConges::EnCours);
     case MoisApresSonDepart:    return moisPayesApresSonDepart(demande.contexte);
     case EnAlternance:          return learnsATrade(demande);
+    case CongesSansPaie:        return congesSansPaie(demande.contexte);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);

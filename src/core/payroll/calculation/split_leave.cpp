@@ -11,6 +11,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -105,25 +106,12 @@ double rendusIci(const ContexteEvaluation& contexte)
     return cumul && estRepris(cumul->VB_.ElementCum) ? cumul->VB_.ElementCum.value() : 0;
 }
 
-// The part of its days that is within the period. A public holiday is none, and a day off goes with
-// the day of work before it.
+// The part of its days that is within the period, as the payslips of two months would share them.
 double partWithin(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Periode periode)
 {
-    const Periode jours{evenement.EV_PeriodeDebut, evenement.EV_PeriodeFin};
-    if (jours.fin < periode.debut || jours.debut > periode.fin)
-        return 0;
-    const HeuresPrevues prevues(contexte, jours);
-    DayNumber worked = jours.debut;
-    double all = 0, within = 0;
-    for (const DayNumber jour : joursDe(jours)) {
-        if (prevues.employe(jour) > 0)
-            worked = jour;
-        if (JourDeLaSemaine(jour) == Dimanche || prevues.estFerieChome(jour))
-            continue;
-        ++all;
-        within += contient(periode, worked);
-    }
-    return all == 0 ? contient(periode, jours.debut) : within / all;
+    const double nombre = valeurEvenement(evenement);
+    return nombre == 0 ? contient(periode, evenement.EV_PeriodeDebut)
+                       : joursDuMois(contexte, evenement, periode) / nombre;
 }
 
 // Leave is of the days on which he was away, and not of the payslip that learns it. What was typed

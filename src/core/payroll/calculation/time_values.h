@@ -137,6 +137,7 @@ enum SubTempsDeTravail {
     MoisApresSonDepart,      // moisPayesApresSonDepart()
     EnAlternance,            // 1 for an apprentice or a contrat de professionnalisation
     RappelsApresDepart,      // rappelsDejaMajores()
+    CongesSansPaie,          // congesSansPaie()
 };
 
 } // namespace ravo

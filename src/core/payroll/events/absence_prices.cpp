@@ -259,11 +259,15 @@ double moisDAbsence(ContexteEvaluation& contexte)
     const DayNumber periode = contexte.fiche->FP_Salaire_.DebutPeriodePaie;
     if (!contexte.evenements.evenement || periode == 0)
         return 0;
-    return heuresPesees(contexte, {debutAnneeConges(contexte, periode), DateSansFin},
-                        [&](DayNumber jour) {
-                            const double heures = heuresPourUnMois(contexte, jour);
-                            return heures > 0 ? 1 / heures : 0;
-                        });
+    // Who had left before this leave year settles that of his departure, once.
+    DayNumber annee = debutAnneeConges(contexte, periode);
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (depart != 0 && depart < annee && valueOrZero(contexte, "CP_DEJA_DP") == 0)
+        annee = debutAnneeConges(contexte, depart);
+    return heuresPesees(contexte, {annee, DateSansFin}, [&](DayNumber jour) {
+        const double heures = heuresPourUnMois(contexte, jour);
+        return heures > 0 ? 1 / heures : 0;
+    });
 }
 
 namespace {
@@ -283,6 +287,30 @@ F_GHRSAL jusquAu(ContexteEvaluation& contexte, DayNumber fin, F_GHRSAL absence)
     absence.EV_PeriodeFin = std::min(jours.fin, fin);
     absence.EV_Valeur = all == 0 ? 0 : absence.EV_Valeur * gardees / all;
     return absence;
+}
+
+// By its closed payslip.
+double aDonneAuCumul(DonneesDePaie& donnees, const F_GHRSAL& absence, int cumul)
+{
+    double valeur = 0;
+    for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, absence))
+        valeur += ligne.VG_Constante == cumul ? ligne.VG_Valeur.get() : 0;
+    return valeur;
+}
+
+// As it is known now.
+double donneAuCumul(ContexteEvaluation& contexte, const F_GHRSAL& absence, int cumul)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    double valeur = 0;
+    for (const F_ACUMULERGHR& cible : donnees.accumulations(absence.NE_CodeNature)) {
+        if (cible.ACG_Type != VersCumul || cible.ACG_Constante != cumul)
+            continue;
+        const Operand sien = operandeDeLaCible(donnees, cible);
+        const bool isItsNumber = !sien.isCode() && sien.value() == 0;
+        valeur += isItsNumber ? absence.EV_Valeur.get() : valeurPour(contexte, absence, sien);
+    }
+    return valeur;
 }
 
 // What the open payslip gives back of these days has no part in them any more, if asked.
@@ -305,19 +333,9 @@ double apresLeDepart(ContexteEvaluation& contexte, int cumul, bool sansLesRendus
             continue;
         absence.EV_PeriodeDebut = jours.debut;
         absence.EV_PeriodeFin = jours.fin;
-        double enTrop = 0;
-        for (const F_VALEURSGHRSAL& ligne : valorisationsDe(donnees, absence))
-            enTrop += ligne.VG_Constante == cumul ? ligne.VG_Valeur.get() : 0;
-        if (!isOpen && absence.EV_PeriodeDebut <= depart) {
-            const F_GHRSAL sienne = jusquAu(contexte, depart, absence);
-            for (const F_ACUMULERGHR& cible : donnees.accumulations(absence.NE_CodeNature)) {
-                if (cible.ACG_Type != VersCumul || cible.ACG_Constante != cumul)
-                    continue;
-                const Operand sien = operandeDeLaCible(donnees, cible);
-                const bool isItsNumber = !sien.isCode() && sien.value() == 0;
-                enTrop -= isItsNumber ? sienne.EV_Valeur.get() : valeurPour(contexte, sienne, sien);
-            }
-        }
+        double enTrop = aDonneAuCumul(donnees, absence, cumul);
+        if (!isOpen && absence.EV_PeriodeDebut <= depart)
+            enTrop -= donneAuCumul(contexte, jusquAu(contexte, depart, absence), cumul);
         total += enTrop == 0 ? 0 : enTrop * weightOn(absence.EV_PeriodeDebut);
     }
     return total;
@@ -336,6 +354,31 @@ double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul)
     return apresLeDepart(contexte, cumul, true, [&](DayNumber jour) {
         return isHourly ? 1 : prixDeLHeure(contexte, jour);
     });
+}
+
+double congesPerdusAvantSonDepart(ContexteEvaluation& contexte)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    const DayNumber ouvert = DonneDebutDeMois(contexte.debutPeriode);
+    // The first payslip that knows of it settles them, unless a leave fund counts his days.
+    if (depart == 0 || depart >= ouvert || valueOrZero(contexte, "CP_DEJA_DP") != 0 ||
+        contexte.fiche->FP_CodeCaisseDeCongesPayes != 0)
+        return 0;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const int cumul = numeroDuCumul(contexte, "MOIS_SS_CP");
+    double mois = 0;
+    for (const F_GHRSAL& absence :
+         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                               joursDeConges(contexte, depart))) {
+        const bool isPaid =
+            absence.EV_DateValidite < ouvert && !valorisationsDe(donnees, absence).empty();
+        if (!isPaid || isCancelled(absence) || absence.EV_Valeur == 0)
+            continue;
+        const F_GHRSAL sienne = jusquAu(contexte, depart, absence);
+        mois += donneAuCumul(contexte, sienne, cumul) -
+                aDonneAuCumul(donnees, absence, cumul) * sienne.EV_Valeur / absence.EV_Valeur;
+    }
+    return mois * valueOrZero(contexte, "CONGE1");
 }
 
 double partDesMoisPasses(ContexteEvaluation& contexte, F_GHRSAL evenement)

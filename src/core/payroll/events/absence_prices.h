@@ -36,12 +36,17 @@ double horaireDuMoisDAvant(ContexteEvaluation& contexte);
 // contract's hours, of which every month has as many; or as planned, before the current leave year.
 enum class HeuresPassees { Prevues, AuPrixDuMois, DuContrat, DeLAnneeDeCongesPassee };
 double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure);
-// The part of the current leave year that the current event takes, in months.
+// The part of the current leave year that the current event takes, in months; of that of his
+// departure, if it was before.
 double moisDAbsence(ContexteEvaluation& contexte);
 // What absences gave to that cumul on closed payslips, less what they give now that his departure
 // is known: those of the days after it count no more, and the others by the hours of a shorter
 // month.
 double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul);
+// The days of leave that absences take from the year of a departure which is learnt late, beyond
+// what they took on closed payslips: those of a later leave year had left it whole, and others had
+// taken their part of a longer month.
+double congesPerdusAvantSonDepart(ContexteEvaluation& contexte);
 // The salary that such hours cost. Those of whoever is paid by the hour stay hours: the plan says
 // what they would have brought him.
 double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul);

@@ -1,3 +1,4 @@
+#include "core/datamodel/employee/paid_days.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/planned_hours.h"
@@ -64,6 +65,28 @@ double heuresDeLaSemaine(const HeuresPrevues& prevues, DayNumber debutContrat, D
     return heures;
 }
 
+namespace {
+
+double semainesDe(const HeuresPrevues& prevues, DayNumber contrat, Periode jours)
+{
+    double semaines = 0;
+    for (DayNumber lundi = DonneLundiDeLaSemaine(jours.debut); lundi <= jours.fin;
+         lundi = addDays(lundi, DaysInAWeek)) {
+        const Periode semaine{lundi, addDays(lundi, DaysInAWeek - 1)};
+        const Periode sienne{std::max(jours.debut, semaine.debut),
+                             std::min(jours.fin, semaine.fin)};
+        const double heures = heuresDeLaSemaine(prevues, contrat, lundi);
+        semaines += heures != 0 ? prevues.somme(sienne, HeuresPrevues::CommeLesAutresJours) / heures
+                                : (daysBetween(sienne.debut, sienne.fin) + 1.0) / DaysInAWeek;
+    }
+    constexpr double rounding = 1e-6;
+    const double auCalendrier = semainesEntre(prevues, contrat, jours);
+    return std::floor(semaines + rounding) > std::floor(auCalendrier + rounding) ? auCalendrier
+                                                                                 : semaines;
+}
+
+} // namespace
+
 double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour, SemainesDe lesquelles)
 {
     const DayNumber contrat = debutDuContrat(*contexte.fiche);
@@ -74,18 +97,9 @@ double semainesDeConges(ContexteEvaluation& contexte, DayNumber jour, SemainesDe
     const HeuresPrevues prevues(contexte, {DonneLundiDeLaSemaine(debut),
                                            addDays(DonneLundiDeLaSemaine(fin), DaysInAWeek - 1)});
     double semaines = 0;
-    for (DayNumber lundi = DonneLundiDeLaSemaine(debut); lundi <= fin;
-         lundi = addDays(lundi, DaysInAWeek)) {
-        const Periode semaine{lundi, addDays(lundi, DaysInAWeek - 1)};
-        const Periode sienne{std::max(debut, semaine.debut), std::min(fin, semaine.fin)};
-        const double heures = heuresDeLaSemaine(prevues, contrat, lundi);
-        semaines += heures != 0 ? prevues.somme(sienne, HeuresPrevues::CommeLesAutresJours) / heures
-                                : (daysBetween(sienne.debut, sienne.fin) + 1.0) / DaysInAWeek;
-    }
-    constexpr double rounding = 1e-6;
-    const double auCalendrier = semainesEntre(prevues, contrat, {debut, fin});
-    return std::floor(semaines + rounding) > std::floor(auCalendrier + rounding) ? auCalendrier
-                                                                                 : semaines;
+    for (const Periode& jours : sansLesJoursSuspendus(*contexte.fiche, {debut, fin}))
+        semaines += semainesDe(prevues, contrat, jours);
+    return semaines;
 }
 
 } // namespace ravo

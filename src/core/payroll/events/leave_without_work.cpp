@@ -1,5 +1,6 @@
 #include "core/payroll/events/leave_without_work.h"
 
+#include "core/datamodel/employee/paid_days.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -88,6 +89,21 @@ std::optional<double> retenueSansTravail(ContexteEvaluation& contexte, Periode m
     return heures ? std::optional(salaireDuMois(contratConvenu(contexte, mois.fin)) *
                                   heures->conges / heuresDuMois(contexte, mois.fin))
                   : std::nullopt;
+}
+
+double congesSansPaie(ContexteEvaluation& contexte)
+{
+    std::vector<F_GHRSAL> conges = congesAPayer(contexte);
+    const DayNumber mois = DonneDebutDeMois(joursDuBulletin(contexte).debut);
+    std::erase_if(conges, [=](const F_GHRSAL& e) { return e.EV_PeriodeDebut >= mois; });
+    if (conges.empty() || valueOrZero(contexte, "CP_RET_TOU") == 0)
+        return 0;
+    double jours = 0;
+    for (const Periode& suspendus : joursSuspendus(*contexte.fiche)) {
+        for (const F_GHRSAL& conge : conges)
+            jours += joursDuMois(contexte, conge, suspendus);
+    }
+    return jours;
 }
 
 double retenueDesMoisSansTravail(ContexteEvaluation& contexte)

@@ -21,6 +21,10 @@ std::optional<double> ecartSansTravail(ContexteEvaluation& contexte,
 std::optional<double> retenueSansTravail(ContexteEvaluation& contexte, Periode mois,
                                          PostesConnus connus);
 
+// The days of leave that the payslip pays of joursSuspendus(): no salary had paid them, and none is
+// withheld.
+double congesSansPaie(ContexteEvaluation& contexte);
+
 // What the payslip learns of closed months may leave them without a day of work, or give them one:
 // their leave then takes another part of the salary. What that adds to the price of its days.
 double retenueDesMoisSansTravail(ContexteEvaluation& contexte);

@@ -6,8 +6,11 @@
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_RENSSAL.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/owner_files.h"
+#include "core/payroll/constants/payroll_data.h"
+#include "core/payroll/events/late_extra_hours.h"
 #include "core/runtime/dates.h"
 
 namespace ravo {
@@ -25,6 +28,14 @@ DayNumber dernierJourPris(const F_RENSSAL& fiche)
     return pris != 0 ? std::min(pris, cloture) : cloture;
 }
 
+// Days between his two stays are those of no contract. On those of a contract that was suspended he
+// had no work to be absent from, but his leave is due.
+bool estDuContrat(DonneesDePaie& donnees, const F_RENSSAL& fiche, const F_GHRSAL& e)
+{
+    return e.EV_PeriodeFin >= fiche.FP_Societe_.DateDEmbauche &&
+           alimente(donnees, e, Cumul::CongesPris);
+}
+
 } // namespace
 
 bool reporteCeQuiAttend(FileOwner& fichiers, const F_RENSSAL& fiche)
@@ -33,12 +44,13 @@ bool reporteCeQuiAttend(FileOwner& fichiers, const F_RENSSAL& fiche)
     const DayNumber ouvert = premierJourAPayer(fiche);
     if (paye == 0 || ouvert <= addDays(paye, 1))
         return true;
+    DonneesDePaie donnees;
     const auto evenements = ownerFile<F_GHRSAL>(fichiers);
     const auto valeurs = ownerFile<F_VALEURSGHRSAL>(fichiers);
     for (const F_GHRSAL& e : evenementsValides(evenements, fiche.SA_No_Salarie, addDays(paye, 1),
                                                addDays(ouvert, -1))) {
-        // Days between his two stays are those of no contract.
-        if (isCancelled(e) || e.EV_PeriodeFin == 0 || e.EV_PeriodeFin > paye)
+        if (isCancelled(e) || e.EV_PeriodeFin == 0 ||
+            (e.EV_PeriodeFin > paye && !estDuContrat(donnees, fiche, e)))
             continue;
         *evenements = e;
         evenements->EV_DateValidite = ouvert;

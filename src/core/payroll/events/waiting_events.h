@@ -1,5 +1,6 @@
 // What was told of days that are paid while somebody had no open payslip: he had left, and comes
-// back, or has a further payslip. The first one that he has again settles it.
+// back, or has a further payslip; or his contract was suspended. The first one that he has again
+// settles it.
 #pragma once
 
 namespace ravo {

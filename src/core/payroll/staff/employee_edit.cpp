@@ -522,7 +522,8 @@ bool SaisieSalarie::writeChangement()
                         HST_EstRetour(lue, fiche.FP_Societe_.DateDEmbauche);
     const bool isPaidAgain = lue.FP_EtatPaieComplementaire == EtatComplementaire::Aucun &&
                              fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun;
-    if ((isBack || isPaidAgain) && !reporteCeQuiAttend(owner_, fiche))
+    const bool wakesUp = lue.FP_Etab_.MiseEnSommeil && !fiche.FP_Etab_.MiseEnSommeil;
+    if ((isBack || isPaidAgain || wakesUp) && !reporteCeQuiAttend(owner_, fiche))
         return false;
     const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
     fiche.FP_ModiFiche_ = modificationActuelle();

@@ -8,6 +8,7 @@
 #include "core/forms/marks/shared_selection.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/staff/employee_edit.h"
 #include "core/payroll/training/participants.h"
 #include "core/platform/switches.h"
 #include "core/runtime/choice_tables.h"
@@ -444,10 +445,18 @@ bool ListeSalaries::reveille()
     if (MAIN_AfficheMessage(Boite::Question, MessageListe::Reveiller) != Reponse::Oui)
         return false;
     const RecordLock lock(salarie);
-    if (!lock || !LIRE_SAL(files(), salarie->SA_No_Salarie, LireSal::Fiche))
+    FileOwner owner;
+    const auto dormant = owner.files().add<F_SAL>();
+    SaisieSalarie saisie(owner);
+    if (!lock || !found(readRecord(dormant, salarie.recordNumber())) || !saisie.load())
         return refuse(MessageStandard::SalarieVerrouille, parQuelAutrePoste());
-    personnel->FP_Etab_.MiseEnSommeil = 0;
-    return bool(saveSalarie(files(), LireSal::Fiche));
+    // His histories keep the days on which he slept.
+    saisie.fiche.FP_Etab_.MiseEnSommeil = 0;
+    if (const std::optional<RefusSalarie> refus = saisie.prepare())
+        return refuse(refus->motif);
+    if (!saisie.write(salarie.recordNumber()))
+        return refuse(MessageStandard::EcritureRefusee);
+    return found(readRecord(salarie, salarie.recordNumber()));
 }
 
 } // namespace ravo

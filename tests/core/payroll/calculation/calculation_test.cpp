@@ -250,19 +250,39 @@ CALCUL DES RUBRIQUES
 
 500 Absence pour congés payés
     Nombre CP_RETIRE
-        Si  PAIE_TYPE
-        = 1,00000 (Résultat de : PAIE_TYPE )
-        =  = 2,00000
-        Sinon  CP_PRIS
+        CP_PRIS
         = 2,00000 (Résultat de : CP_PRIS )
+        -  CP_RET_GAR
+            CP_PRIS
+            = 2,00000 (Résultat de : CP_PRIS )
+            -  CP_RET_TOU
+                Si  PAIE_TYPE
+                = 1,00000 (Résultat de : PAIE_TYPE )
+                =  = 2,00000
+                Sinon  CP_PRIS
+                = 2,00000 (Résultat de : CP_PRIS )
+            = 2,00000 (Résultat de : CP_RET_TOU )
+            +  CP_RET_SOM
+            = 0,00000 (Résultat de : CP_RET_SOM )
+        = 0,00000 (Résultat de : CP_RET_GAR )
     = 2,00000 (Résultat de : CP_RETIRE )
     * Base CP_RET_JR
         Si  CP_RETIRE
-            Si  PAIE_TYPE
-            = 1,00000 (Résultat de : PAIE_TYPE )
-            =  = 2,00000
-            Sinon  CP_PRIS
+            CP_PRIS
             = 2,00000 (Résultat de : CP_PRIS )
+            -  CP_RET_GAR
+                CP_PRIS
+                = 2,00000 (Résultat de : CP_PRIS )
+                -  CP_RET_TOU
+                    Si  PAIE_TYPE
+                    = 1,00000 (Résultat de : PAIE_TYPE )
+                    =  = 2,00000
+                    Sinon  CP_PRIS
+                    = 2,00000 (Résultat de : CP_PRIS )
+                = 2,00000 (Résultat de : CP_RET_TOU )
+                +  CP_RET_SOM
+                = 0,00000 (Résultat de : CP_RET_SOM )
+            = 0,00000 (Résultat de : CP_RET_GAR )
         = 2,00000 (Résultat de : CP_RETIRE )
         <  = 0,00000
         Sinon  CP_RET_TAU
