@@ -503,6 +503,12 @@ Recit worksLessAndLeaves(int told)
     return recit;
 }
 
+// In April, of ten hours.
+Geste longDay(int date)
+{
+    return clocked({{day(date, 4), 8 * 60, 18 * 60}});
+}
+
 // A departure of 24 April that a further payslip settled in May, and that he didn't have.
 Recit hadNotLeft(Recit recit)
 {
@@ -679,9 +685,11 @@ const std::vector<Vie>& lives()
          true},
         {"a departure that was settled late, and put off",
          {{1, hired(day(1, 1))},
+          {4, longDay(13)},
           {4, leavesOn(day(24, 4))},
           {4, typed(310, Element::MontantSalarial, 1000)}},
          {{1, hired(day(1, 1))},
+          {4, longDay(13)},
           {5, leavesOn(day(15, 4))},
           {5, furtherPayslip(true)},
           {5, typed(310, Element::MontantSalarial, 1000)},
@@ -695,6 +703,30 @@ const std::vector<Vie>& lives()
          {{1, hired(day(1, 1))}, {4, leavesOn(day(24, 4))}},
          leftAfterAll(),
          "Le salaire brut est négatif : -4 493,01"},
+        {"a departure in the week of a long day, learnt late",
+         {{1, hired(day(1, 1))}, {4, longDay(13)}, {4, leavesOn(day(15, 4))}},
+         {{1, hired(day(1, 1))},
+          {4, longDay(13)},
+          {5, leavesOn(day(15, 4))},
+          {5, furtherPayslip(true)},
+          {6, furtherPayslip(false)}},
+         "Le salaire brut est négatif",
+         1,
+         true},
+        {"the same on time, with a long day of another week learnt late",
+         {{1, hired(day(1, 1))}, {4, longDay(8)}, {4, longDay(13)}, {4, leavesOn(day(15, 4))}},
+         {{1, hired(day(1, 1))},
+          {4, longDay(13)},
+          {4, leavesOn(day(15, 4))},
+          {5, furtherPayslip(true)},
+          {5, longDay(8)},
+          {6, furtherPayslip(false)}}},
+        {"a hiring in the week of a long day, learnt late",
+         {{4, hired(day(15, 4))}, {4, longDay(16)}},
+         {{4, hired(day(13, 4))}, {4, longDay(16)}, {5, hireDateIs(day(15, 4))}},
+         "il a été payé depuis le 13/04/2026",
+         1,
+         true},
         {"a departure on time, or learnt late",
          {{1, hired(day(1, 1))}, {4, leavesOn(day(15, 4))}},
          {{1, hired(day(1, 1))},

@@ -227,11 +227,12 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
                    [](const Fact& fact) { return fact.nature != clocked && fact.hours; }) &&
                daysBetween(shifts.hired, DonneFinDeMois(shifts.hired)) >= DaysInAWeek;
     case WayToTell::GoneLate:
-        // A week that his departure cuts pays what he worked beyond its planning.
+        // On the last day of a month he may have the end of a night alone: its salary is whole.
         return shifts.left != 0 && !(shifts.raise && shifts.raise->from == shifts.left) &&
                std::ranges::none_of(shifts.facts, [&](const Fact& fact) {
-                   return fact.nature == clocked &&
-                          fact.days.fin >= DonneLundiDeLaSemaine(shifts.left);
+                   return fact.nature == clocked && fact.shift.end < fact.shift.start &&
+                          addDays(fact.days.fin, 1) == shifts.left &&
+                          (shifts.planned || shifts.left == DonneFinDeMois(shifts.left));
                });
     case WayToTell::WithHours:
         return std::ranges::count(shifts.facts, unpaid, &Fact::nature) != 0;

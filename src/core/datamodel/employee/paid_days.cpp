@@ -217,22 +217,36 @@ std::vector<Periode> joursEnTrop(const F_RENSSAL& fiche, std::vector<Periode> co
     return found;
 }
 
+DayNumber finDe(DayNumber depart)
+{
+    return depart == 0 ? DateSansFin : depart;
+}
+
+std::optional<Periode> sejourConnu(const F_RENSSAL& fiche, const std::vector<F_HAFF>& bulletins)
+{
+    const auto dernier = std::ranges::max_element(
+        bulletins, {}, [](const F_HAFF& bulletin) { return int(bulletin.HA_No_Cloture); });
+    if (dernier == bulletins.end() || dernier->HA_Embauche == 0 ||
+        (dernier->HA_Depart == 0 && !paieDesJours(*dernier))) // an older one kept no departure
+        return std::nullopt;
+    const auto& presence = fiche.FP_Societe_;
+    const Periode connu{dernier->HA_Embauche, finDe(dernier->HA_Depart)};
+    return connu.debut > finDe(presence.DateDepart) || connu.fin < presence.DateDEmbauche
+               ? std::nullopt
+               : std::optional(connu);
+}
+
 // Each payslip settles what those before it had paid, by the dates that it knows. So what the last
 // one knew to be outside his contract has been taken back, though it turns out to be in it.
 std::vector<Periode> joursARendre(const F_RENSSAL& fiche, const std::vector<F_HAFF>& bulletins,
                                   const JoursDeTravail& hasWorkingDay)
 {
-    const auto finDe = [](DayNumber depart) { return depart == 0 ? DateSansFin : depart; };
-    const auto dernier = std::ranges::max_element(
-        bulletins, {}, [](const F_HAFF& bulletin) { return int(bulletin.HA_No_Cloture); });
+    const std::optional<Periode> lu = sejourConnu(fiche, bulletins);
+    if (!lu)
+        return {};
+    const Periode connu = *lu;
     const auto& presence = fiche.FP_Societe_;
     const Periode sejour{presence.DateDEmbauche, finDe(presence.DateDepart)};
-    if (dernier == bulletins.end() || dernier->HA_Embauche == 0 ||
-        (dernier->HA_Depart == 0 && !paieDesJours(*dernier))) // an older one kept no departure
-        return {};
-    const Periode connu{dernier->HA_Embauche, finDe(dernier->HA_Depart)};
-    if (connu.debut > sejour.fin || connu.fin < sejour.debut)
-        return {};
     std::vector<Periode> found;
     for (const F_HAFF& bulletin : bulletins) {
         const bool isOfFormerStay = std::ranges::any_of(bulletins, [&](const F_HAFF& each) {
@@ -315,6 +329,21 @@ DayNumber dernierJourPaye(const F_RENSSAL& fiche)
         return 0;
     return JoursPayes(openFile<F_HAFF>(), fiche.SA_No_Salarie, salaire.DebutPeriodePaie)
         .dernier(salaire.FinPeriodePaie);
+}
+
+std::optional<Periode> sejourConnu(const F_RENSSAL& fiche)
+{
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    if (cloture == 0)
+        return std::nullopt;
+    const JoursPayes payes(openFile<F_HAFF>(), fiche.SA_No_Salarie, cloture);
+    std::optional<Periode> connu = sejourConnu(fiche, payes.bulletins());
+    // An older payslip kept no departure, but settled the week that it cut.
+    if (connu && connu->fin == DateSansFin && depart != 0 && payes.dernier(DateSansFin) == depart &&
+        fiche.FP_GHR_DateDerEnregHS >= depart)
+        connu->fin = depart;
+    return connu;
 }
 
 DayNumber premierJourAPlanifier(const F_RENSSAL& fiche)

@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_HAFF.h"
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 namespace ravo {
@@ -41,6 +42,10 @@ std::vector<Periode> sansLesJoursSuspendus(const F_RENSSAL& fiche, Periode jours
 
 // The last day of the closed payslips that his period follows or overlaps; 0 when there is none.
 DayNumber dernierJourPaye(const F_RENSSAL& fiche);
+
+// His last closed payslip settled his weeks by these days of his, whatever was learnt since;
+// nothing when it kept none, or is that of another stay.
+std::optional<Periode> sejourConnu(const F_RENSSAL& fiche);
 
 // From there on he may be given another planning: the pay month, less what a payslip that was
 // closed alone has paid of it.

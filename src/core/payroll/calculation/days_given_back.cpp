@@ -9,6 +9,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/events/days_to_settle.h"
 
 #include <algorithm>
 
@@ -40,10 +41,7 @@ bool estSaisi(ContexteEvaluation& contexte)
 
 std::vector<Periode> joursARendre(ContexteEvaluation& contexte)
 {
-    const std::vector<Periode> jours =
-        joursARegler(contexte.donnees->file<F_HAFF>(), *contexte.fiche, contexte.debutPeriode,
-                     [](const Periode&) { return true; })
-            .aRendre;
+    const std::vector<Periode> jours = tousLesJoursARegler(contexte).aRendre;
     if (jours.empty())
         return {};
     HistoriqueDePaie paie;

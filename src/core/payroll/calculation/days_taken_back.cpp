@@ -130,7 +130,8 @@ bool nAPayeQueSesHeures(ContexteEvaluation& contexte, const std::vector<Periode>
         for (DayNumber jour = siens.debut; jour <= siens.fin; jour = addDays(jour, 1)) {
             const auto known = absences.find(jour);
             const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
-            heures += (prevues(jour, HeuresPrevues::CommeLesAutresJours) - absence.heures) *
+            heures += (prevues.selonLePlanning(jour, HeuresPrevues::CommeLesAutresJours) -
+                       absence.heures) *
                       (1 - absence.conge);
         }
         return heures;
@@ -167,7 +168,7 @@ std::vector<Periode> joursSans(ContexteEvaluation& contexte, const std::vector<P
                                   : absencesGardees(contexte, each);
         bool isAway = false;
         for (const DayNumber jour : joursDe(each)) {
-            const double heures = prevues(jour, HeuresPrevues::CommeLesAutresJours);
+            const double heures = prevues.selonLePlanning(jour, HeuresPrevues::CommeLesAutresJours);
             const auto known = absences.find(jour);
             const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
             if (heures > 0)
@@ -205,7 +206,8 @@ void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
         const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
         // Hours that were typed left his leave out.
         const double siennes =
-            (heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours)) - absence.heures) *
+            (heuresDuPrix(prevues.selonLePlanning(jour, HeuresPrevues::CommeLesAutresJours)) -
+             absence.heures) *
             (areTyped ? 1 - absence.conge : 1);
         const double part = duMois == 0 ? 0 : std::max(0.0, siennes) / duMois;
         const double payees = areTyped ? std::max(0.0, siennes) : part * contrat.heures;
@@ -282,7 +284,7 @@ void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
     int travail = 0;
     for (const Periode& each : travailles) {
         for (const DayNumber jour : joursDe(each))
-            travail += prevues(jour) > 0;
+            travail += prevues.selonLePlanning(jour) > 0;
     }
     const auto repas = [&](double donnes) {
         const auto avecRepas = [&](const Periode& each) {
@@ -448,9 +450,7 @@ double congesAcquis(ContexteEvaluation& contexte, const std::vector<Periode>& jo
 // Also days off alone, as the weekend that ends a month: he had his cover on them.
 std::vector<Periode> joursEnTrop(ContexteEvaluation& contexte)
 {
-    return joursARegler(contexte.donnees->file<F_HAFF>(), *contexte.fiche, contexte.debutPeriode,
-                        [](const Periode&) { return true; })
-        .enTrop;
+    return tousLesJoursARegler(contexte).enTrop;
 }
 
 } // namespace

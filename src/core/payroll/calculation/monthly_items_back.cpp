@@ -54,7 +54,8 @@ void reprendSurLaLigne(ContexteEvaluation& contexte, const F_RUB& rubrique, Elem
                        double valeur)
 {
     const LigneBulletin ligne(*contexte.bulletin, rubrique);
-    if (valeur != 0 && isFree(ligne, element))
+    // What the payslip has by itself may be as much as it takes back.
+    if (isFree(ligne, element) && (valeur != 0 || ligne.valeur(element) != 0))
         replace(ligne, element, valeur);
 }
 

@@ -179,7 +179,7 @@ void datePaieDuBulletin(F_HAFF& bulletin, const F_RENSSAL& fiche)
     bulletin.HA_Embauche = fiche.FP_Societe_.DateDEmbauche;
     bulletin.HA_Depart = 0;
     bulletin.HA_FlagsBulletin &= Byte(~bulletinSansJours);
-    if (depart == 0 || !isBefore(depart, paie.FinPeriodePaie))
+    if (depart == 0 || isBefore(paie.FinPeriodePaie, depart))
         return;
     bulletin.HA_Depart = depart;
     if (isBefore(depart, paie.DebutPeriodePaie))

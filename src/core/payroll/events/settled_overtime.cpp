@@ -181,6 +181,18 @@ void forEachChange(ContexteEvaluation& contexte, const ParametresHeuresSup& grou
 
 } // namespace
 
+DayNumber embaucheReportee(const F_RENSSAL& fiche)
+{
+    constexpr int longestDelay = 12; // in months: no payslip is read for who is here since long
+    const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    if (cloture == 0 || embauche > fiche.FP_GHR_DateDerEnregHS ||
+        embauche < AjouteMois(cloture, -longestDelay))
+        return 0;
+    const std::optional<Periode> connu = sejourConnu(fiche);
+    return connu && connu->debut < embauche ? embauche : DayNumber(0);
+}
+
 std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
                                        const ParametresHeuresSup& groupe)
 {
@@ -204,12 +216,18 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
             jour = addDays(add(jour).fin, 1);
     };
     // A departure that is learnt late takes the days after it out of its week, and those of others.
+    // One that is put off gives them back.
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     if (depart >= here && depart != 0) {
         const DayNumber dernier = std::min(settled, std::max(depart, dernierJourPaye(fiche)));
-        for (DayNumber jour = depart; jour <= dernier;)
+        const std::optional<Periode> connu = sejourConnu(fiche);
+        for (DayNumber jour = connu ? std::max(here, std::min(connu->fin, depart)) : depart;
+             jour <= dernier;)
             jour = addDays(add(jour).fin, 1);
     }
+    // So does a hiring that turns out to be later.
+    if (const DayNumber embauche = embaucheReportee(fiche); embauche > here)
+        add(embauche);
     for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
                                                fiche.SA_No_Salarie, premierJourAPayer(fiche))) {
         if (isCancelled(e) || e.EV_PeriodeDebut == 0 || isPaidEvent(contexte, e) ||

@@ -15,6 +15,7 @@
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/dated_extra_hours.h"
+#include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/hours_paid_as_work.h"
@@ -551,6 +552,11 @@ Events payesLe(ContexteEvaluation& contexte, Events all, DayNumber jour)
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range, PostesConnus connus, DayNumber connuesLe)
 {
+    // A departure or a hiring cuts a week, and may be learnt since.
+    F_RENSSAL alors;
+    const QScopedValueRollback fiche(contexte.fiche, connus == PostesConnus::QuandPayes
+                                                         ? &(alors = avecLeSejourConnu(contexte))
+                                                         : contexte.fiche);
     HeuresNonPayees trouvees;
     const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
         if (connus == PostesConnus::QuandPayes)

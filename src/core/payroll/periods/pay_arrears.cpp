@@ -272,6 +272,7 @@ private:
         }
         const F_HAFF& bulletin = depuis_.front();
         oublieSonDepart(salarie.fiche, bulletin);
+        oublieSonEmbauche(salarie.fiche, bulletin);
         conges.partageLesAnnees(bulletin);
         chercheLeDixieme_ = conges.sansAnneeDAvant();
         if (dixieme_)

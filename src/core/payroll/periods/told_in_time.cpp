@@ -10,6 +10,9 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_valuation.h"
@@ -79,6 +82,15 @@ bool estDitATemps(ContexteEvaluation& contexte, const F_GHRSAL& e, DayNumber fin
 }
 
 } // namespace
+
+void oublieSonEmbauche(F_RENSSAL& fiche, const F_HAFF& bulletin)
+{
+    Day& embauche = fiche.FP_Societe_.DateDEmbauche;
+    if (bulletin.HA_Embauche != 0 && bulletin.HA_DebutPaiement < embauche &&
+        embauche <= bulletin.HA_FinPaiement &&
+        presencesDe(fiche, {PremierJour, addDays(embauche, -1)}).empty())
+        embauche = bulletin.HA_Embauche;
+}
 
 void oublieSonDepart(F_RENSSAL& fiche, const F_HAFF& bulletin)
 {
@@ -176,8 +188,25 @@ private:
         if (!LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) || !computeEssai(essai_, prepare))
             return std::nullopt;
         const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(set), Cumul::Brut);
-        return DejaRegle{cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0,
+        return DejaRegle{(cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0) - tantiemes(),
                          partsDuBulletinOuvert(essai_)};
+    }
+
+    // What a departure pays of the gross pay of a year, or of a contract, is the same whichever
+    // payslip has these hours.
+    double tantiemes()
+    {
+        const ContexteEvaluation contexte(essai_);
+        double total = 0;
+        for (const int code :
+             {Rubrique::CongesAuDepart, Rubrique::ComplementDesConges, Rubrique::FinDeContrat}) {
+            const F_RUB* rubrique = contexte.donnees->rubrique(code);
+            if (!rubrique)
+                continue;
+            const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+            total += ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0;
+        }
+        return total;
     }
 
     bool compte()

@@ -18,6 +18,8 @@ struct F_SAL;
 
 // That payslip paid days after a departure that nobody knew of, which the open one takes back.
 void oublieSonDepart(F_RENSSAL& fiche, const F_HAFF& bulletin);
+// The same of days before a hiring that turns out to be later.
+void oublieSonEmbauche(F_RENSSAL& fiche, const F_HAFF& bulletin);
 
 // In a trial, gives the work and the absences of these payslips' days the dates of their own, and
 // answers how many had others. Nothing when a write failed.

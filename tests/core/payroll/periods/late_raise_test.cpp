@@ -480,6 +480,11 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
     constexpr Contrat raised{151.67, 2100};
     const DayNumber midMonth = DonneLundiDeLaSemaine(addDays(debut, 13));
     const Geste saturday = clocked({{addDays(midMonth, 5), 9 * 60, 15 * 60}});
+    const Geste saturdayAndLeaves = [=](const QString& matricule) {
+        saturday(matricule);
+        if (GetParam() != 4) // his leave year would end in between
+            leavesOn(DonneFinDeMois(AjouteMois(debut, 2)))(matricule);
+    };
     const struct {
         const char* name;
         Contrat avant, depuis;
@@ -514,6 +519,8 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
         {"35 hours, but 39 clocked", h39, h35, clockedEachDay(468), clockedEachDay(468)},
         {"a raise, and a Saturday that is told with it", h35, raised, saturday, nothing, 1,
          saturday},
+        {"the same with his departure", h35, raised, saturdayAndLeaves, nothing, 1,
+         saturdayAndLeaves},
         {"an apprentice's raise",
          {151.67, 504},
          {151.67, 800},
