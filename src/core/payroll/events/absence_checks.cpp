@@ -10,6 +10,8 @@
 #include "core/payroll/constants/journal.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/call_outs.h"
+#include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
@@ -324,32 +326,82 @@ bool peutContredire(const F_GHRSAL& heures, const Absence& absence)
     return !estCommePrevu(heures) && (absence.laisseLesHeuresFaites() || isLater);
 }
 
+// By his clock, as a doctor may let him: some hours of other days than the one on which he fell
+// ill.
+bool travailleUnPeu(ContexteEvaluation& contexte, const Absence& absence)
+{
+    constexpr double wholeDay = 0.9;
+    return std::ranges::any_of(absence.heuresFaites(), [&](const auto& faites) {
+        const auto& [jour, heures] = faites;
+        return jour > absence.jours().debut && heures < wholeDay * heuresDAbsence(contexte, jour);
+    });
+}
+
+// Whether work outside the times of that day contradicts the absence. Nobody works during a
+// stoppage, but on its first day he may have until he saw the doctor. Who is away without pay may
+// be called, and a day off that he works parts his absence, while it can still be parted.
+bool exclutLeTravail(ContexteEvaluation& contexte, const Absence& absence, DayNumber jour)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const F_GHRSAL& e = absence.evenement();
+    if (donnees.nature(e.NE_CodeNature)->NE_ArretsDeTravail != 0)
+        return !travailleUnPeu(contexte, absence) &&
+               std::ranges::any_of(arretsConnus(contexte.fichiers), [=](const ArretConnu& arret) {
+                   const auto [debut, fin] = arret.jours;
+                   return debut < jour && (fin == 0 || jour <= fin);
+               });
+    const bool hasBegun = jour > e.EV_PeriodeDebut || e.EV_FlagsControl.test(EtatEvenement::Suite);
+    return hasBegun && !estChomee(donnees, e) && !isPaidEvent(contexte, e) &&
+           heuresDAbsence(contexte, jour) <= NegligibleAbsence;
+}
+
+// All that he was clocked for on a day, if some of it is outside its times: the absence takes none
+// of that.
+double heuresHorsDeLAbsence(ContexteEvaluation& contexte, const Absence& absence, DayNumber jour)
+{
+    if (!absence.laisseLesHeuresFaites() || !contient(absence.jours(), jour))
+        return 0;
+    double heures = 0;
+    bool someOutside = false;
+    for (const F_GHRSAL& e :
+         evenementsDuJour(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                          parametresTemps().NatureHTrav, jour)) {
+        if (isCancelled(e) || estCommePrevu(e))
+            continue;
+        heures += valeurEvenement(e);
+        someOutside |= estHorsDeSesHoraires(contexte, e);
+    }
+    return heures > NegligibleAbsence && someOutside && exclutLeTravail(contexte, absence, jour)
+               ? heures
+               : 0;
+}
+
 // Only one of both is true. Who works a part of a day is absent for the others.
 void doubtClockedDays(Examen& examen, const Absence& absence)
 {
     ContexteEvaluation& contexte = examen.contexte;
-    std::map<DayNumber, double> pointees; // with what corrects them
+    std::set<DayNumber> pointes;
     for (const F_GHRSAL& e :
          evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                                absence.jours())) {
-        if (e.NE_CodeNature == parametresTemps().NatureHTrav && !estUneIntervention(e) &&
-            peutContredire(e, absence))
-            pointees[e.EV_PeriodeDebut] = 0;
+        if (e.NE_CodeNature == parametresTemps().NatureHTrav && peutContredire(e, absence))
+            pointes.insert(e.EV_PeriodeDebut);
     }
-    for (auto& [jour, heures] : pointees)
-        heures = heuresNoteesDansLaJournee(contexte, jour);
     const ShortString<4>& nature = absence.evenement().NE_CodeNature;
     QStringList dates;
     double ensemble = 0;
     Periode jours;
-    for (const auto& [jour, heures] : pointees) {
+    for (const DayNumber jour : pointes) {
+        const double enPlus = heuresHorsDeLAbsence(contexte, absence, jour);
+        const double heures = std::max(enPlus, heuresNoteesDansLaJournee(contexte, jour));
         const double restante = jourRetenu(examen.absences, nature, jour).partRestante();
         const double part =
             contient(absence.jours(), jour) ? absence.partDuJour(jour) * restante : 0;
-        const bool isNamed = absence.laisseLesHeuresFaites()
+        const bool isWhole = absence.laisseLesHeuresFaites()
                                  ? heures > heuresDAbsence(contexte, jour) - NegligibleAbsence
                                  : part > 1 - NegligibleAbsence;
-        if (heures <= NegligibleAbsence || restante <= NegligibleAbsence || !isNamed)
+        if (heures <= NegligibleAbsence || restante <= NegligibleAbsence ||
+            !(isWhole || enPlus > 0))
             continue;
         dates << FormateDate(jour);
         ensemble += heures;
@@ -423,8 +475,11 @@ void examine(Examen& examen, std::size_t rang)
         return doubtWhatIsGivenBack(examen, absence);
     const bool isClocked = estEntierementPointee(examen, absence);
     const bool isEmpty = isClocked || isEmptyByMistake(examen, absence);
-    if (doubtHiring(examen, absence) || (absence.nombre() == 0 && !isEmpty) ||
-        doubtPaidElsewhere(examen, absence) || doubtDeparture(examen, absence))
+    if (doubtHiring(examen, absence))
+        return;
+    if (absence.nombre() == 0 && !isEmpty) // on days off alone
+        return doubtClockedDays(examen, absence);
+    if (doubtPaidElsewhere(examen, absence) || doubtDeparture(examen, absence))
         return;
     if (isAPaidHoliday(examen, absence))
         return examen.say(DouteAbsence::RienDePrevu, u"TPSAFE", absence);

@@ -139,10 +139,13 @@ std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode
     std::erase_if(siens.manquants, [&](DayNumber jour) { return aLHeure.seulementDits(jour); });
     if (siens.manquants.empty() || siens.heures <= reposPris(contexte) + rounding)
         return {};
-    const std::size_t pointes =
-        siens.pointes.size() + joursPrevus(contexte, dits, avant).pointes.size();
+    // Some exceptions of a few weeks are no clock. One that is new has none of the weeks before.
+    const JoursPrevus avantEux = joursPrevus(contexte, dits, avant);
+    const std::size_t pointes = siens.pointes.size() + avantEux.pointes.size();
+    const std::size_t manquants =
+        siens.manquants.size() + (avantEux.pointes.empty() ? 0 : avantEux.manquants.size());
     const bool pointeLesAutres =
-        siens.manquants.size() <= pointes || pointaitSesDerniersJours(contexte, jours.debut);
+        manquants < pointes || pointaitSesDerniersJours(contexte, jours.debut);
     return pointeLesAutres ? siens.manquants : std::set<DayNumber>();
 }
 

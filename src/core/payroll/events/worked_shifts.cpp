@@ -175,9 +175,12 @@ public:
                              [](const Poste& poste) { return poste.heures != 0; });
     }
 
+    // An illness takes it along with its other days, but his leave doesn't.
     void addFerieChome(std::vector<Poste>& postes, DayNumber jour) const
     {
-        if (absences_.contains(jour))
+        const auto absence = absences_.find(jour);
+        if (absence != absences_.end() &&
+            std::max(absence->second.heures, absence->second.conge) > NegligibleAbsence)
             return;
         const double feriees = aLHeure_
                                    ? heuresDuFerieDu(contexte_, prevues_, *aLHeure_, jour, connus_)

@@ -3,6 +3,7 @@
 #include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
@@ -136,7 +137,16 @@ double sommeDe(std::span<const F_GHRSAL> evenements)
     return std::max(0.0, heures);
 }
 
+// Paid by the hour without a planning, he comes when he is asked to: the hours that his contract
+// proposes for a day are none that its clock could have filled.
+bool vientSurDemande(ContexteEvaluation& contexte, DayNumber jour)
+{
+    return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire &&
+           HeuresPrevues(contexte, {jour, jour}).selonLeContrat(jour);
+}
+
 // A payslip has paid the whole day as worked, and an absence that was told later puts it right.
+// Whoever has no whole day had worked until it began.
 bool sontCorrigees(ContexteEvaluation& contexte, DayNumber jour, std::span<const F_GHRSAL> heures)
 {
     DonneesDePaie& donnees = *contexte.donnees;
@@ -147,7 +157,8 @@ bool sontCorrigees(ContexteEvaluation& contexte, DayNumber jour, std::span<const
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
         return nature && laisseLesHeuresFaites(donnees, *nature) && !isCancelled(e) &&
                e.CT_Nombre.isCode() &&
-               std::ranges::all_of(heures, [&](const F_GHRSAL& h) { return isEarlier(h, e); });
+               std::ranges::all_of(heures, [&](const F_GHRSAL& h) { return isEarlier(h, e); }) &&
+               !(e.EV_PeriodeDebut == jour && vientSurDemande(contexte, jour));
     };
     return !heures.empty() &&
            std::ranges::any_of(evenementsDeLaPeriode(donnees.file<F_GHRSAL>(),

@@ -323,8 +323,9 @@ double avantagesComptes(const BulletinCalcule& bulletin, Bulletins bulletins)
 }
 
 // The gross pay without what absences, leave, a departure and other months take from it or add, nor
-// premiums that the minimum wage leaves out: what his hours are paid. A premium below 0 takes back
-// what another month paid too much, unless it is of what he sells.
+// premiums that the minimum wage leaves out: what his hours are paid. Those beyond his planning are
+// paid beside them, as overtime is. A premium below 0 takes back what another month paid too much,
+// unless it is of what he sells.
 double salaireDesHeures(const BulletinCalcule& bulletin, Bulletins bulletins)
 {
     constexpr auto leftOut = "SMIC_HORS";
@@ -348,6 +349,7 @@ double salaireDesHeures(const BulletinCalcule& bulletin, Bulletins bulletins)
             montant < 0 && sens > 0 && memo != memoSalaire && sensDuCumul(*rubrique, results) == 0;
         if (isLeftOut || isTakenBack || memo == memoAbsence || memo == memoConges ||
             rubrique->RU_Rubrique == Rubrique::RappelDeSalaire ||
+            rubrique->RU_Rubrique == Rubrique::AuDelaDuPlanning ||
             rubrique->RU_ExclueGarantieNetAPayer || estPayeeAuDepart(*rubrique))
             salaire -= sens * montant;
     }

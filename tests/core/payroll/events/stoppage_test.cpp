@@ -10,6 +10,7 @@
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/payslips/payslip_lines.h"
 #include "support/database/write_faults.h"
+#include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
@@ -222,6 +223,20 @@ TEST_F(Stoppages, APaidOneIsCancelledOnceAllThatItWithheldWasGivenBack)
     EXPECT_EQ(hours(), -35);
     EXPECT_FALSE(confirmeArret(owner(), arret, {})) << "it was the wrong person";
     EXPECT_THAT(user.messages.back().text().toStdString(), testing::HasSubstr("35,00"));
+}
+
+// He was back on a Saturday, which the payslip of January didn't know.
+TEST_F(Stoppages, WorkOnADayOffIsNamedUntilItsEndIsCorrected)
+{
+    F_ArretDeTravail arret = stoppage(date(12, 1), date(23, 1));
+    ASSERT_TRUE(store(arret));
+    runMonths(1);
+    clocked({{date(17, 1), 9 * 60, 12 * 60}})("1");
+    EXPECT_THAT(remarksOfAll().toStdString(),
+                testing::HasSubstr("3,00 h pointées ou tapées le 17/01/2026, pendant son arrêt"));
+    arret.ARR_DateDeFin = date(16, 1);
+    EXPECT_TRUE(store(arret));
+    EXPECT_THAT(remarksOfAll().toStdString(), testing::Not(testing::HasSubstr("pointées")));
 }
 
 TEST_F(Stoppages, DaysOfAClosedMonthAreGivenBackOnceAndFreeAgain)

@@ -1252,6 +1252,26 @@ TEST_F(Shifts, ANightThatAHolidayOffCutsIsPaidWhole)
     EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("4,00 de moins que son planning"));
 }
 
+// The 1st and the 11th are holidays off: leave takes neither, whichever way its dates are told.
+TEST_F(Shifts, LeaveLeavesAHolidayItsPremiums)
+{
+    const Horaire off, nuit{22, 6};
+    const Semaine semaine{off, off, nuit, nuit, nuit, nuit, nuit};
+    auto countedWith = [&, numero = 80](const std::vector<Periode>& conges) mutable {
+        hire(++numero, semaine, false);
+        const QString matricule = QString::number(numero);
+        hireDateIs(JourDepuisDate(1, 8, 2026))(matricule);
+        for (const Periode& conge : conges)
+            isAbsent(matricule, "0200", conge, {});
+        select(matricule);
+        return counted();
+    };
+    const Compte around = countedWith({{nov(4), nov(8)}, {nov(12), nov(15)}});
+    EXPECT_EQ(countedWith({{nov(1), nov(8)}, {nov(11), nov(15)}}), around);
+    EXPECT_EQ(countedWith({{nov(1), nov(15)}}), around);
+    EXPECT_GT(around.nuits, countedWith({{nov(1), nov(22)}}).nuits);
+}
+
 // He is away on the 20th, and the 11th is a public holiday that he has off: the night of its eve
 // has an hour more. Of the third one December learns both.
 TEST_F(Shifts, ANightWithABreakIsTheSameInOneLineOrInTwo)

@@ -1,5 +1,7 @@
 // What is worked on a day of absence is due. In January 2026 the 12th is a Monday; the contract has
 // 35 hours from Monday to Friday, and no planning says when.
+#include "core/datamodel/tables/categories.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/absence_checks.h"
@@ -11,6 +13,9 @@
 
 namespace ravo::test {
 namespace {
+
+using ::testing::HasSubstr;
+using ::testing::Not;
 
 constexpr char unpaid[] = "0100", ill[] = "0110", leave[] = "0200";
 
@@ -119,6 +124,67 @@ TEST_F(MonthTest, HoursWorkedOnADayOfAbsenceAreDue)
     EXPECT_EQ(remarks.count("h pointées ou tapées"), 3) << remarks.toStdString();
 }
 
+// A foreman's sheet may have somebody who is away, on a day off or at another time than his own.
+// Who worked until he saw the doctor, or was called while he was away without pay, is no mistake.
+TEST_F(MonthTest, HoursOutsideHisTimesAreNamedWhereHisAbsenceExcludesThem)
+{
+    const auto onCall = [](int day, int start, int end) {
+        return clocked({{jan(day), 60 * start, 60 * end}}, true);
+    };
+    struct Named {
+        const char* name;
+        std::vector<Geste> told;
+        const char* dates = "";
+        std::vector<int> wrong = {};
+    };
+    const std::vector<Named> cases{
+        {"a Saturday of his illness", {isAway(ill, 12, 23), clocks(17, 9, 12)}, "17/01/2026", {17}},
+        {"and a whole day",
+         {isAway(ill, 12, 23), clocks(17, 9, 12), clocksADay(20)},
+         "17/01/2026, 20/01/2026",
+         {17, 20}},
+        {"a night of it", {isAway(ill, 12, 23), clocks(14, 2, 5)}, "14/01/2026", {14}},
+        {"on the sheet of call-outs",
+         {isAway(ill, 12, 23), onCall(14, 22, 24), onCall(17, 9, 12)},
+         "14/01/2026, 17/01/2026",
+         {14, 17}},
+        {"a prolongation over a weekend",
+         {isAway(ill, 12, 16), isAway(ill, 17, 18), clocks(17, 9, 12)},
+         "17/01/2026",
+         {17}},
+        {"a Saturday without pay", {isAway(unpaid, 12, 23), clocks(17, 9, 12)}, "17/01/2026", {17}},
+        {"called, and then ill", {clocks(14, 2, 5), isAway(ill, 14, 23)}},
+        {"ill after a Saturday of work", {clocks(17, 9, 12), isAway(ill, 17, 23)}},
+        {"called while away without pay", {isAway(unpaid, 12, 23), onCall(14, 22, 24)}},
+        {"called on a day off in his leave", {isAway(leave, 12, 23), clocks(17, 9, 12)}},
+        {"half of each day, as his doctor lets him",
+         {isAway(ill, 12, 23), clocks(13, 9, 12), clocks(15, 9, 12), clocks(17, 9, 12)}},
+        {"half of his time, for his health",
+         {[](const QString& matricule) {
+              isAbsent(matricule, ill, {jan(12), jan(23)}, 35);
+          },
+          clocks(17, 9, 12)}},
+    };
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); // which has Sundays
+    for (int number = 0; const Named& each : cases) {
+        const QString matricule = QString::number(++number);
+        hirePaid(matricule, 2100);
+        for (const Geste& tell : each.told)
+            tell(matricule);
+        const std::string remarks = remarksOfAll().toStdString();
+        if (*each.dates == 0)
+            EXPECT_THAT(remarks, Not(HasSubstr("h pointées ou tapées"))) << each.name;
+        else
+            EXPECT_THAT(remarks,
+                        HasSubstr(std::string("h pointées ou tapées le ") + each.dates + ", "))
+                << each.name;
+        for (const int day : each.wrong)
+            works(day, 0)(matricule);
+        EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("h pointées ou tapées")))
+            << each.name;
+    }
+}
+
 // The sheet of January comes in February, once for a day that he had gone home, and once again.
 TEST_F(MonthTest, HoursWorkedOnAPaidDayOfAbsenceAreGivenBackOnce)
 {
@@ -137,6 +203,51 @@ TEST_F(MonthTest, HoursWorkedOnAPaidDayOfAbsenceAreGivenBackOnce)
         EXPECT_EQ(value(besides, Element::Nombre), 0);
         runMonths(1);
     }
+}
+
+// Whoever comes when he is asked has no hours of his own on that day: he had worked until he saw
+// the doctor, and so he had when February learns it.
+TEST_F(MonthTest, AClockedMorningStaysPaidWheneverTheIllnessIsTold)
+{
+    constexpr Byte intermittent = 2;
+    std::map<QString, double> paid;
+    for (const char* matricule : {"1", "2", "3", "4"}) {
+        hirePaid(matricule, 2100);
+        editEmployee(matricule, [](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(1, 9, 2025));
+            changeExerciceDuTravail(saisie.fiche, intermittent);
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(23, Operand::Entered);
+            saisie.valeurs.salaire.HoraireBase = Operand::ofValue(30.33, Operand::Entered);
+        });
+        for (const int day : {7, 14, 21, 28})
+            clocks(day, 14, 18)(matricule);
+        for (const int day : {3, 10, 17, 24, 31})
+            clocks(day, 9, 12)(matricule);
+    }
+    const auto tell = [&](const char* nature, const char* matricule) {
+        isAway(nature, 28, 30)(matricule);
+    };
+    const auto pay = [&] {
+        calculateAll();
+        for (const char* matricule : {"1", "2", "3", "4"}) {
+            select(matricule);
+            paid[matricule] += cumul(Cumul::Brut);
+        }
+    };
+    tell(ill, "1");
+    tell(unpaid, "3");
+    pay();
+    runMonths(1);
+    tell(ill, "2");
+    tell(unpaid, "4");
+    for (const char* matricule : {"1", "2", "3", "4"})
+        clocked({{addDays(jan(31), 4), 14 * 60, 18 * 60}})(matricule);
+    EXPECT_EQ(remarksOfAll().count("d'après ses heures pointées"), 2);
+    pay();
+    EXPECT_NEAR(paid["1"], paid["2"], 0.02);
+    EXPECT_NEAR(paid["3"], paid["4"], 0.02);
+    EXPECT_NEAR(paid["1"], 23 * (4 * 4 + 5 * 3 + 4), 0.02);
 }
 
 // The clock had them at work that day. In the month itself nobody knows who is right; once it is
@@ -218,9 +329,9 @@ TEST_F(MonthTest, ALeaveThatWasPaidBeyondHisReturnIsNamedUntilItIsGivenBack)
     isAway(leave, 12, 16)("1");
     runMonths(1);
     clocks(17, 9, 12)("1"); // a Saturday
-    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("rendez-lui 1,00 jour"));
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("rendez-lui 1,00 jour"));
     isAbsent("1", leave, {jan(12), jan(16)}, -1);
-    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::Not(::testing::HasSubstr("rendez-lui")));
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("rendez-lui")));
 }
 
 } // namespace

@@ -241,6 +241,19 @@ TEST_F(CorrectedWorkbook, NamesPlannedDaysThatNobodyClocked)
                 HasSubstr("comme prévu (du 19/01/2026 au 23/01/2026)"));
 }
 
+// Where nobody is clocked, the file has what differs from the planning, some days a month.
+TEST_F(CorrectedWorkbook, LeavesTheOtherDaysOfAFewExceptionsAsPlanned)
+{
+    for (const int day : {7, 14, 20}) {
+        const QString row = "%1;%2/01/2026;09:00;%2/01/2026;18:00\n";
+        const QString rows = row.arg("0001").arg(day, 2, 10, QChar('0')) +
+                             row.arg("0002").arg(day + 1, 2, 10, QChar('0'));
+        EXPECT_THAT(importWorkbook("PT", "Matricule;Du;De;Au;À\n" + rows).toStdString(),
+                    Not(HasSubstr("comme prévu")))
+            << day;
+    }
+}
+
 // His certificate may be late after weeks in which no clock could know him.
 TEST_F(CorrectedWorkbook, NamesWhoIsNotBackAfterALongAbsence)
 {
