@@ -196,6 +196,47 @@ TEST_F(ListField, TypingJumpsAndTheSearchBoxNarrowsRowsAndTotals)
     EXPECT_EQ(codes().size(), 5);
 }
 
+// Whoever types a name and Return at once must not get somebody else.
+TEST_F(ListField, ATypedNameFindsItsOwnRowOrNone)
+{
+    struct Case {
+        const char *typed, *selected;
+    };
+    char code = '1';
+    for (const char* name : {"Hascoët", "Le Bihan", "D'Août", "Cariou", "Saint-Marc", "Zed"})
+        staff.hire({.Code = QString("00") + code++, .Nom = name});
+    open(R"(Ensemble="Code;Nom" Recherche="1")");
+    for (const auto& [typed, selected] : {Case{"lebihan", "002"},
+                                          {"le bihan", "002"},
+                                          {"daout", "003"},
+                                          {"d'ao", "003"},
+                                          {"SAINT M", "005"},
+                                          {"hascoet", "001"},
+                                          {"004", "004"},
+                                          {"004 car", "004"}}) {
+        user.selectRow("006");
+        user.run([&] { list().view().onTyped(typed); });
+        EXPECT_EQ(agents->selected, selected) << typed;
+    }
+    for (const char* unknown : {"lebihen", "carz", "zz", "9", "bihan", "-"}) {
+        user.selectRow("004");
+        agents->commands.clear();
+        user.run([&] { list().view().onTyped(unknown); });
+        user.press(Qt::Key_Return);
+        EXPECT_TRUE(agents->commands.isEmpty()) << unknown;
+        EXPECT_EQ(agents->selected, "004") << unknown;
+        user.press(Qt::Key_Return); // he has read that there is none
+        EXPECT_THAT(agents->commands, ElementsAre("114 004")) << unknown;
+    }
+    user.type("carz");
+    user.press(Qt::Key_Return);
+    user.type("le b"); // at once
+    EXPECT_EQ(agents->selected, "002");
+    user.click(*list().findChild<QLineEdit*>());
+    user.type("lebihan");
+    EXPECT_EQ(codes(), "002");
+}
+
 TEST_F(ListField, ATextThatItsColumnCutsIsWholeInItsTip)
 {
     hireFive();

@@ -63,6 +63,7 @@ TList2::TList2(TMyMDIChild& ecran, const ScreenItem& item)
     view_->onTyped = [this](const QString& typed) { searchTyped(typed); };
     view_->onArranged = [this] { saveLayout(); };
     view_->installEventFilter(this);
+    connect(view_, &QTableView::pressed, this, [this] { unknown_.clear(); });
     connect(view_, &QTableView::clicked, this, &TList2::toggleMark);
     connect(view_, &QTableView::doubleClicked, this, [this](const QModelIndex& cell) {
         if (!toggleMark(cell))
@@ -332,10 +333,19 @@ bool TList2::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() != QEvent::KeyPress)
         return TEditChamps::eventFilter(watched, event);
+    const QString unknown = std::exchange(unknown_, {});
     switch (static_cast<QKeyEvent*>(event)->key()) {
+    case Qt::Key_Backspace:
+        view_->forgetTyped();
+        return false;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        Active();
+        view_->forgetTyped();
+        // The row that is still selected isn't the one that was asked for.
+        if (unknown.isEmpty())
+            Active();
+        else
+            tellUnknown(unknown);
         return true;
     case Qt::Key_Escape:
         if (search_)

@@ -156,6 +156,7 @@ private:
     void saveLayout() const;
     void rearrange(const std::function<void()>& change);
     void searchTyped(const QString& typed);
+    void tellUnknown(const QString& typed);
     void chooseTypedName();
     void updateSearchPane();
 
@@ -165,6 +166,7 @@ private:
     QLabel* count_ = nullptr;
     QString settingsName_;
     QStringList parametrages_;
+    QString unknown_;                // what was just typed, when no row begins so
     std::deque<ListColumn> propres_; // the screen's, when the user may add those of a record
     Command activation_;
     std::vector<int> commandes_;

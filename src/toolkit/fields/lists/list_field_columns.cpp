@@ -16,6 +16,7 @@
 #include <QLineEdit>
 #include <QLocale>
 #include <QScopedValueRollback>
+#include <QToolTip>
 
 namespace ravo {
 
@@ -262,7 +263,17 @@ void TList2::rearrange(const std::function<void()>& change)
 void TList2::searchTyped(const QString& typed)
 {
     walking([this](DescripteurListe& liste) { loadAll(liste); });
-    selectRow(model_->nearest(typed));
+    const int row = model_->beginning(typed);
+    selectRow(row);
+    unknown_ = row < 0 ? typed.trimmed() : QString();
+    tellUnknown(unknown_);
+}
+
+void TList2::tellUnknown(const QString& typed)
+{
+    const QString said =
+        typed.isEmpty() ? QString() : QString("Aucune ligne ne commence par « %1 »").arg(typed);
+    QToolTip::showText(view_->viewport()->mapToGlobal(QPoint()), said, view_);
 }
 
 // Who typed a name that one row has is spared the choice: the list closes before it is shown.

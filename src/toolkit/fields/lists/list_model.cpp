@@ -34,6 +34,38 @@ QStringList wordsOf(const QString& text)
     return words.split(u' ', Qt::SkipEmptyParts);
 }
 
+QString lettersOf(const QString& text)
+{
+    return wordsOf(text).join(QString());
+}
+
+// "lebihan" begins "LE BIHAN". The text is folded, and the letters are those of lettersOf().
+bool begins(QStringView text, QStringView letters)
+{
+    for (const QChar shown : text) {
+        if (letters.isEmpty())
+            return true;
+        if (!shown.isLetterOrNumber())
+            continue;
+        if (shown != letters.front())
+            return false;
+        letters = letters.mid(1);
+    }
+    return letters.isEmpty();
+}
+
+bool beginsAWord(QStringView text, QStringView letters)
+{
+    bool within = false;
+    for (qsizetype at = 0; at < text.size(); ++at) {
+        const bool isLetter = text[at].isLetterOrNumber();
+        if (isLetter && !within && begins(text.mid(at), letters))
+            return true;
+        within = isLetter;
+    }
+    return false;
+}
+
 QString shownText(const ListColumn& column, const ListCell& cell)
 {
     switch (column.aspect) {
@@ -91,29 +123,36 @@ int ListModel::rowOf(RowPosition position) const
     return found == order_.end() ? -1 : int(found - order_.begin());
 }
 
-int ListModel::nearest(const QString& typed) const
+// Several words may go over several columns, as "martin paul".
+QString ListModel::searchedText(const ListRow& row, int column, bool severalWords) const
 {
-    const QString wanted = searchText(typed);
-    const std::vector<int> searched = searchedColumns();
-    const int column = searched.front();
-    for (std::size_t rank = 0; searched.size() > 1 && rank < searched.size(); ++rank) {
+    QString text = foldText(cell(row, column).text);
+    if (!severalWords)
+        return text;
+    std::vector<int> searched = searchedColumns();
+    std::ranges::sort(searched);
+    for (const int next : searched) {
+        if (next > column)
+            text += u' ' + foldText(cell(row, next).text);
+    }
+    return text;
+}
+
+int ListModel::beginning(const QString& typed) const
+{
+    const QString letters = lettersOf(typed), number = withoutBlanks(searchText(typed));
+    const bool severalWords = wordsOf(typed).size() > 1;
+    for (const int column : searchedColumns()) {
+        if (letters.isEmpty() || column >= columnCount())
+            break;
         for (int shown = 0; shown < rowCount(); ++shown) {
-            if (searchText(cell(row(shown), searched[rank]).text).startsWith(wanted))
+            if (columns_[column].isNumeric()
+                    ? withoutBlanks(cell(row(shown), column).text).startsWith(number)
+                    : begins(searchedText(row(shown), column, severalWords), letters))
                 return shown;
         }
     }
-    int best = -1;
-    QString bestText;
-    for (int shown = 0; shown < rowCount(); ++shown) {
-        const QString text = searchText(cell(row(shown), column).text);
-        // While every text is before the wanted one, the last of them is the nearest.
-        const bool better = bestText < wanted ? text > bestText : text >= wanted && text < bestText;
-        if (best < 0 || better) {
-            best = shown;
-            bestText = text;
-        }
-    }
-    return best;
+    return -1;
 }
 
 QStringList ListModel::texts(int shown) const
@@ -129,6 +168,7 @@ QStringList ListModel::texts(int shown) const
 ListModel::Named ListModel::named(const QString& name, bool aWordDoes) const
 {
     const QStringList words = wordsOf(name);
+    const QString letters = words.join(QString());
     const auto find = [&](const auto& shows) {
         std::vector<int> rows;
         for (int shown = 0; shown < rowCount(); ++shown) {
@@ -142,11 +182,12 @@ ListModel::Named ListModel::named(const QString& name, bool aWordDoes) const
     const auto cellsNamed = [&](const QStringList& cells) {
         static const QRegularExpression unit("\\(.*\\)$");
         return std::ranges::count_if(cells, [&](QString text) {
-            return wordsOf(text) == words || wordsOf(text.remove(unit)) == words;
+            return lettersOf(text) == letters || lettersOf(text.remove(unit)) == letters;
         });
     };
     const auto isPart = [&](const QString& text) {
-        return wordsOf(text).join(u' ').contains(words.join(u' '));
+        return wordsOf(text).join(u' ').contains(words.join(u' ')) ||
+               beginsAWord(foldText(text), letters);
     };
     if (words.isEmpty())
         return {};
@@ -208,13 +249,15 @@ void ListModel::setFilter(const QString& text)
 void ListModel::arrange()
 {
     const std::vector<int> searched = searchedColumns();
-    const QString number = withoutBlanks(filter_);
+    const QString number = withoutBlanks(filter_), letters = lettersOf(filter_);
+    const bool severalWords = wordsOf(filter_).size() > 1;
     order_.clear();
     for (int rank = 0; rank < std::ssize(rows_); ++rank) {
         const auto matches = [&](int column) {
-            const QString& text = cell(rows_[rank], column).text;
-            return columns_[column].isNumeric() ? withoutBlanks(foldText(text)).contains(number)
-                                                : foldText(text).contains(filter_);
+            if (columns_[column].isNumeric())
+                return withoutBlanks(foldText(cell(rows_[rank], column).text)).contains(number);
+            const QString text = searchedText(rows_[rank], column, severalWords);
+            return text.contains(filter_) || (!letters.isEmpty() && beginsAWord(text, letters));
         };
         if (!isFiltered() || std::ranges::any_of(searched, matches))
             order_.push_back(rank);

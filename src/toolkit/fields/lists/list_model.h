@@ -37,8 +37,9 @@ public:
     ListRow& row(int shown) { return rows_[order_[shown]]; }
     const ListRow& row(int shown) const { return rows_[order_[shown]]; }
     int rowOf(RowPosition position) const; // -1 when it is not shown
-    // The row whose search text comes first among those that are not before `typed`.
-    int nearest(const QString& typed) const;
+    // The first row of which a searched text begins so, whatever its blanks, hyphens and
+    // apostrophes; -1 without any.
+    int beginning(const QString& typed) const;
 
     // The rows that show this name: whole, in one cell or, word by word, in several; or else as a
     // part of a cell. One word of a cell is a name where `aWordDoes`.
@@ -80,6 +81,7 @@ private:
     void forgetCells();
     static const ListCell& cell(const ListRow& row, int column);
     QStringList texts(int shown) const;
+    QString searchedText(const ListRow& row, int column, bool severalWords) const;
 
     std::deque<ListColumn> columns_; // handlers keep references to their descriptors
     std::deque<ListRow> rows_;

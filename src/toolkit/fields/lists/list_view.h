@@ -63,6 +63,7 @@ public:
     std::function<void(const QString& typed)> onTyped;
 
     void keyboardSearch(const QString& search) override;
+    void forgetTyped() { typed_.clear(); } // the next key starts a new search
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
