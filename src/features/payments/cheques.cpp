@@ -58,6 +58,8 @@ QString entreAsterisques(QString texte, int largeur)
 // A preview may stay open for long: whoever was paid meanwhile is named, and not noted again.
 std::function<void()> TObjetChe::noteDesCheques() const
 {
+    for (Paiement& paiement : liste_->paiements)
+        paiement.sortiLe = jourDe(paiement);
     return [liste = liste_, date = datePaiement.get(), societe = GSOC_CheminBase()] {
         if (GSOC_CheminBase() != societe)
             return;
@@ -69,7 +71,7 @@ std::function<void()> TObjetChe::noteDesCheques() const
                 return change.salarie.SA_No_Salarie == cheque.salarie.SA_No_Salarie;
             });
         });
-        const bool noted = noteLesSorties(cheques, Voie::Paiement, date);
+        const bool noted = noteLesSorties(cheques, Voie::Paiement);
         sorties.release();
         if (!noted)
             MAIN_AfficheMessage(Boite::Information, messageNonNotes);

@@ -71,7 +71,7 @@ std::vector<std::span<const Paiement>> parEmetteur(std::span<const Paiement> pai
     return groupes;
 }
 
-bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber date)
+bool noteLesSorties(std::span<const Paiement> paiements, Voie voie)
 {
     FileOwner apart;
     Transaction transaction;
@@ -83,7 +83,7 @@ bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber da
         for (const PartDePaiement& part : paiement.parts) {
             if (!noteSortie(apart, part.piece, voie,
                             {.montant = part.montant,
-                             .date = date,
+                             .date = paiement.sortiLe,
                              .banque = paiement.banque,
                              .emetteur = paiement.emetteur}))
                 return false;

@@ -24,15 +24,21 @@ struct Paiement {
     std::vector<PartDePaiement> parts = {};
     bool paye = false; // it is known to have been: its entry needs no account
     DayNumber sortiLe = 0;
-    DayNumber prevuLe = 0;             // as his closed payslip says
+    DayNumber prevuLe = 0;             // as his payslip says
     std::vector<Sortie> remplace = {}; // what went out before, whose place it takes
 };
 
 double totalDe(std::span<const Paiement> paiements);
 // Those of each paying account, by which they are sorted.
 std::vector<std::span<const Paiement>> parEmetteur(std::span<const Paiement> paiements);
-// They have gone out that way, on that day: all are noted, or none.
-[[nodiscard]] bool noteLesSorties(std::span<const Paiement> paiements, Voie voie, DayNumber date);
+// They have gone out that way, each on its day: all are noted, or none.
+[[nodiscard]] bool noteLesSorties(std::span<const Paiement> paiements, Voie voie);
+
+// The day of most printed payslips, since somebody who leaves has his before the others; today once
+// it has passed for all of them.
+std::optional<DayNumber> jourDesBulletinsEdites();
+// The open month, unless only closed payslips are paid.
+DayNumber dernierMoisPaye(std::span<const Paiement> paiements);
 
 enum class FormatVirement { National = 0, Sepa = 1 };
 

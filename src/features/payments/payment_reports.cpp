@@ -93,7 +93,7 @@ void TObjetPaiements::CreeEnvironnement()
         avecHistorique = true;
         bulletinEnCours = false;
         proposeLeMoisClos();
-    } else if (const DayNumber jour = bankDay(jourDePaie());
+    } else if (const DayNumber jour = jourDesBulletinsEdites().value_or(bankDay(jourDePaie()));
                !isAcompte() && isBefore(datePaiement, jour)) {
         datePaiement = jour; // as the payslips say
     }
@@ -118,7 +118,7 @@ void TObjetPaiements::EnregistreGestionnaires()
     onValidate(datePaiement, [this](FieldCall& call) {
         dateTapee_ |= call.changed();
         if (typedDate(call) != 0)
-            return Answer::Yes;
+            return Answer::YesRedisplay;
         MAIN_AfficheMessage(Boite::Information, SansDate);
         return Answer::No;
     });
@@ -247,6 +247,7 @@ bool TObjetPaiements::composeRangs()
         confirmeLesAutresModes();
     if (!nobody && liste_->paiements.empty())
         return false;
+    proposeLeJourDesBulletins();
     if (!liste_->paiements.empty() && !composePaiements())
         return false;
     // Or the first box would say that there is nothing to print, and not why.
@@ -352,12 +353,13 @@ bool TObjetPaiements::reserve(std::span<const Paiement> paiements)
 
 std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) const
 {
+    for (Paiement& paiement : paiements)
+        paiement.sortiLe = voie() == Voie::Ecriture ? datePaiement.get() : jourDe(paiement);
     // The pages of a preview may be printed once another company is open.
-    return [paiements = std::move(paiements), voie = *voie(), date = datePaiement.get(),
-            societe = GSOC_CheminBase()] {
+    return [paiements = std::move(paiements), voie = *voie(), societe = GSOC_CheminBase()] {
         if (GSOC_CheminBase() != societe)
             return;
-        if (!noteLesSorties(paiements, voie, date))
+        if (!noteLesSorties(paiements, voie))
             MAIN_AfficheMessage(Boite::Information, messageNonNotes);
     };
 }
@@ -527,14 +529,6 @@ void TObjetEP::composeGroupe(std::span<const Paiement> paiements)
         montantTotal_ = total;
         nombre_ = count;
     });
-}
-
-// What has gone out did so on its day, whenever the list is made.
-DayNumber TObjetEP::jourDe(const Paiement& paiement) const
-{
-    if (paiement.sortiLe != 0)
-        return paiement.sortiLe;
-    return paiement.prevuLe != 0 && !dateTapee_ ? paiement.prevuLe : datePaiement.get();
 }
 
 bool TObjetEP::composePaiements()

@@ -42,6 +42,11 @@ protected:
     virtual std::optional<Voie> voie() const { return std::nullopt; }
     // What goes out and is refused together: the payments of one account.
     virtual std::vector<std::vector<Paiement>> parLot(std::span<const Paiement> paiements);
+    // Whether each is paid on the day that its payslip says, unless another one is typed; else all
+    // are on the one that the user sees.
+    virtual bool aSonJour() const { return false; }
+    DayNumber jourDe(const Paiement& paiement) const;
+    std::map<DayNumber, std::vector<Paiement>> parJour(std::span<const Paiement> paiements) const;
     // Puts a payment and its accounts where masks find them.
     void display(const Paiement& paiement);
     void showEmetteur(const CompteEmetteur& emetteur);
@@ -76,6 +81,7 @@ private:
     void chooseCompte();
     Answer changeAvecHistorique(const FieldCall& call);
     void proposeLeMoisClos();
+    void proposeLeJourDesBulletins();
     // Asks whether what has gone out is to go out again, and a difference now.
     void gardeLeReste();
     bool refait(std::span<const Paiement> paiements) const;
@@ -108,6 +114,7 @@ protected:
     void EnregistreGestionnaires() override;
     bool composePaiements() override;
     std::set<int> modes() const override;
+    bool aSonJour() const override { return true; }
 
     // One group: a heading, its payments and their total.
     void composeGroupe(std::span<const Paiement> paiements);
@@ -115,8 +122,6 @@ protected:
     std::array<bool, ModePaiement::Nombre> modesChoisis_{true, true, true, true, true};
 
 private:
-    DayNumber jourDe(const Paiement& paiement) const;
-
     QString jours_; // on which these are paid
     double montantTotal_ = 0;
     int nombre_ = 0;

@@ -232,7 +232,8 @@ std::vector<PaiementsDus::Bulletin> PaiementsDus::bulletinsAPayer(const F_SAL& s
         if (chosen && salarie.SA_Etat_Paie == EtatPaie::ACloturer)
             bulletins.push_back({.piece = {.salarie = salarie.SA_No_Salarie},
                                  .montants = montantsDe(netOfOpenPayslip(salarie)),
-                                 .mode = mode});
+                                 .mode = mode,
+                                 .prevuLe = fiche(salarie).FP_Salaire_.DateDePaie});
         else if (chosen && attendSonEdition(salarie))
             remarques.push_back({salarie, RemarquePaiement::NonEdite});
         if (chosen && isClosedThisMonth(salarie) && hasUnpaidClosedPayslip(salarie))

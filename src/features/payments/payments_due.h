@@ -91,7 +91,7 @@ struct PieceDue {
     DejaSorti verse = {}; // for the entries: what was paid
     bool autreMode = false;
     QString etablissement = {};        // of a statement: where he was then; else where he is now
-    DayNumber prevuLe = 0;             // as a closed payslip says
+    DayNumber prevuLe = 0;             // as the payslip says
     std::vector<Sortie> refaites = {}; // that went out, and are to go out again
 
     // Without what is to go out again.

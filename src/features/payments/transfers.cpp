@@ -72,18 +72,6 @@ QString nomXml(const QString& nom)
     return (nom.endsWith(u".txt", Qt::CaseInsensitive) ? nom.chopped(4) : nom) + ".xml";
 }
 
-// The open month, unless only closed payslips are paid.
-DayNumber dernierMoisPaye(std::span<const Paiement> paiements)
-{
-    DayNumber last = 0;
-    for (const Paiement& paiement : paiements) {
-        for (const PartDePaiement& part : paiement.parts)
-            last = std::max(last, part.piece.bulletin);
-    }
-    return last == 0 || last == DateSansFin ? SocieteCourante->DonnePAI().DonneMoisDePaie().debut
-                                            : last;
-}
-
 // An account that was never filled in has nothing to check, unless it is to pay somebody.
 bool isFilled(const F_RIB& compte)
 {
@@ -210,6 +198,7 @@ void TObjetVir::EnregistreGestionnaires()
     bind("natureOperation", natureOperation);
     bind("ibanDepuisRib", ibanDepuisRib);
     bind("libelleVirement", libelleVirement);
+    bindComputed("autresJours", [this] { return autresJours(); });
     const auto redisplay = [](FieldCall&) { return Answer::YesRedisplay; };
     onValidate(Reaffiche, redisplay);
     onField(SiBic, [this](FieldCall&) { return yesIf(!champs_[ChampSepa::BicSalarie].isEmpty()); });
@@ -440,13 +429,16 @@ bool TObjetVir::composeFichier()
 void TObjetVir::composeSepa(std::span<const Paiement> paiements)
 {
     using namespace ChampSepa;
-    double total = 0;
-    for (const Paiement& paiement : paiements)
-        total += montantDe(paiement);
+    const auto compte = [this](std::span<const Paiement> comptes) {
+        double total = 0;
+        for (const Paiement& paiement : comptes)
+            total += montantDe(paiement);
+        champs_[Nombre] = QString::number(comptes.size());
+        champs_[Total] = decimal(sansBruit(total));
+    };
     const F_PSC& societe = parametresSociete();
     champs_[Identifiant] = "RAVO" + QUuid::createUuid().toString(QUuid::Id128).left(30).toUpper();
-    champs_[Nombre] = QString::number(paiements.size());
-    champs_[Total] = decimal(sansBruit(total));
+    compte(paiements);
     champs_[Creation] = QDateTime::currentDateTime().toString("yyyy-MM-ddTHH:mm:ss");
     champs_[Societe] = texteBancaire(societe.PS_Raison, true).left(70);
     champs_[Adresse] =
@@ -455,7 +447,6 @@ void TObjetVir::composeSepa(std::span<const Paiement> paiements)
     champs_[Ville] = texteBancaire(societe.PS_Adr.Commune, true).left(35);
     FileOwner apart;
     champs_[Pays] = countryOf(apart, societe.PS_CodePays);
-    champs_[Execution] = toQDate(datePaiement).toString("yyyy-MM-dd");
     champs_[Iban] = emetteur_.iban;
     champs_[Bic] = emetteur_.rib.Bic.text().trimmed();
     champs_[SansBic] = "NOTPROVIDED"; // the document names the payer's bank all the same
@@ -471,14 +462,23 @@ void TObjetVir::composeSepa(std::span<const Paiement> paiements)
                                         {Frais, "SLEV"}})
         champs_[champ] = valeur;
     addRang(EnTete);
-    addRang(LotDeVirements);
     int rank = 0;
-    for (const Paiement& paiement : paiements)
-        addRang(Virement, [this, paiement, rank = ++rank] {
-            champs_[Reference] =
-                QString("%1-%2").arg(texteBancaire(paiement.salarie.SA_Matricule, false)).arg(rank);
-            showSepa(paiement);
+    for (const auto& [jour, duJour] : parJour(paiements)) {
+        addRang(LotDeVirements, [this, compte, jour, duJour, isFirst = rank == 0] {
+            compte(duJour);
+            champs_[Execution] = toQDate(jour).toString("yyyy-MM-dd");
+            if (!isFirst) // each has a name of its own
+                champs_[Identifiant] =
+                    champs_[Identifiant].left(26) + toQDate(jour).toString("yyMMdd");
         });
+        for (const Paiement& paiement : duJour)
+            addRang(Virement, [this, paiement, rank = ++rank] {
+                champs_[Reference] = QString("%1-%2")
+                                         .arg(texteBancaire(paiement.salarie.SA_Matricule, false))
+                                         .arg(rank);
+                showSepa(paiement);
+            });
+    }
 }
 
 void TObjetVir::showSepa(const Paiement& paiement)

@@ -35,6 +35,8 @@ protected:
     std::set<int> modes() const override { return {ModePaiement::Virement}; }
     bool composeRangs() override;
     std::optional<Voie> voie() const override;
+    // The national file has one for all.
+    bool aSonJour() const override { return sortie == Liste || format == Sepa; }
     bool composePaiements() override;
     std::vector<std::vector<Paiement>> parLot(std::span<const Paiement> paiements) override;
     void TesteSelection(ScreenAnswer& reponse) override;
@@ -65,6 +67,8 @@ private:
     void composeSepa(std::span<const Paiement> paiements);
     void composeNational(std::span<const Paiement> paiements);
     double montantDe(const Paiement& paiement) const;
+    // Those who are not paid on the day of most others.
+    QString autresJours() const;
     void showSepa(const Paiement& paiement);
     bool composeControle();
     void faultsOf(const CompteBancaire& compte, const QString& code, const QString& nom, int banque,

@@ -62,6 +62,21 @@ void TObjetVir::TesteSelection(ScreenAnswer& reponse)
         annonce(ecrits, verses);
 }
 
+QString TObjetVir::autresJours() const
+{
+    QStringList autres;
+    if (!liste_) // a screen that is only shown
+        return {};
+    for (const auto& [jour, paiements] : parJour(liste_->paiements)) {
+        QStringList noms;
+        for (const Paiement& paiement : paiements)
+            noms << matriculeEtNom(paiement.salarie);
+        if (jour != datePaiement)
+            autres << programText(u"PAIAUJ").arg(FormateDate(jour), quelquesUns(noms));
+    }
+    return autres.join('\n');
+}
+
 // Where the files are, then what they leave to do.
 void TObjetVir::annonce(std::span<const FichierEcrit> ecrits, std::span<const Paiement> verses)
 {

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RIB.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/pay_day.h"
 #include "core/payroll/employees/period_value.h"
 #include "core/payroll/loans/advances.h"
 #include "core/payroll/loans/entered_amounts.h"
@@ -260,6 +261,36 @@ TEST_F(Payments, EachSepaFileIsValidAndItsTransfersAreTheNets)
         const Document trial = readDocument(path);
         EXPECT_EQ(trial.sum, trial.count) << "a cent each";
     }
+}
+
+// Somebody who leaves within the month has his pay before the others.
+TEST_F(Payments, EachTransferIsOfTheDayThatItsPayslipSays)
+{
+    const DayNumber usual = bankDay(addDays(DonneDateDuJour(), 30)),
+                    early = bankDay(addDays(usual, -9));
+    const auto fiches = files.add<F_RENSSAL>();
+    for (const F_RENSSAL& fiche : records(fiches, 1)) {
+        fiches->FP_Salaire_.DateDePaie = fiche.SA_No_Salarie == 2 ? early : usual;
+        ASSERT_TRUE(written(SMODIFIER(fiches)));
+    }
+    const auto daysOf = [this](const QString& path) {
+        static const QRegularExpression day("<Dt>([^<]*)</Dt>");
+        QStringList days;
+        for (const auto& match : day.globalMatch(QString::fromUtf8(contentOf(path))))
+            days << match.captured(1);
+        return days;
+    };
+    const auto iso = [](DayNumber day) { return toQDate(day).toString(Qt::ISODate); };
+    const auto [edition, transfers] = payment(Virements);
+    EXPECT_EQ(transfers->datePaiement, usual);
+    ASSERT_EQ(edition->execute(), ResultatEdition::Faite);
+    const QStringList written = filesWritten();
+    ASSERT_EQ(written.size(), 2);
+    for (const QString& path : written)
+        expectValid(path);
+    EXPECT_THAT(daysOf(written[0]) + daysOf(written[1]),
+                testing::UnorderedElementsAre(iso(early), iso(usual), iso(usual)));
+    EXPECT_EQ(dejaSorti(*edition, {.salarie = 2}).date(), early);
 }
 
 class NationalFile : public Payments, public ::testing::WithParamInterface<bool> {};

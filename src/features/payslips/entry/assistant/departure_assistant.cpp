@@ -8,6 +8,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/late_departure.h"
+#include "core/payroll/employees/payments_made.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/remarks/payslip_remarks.h"
 #include "core/payroll/staff/employee_edit.h"
@@ -213,7 +214,12 @@ bool AssistantDepart::load()
     };
     brut_ = total(Cumul::Brut);
     net_ = total(Cumul::NetAPayer);
-    suite_ = programText(salarie_->SA_Etat_Paie == EtatPaie::ACloturer ? u"SAIEDI" : u"SAIAED");
+    const bool isPrinted = salarie_->SA_Etat_Paie == EtatPaie::ACloturer;
+    suite_ = programText(isPrinted ? u"SAIEDI" : u"SAIAED");
+    FileOwner apart;
+    if (isPrinted && net_ > 0 && !dejaSorti(apart, {.salarie = salarie_->SA_No_Salarie}).present())
+        suite_ +=
+            ' ' + programText(u"SAIAPA").arg(FormateDate(saisie_.fiche.FP_Salaire_.DateDePaie));
     return true;
 }
 
