@@ -50,6 +50,7 @@ struct OutputChoice {
     bool nameGiven = false; // the file name is used as it stands, without asking the user
     ParametresImpression settings{};
     QString title{};
+    QString sujet{};    // whose or of when, in the name of its file; else the open month
     int leastLines = 0; // per page, or the destination is refused
 };
 

@@ -8,6 +8,7 @@
 #include "core/platform/paths.h"
 #include "core/platform/staged_file.h"
 #include "core/printing/file_dialogs.h"
+#include "core/printing/output/output_files.h"
 #include "core/printing/output/printers.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
@@ -157,6 +158,8 @@ bool TObjetEditionGA::checksOutput()
 
 ResultatEdition TObjetEditionGA::print()
 {
+    if (output.sujet.isEmpty() && fin != 0)
+        output.sujet = moisDuFichier(periode());
     onLevel(
         0,
         [this](DemandeFiche demande) {

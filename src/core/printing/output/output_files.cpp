@@ -1,6 +1,9 @@
 #include "core/printing/output/output_files.h"
 
+#include "core/datamodel/company/company.h"
 #include "core/platform/paths.h"
+#include "core/platform/settings.h"
+#include "core/printing/mask/mask.h"
 #include "core/printing/print_hooks.h"
 #include "core/runtime/chosen_name.h"
 #include "core/runtime/interaction.h"
@@ -9,6 +12,8 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
+#include <QStandardPaths>
 #include <QTemporaryFile>
 
 namespace ravo {
@@ -18,15 +23,18 @@ namespace {
 struct FileKind {
     QString extension;
     QStringView filterKey;
+    bool estUnDocument = false; // for people: other programs know the rest by its mask's name
 };
+
+constexpr auto dossierDesDocuments = "Impression/DossierDesDocuments";
 
 FileKind fileKindOf(DestinationType type)
 {
     switch (type) {
     case DestinationType::Worksheet:
-        return {".WK3", u"IMPFTB"};
+        return {".WK3", u"IMPFTB", true};
     case DestinationType::Csv:
-        return {".CSV", u"IMPFTB"};
+        return {".CSV", u"IMPFTB", true};
     case DestinationType::Separated:
         return {".FLE", u"IMPFTB"};
     case DestinationType::SpecialFile:
@@ -46,11 +54,40 @@ QString portDevice(DestinationType type)
     return Devices.at(type);
 }
 
+// "Livre de paie 2026-03 Imprimerie Le Gall": next month's stands beside it.
+QString nomDuDocument(const OutputChoice& choice)
+{
+    static const QRegularExpression interdits(R"([\\/:*?"<>|\x00-\x1f]+)");
+    const QString& masque = choice.settings.masque;
+    QStringList parts{choice.title.isEmpty() ? titreDuMasque(masque) : choice.title, choice.sujet};
+    if (parts.front().isEmpty())
+        parts.front() = masque;
+    if (SocieteCourante) {
+        if (choice.sujet.isEmpty())
+            parts.back() = moisDuFichier(SocieteCourante->DonnePAI().DonneMoisDePaie());
+        parts << parametresSociete().PS_Raison;
+    }
+    return parts.join(u' ').replace(interdits, "-").simplified();
+}
+
+// Where the last one went, or else among the user's own documents.
+QString dossierPropose()
+{
+    for (const QString& dossier :
+         {userSettings().value(dossierDesDocuments).toString(),
+          QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)}) {
+        if (!dossier.isEmpty() && QFileInfo(dossier).isDir())
+            return withFinalSlash(dossier);
+    }
+    return withFinalSlash(QDir::homePath());
+}
+
 bool askFileName(OutputChoice& choice, const FileKind& kind)
 {
-    const QString proposed = choice.fileName.isEmpty()
-                                 ? RepertoireCourant() + choice.settings.masque + kind.extension
-                                 : choice.fileName;
+    const QString proposed = !choice.fileName.isEmpty() ? choice.fileName
+                             : kind.estUnDocument
+                                 ? dossierPropose() + nomDuDocument(choice) + kind.extension
+                                 : RepertoireCourant() + choice.settings.masque + kind.extension;
     const std::optional<QString> name = interaction().chooseFile(
         {FileRequest::Save, programText(u"IMPENR"), proposed, programText(kind.filterKey)});
     if (!name || name->isEmpty())
@@ -59,6 +96,9 @@ bool askFileName(OutputChoice& choice, const FileKind& kind)
     const std::optional<QString> completed =
         QFile::exists(*name) ? name : completedName(*name, kind.extension);
     choice.fileName = completed.value_or(choice.fileName);
+    if (const QFileInfo chosen(choice.fileName);
+        kind.estUnDocument && completed && chosen.isAbsolute())
+        userSettings().setValue(dossierDesDocuments, chosen.path());
     return completed.has_value();
 }
 
@@ -178,13 +218,20 @@ std::optional<OutputFile> openOutput(const Destination& destination, OutputChoic
     return openExport(type, choice, exportDevice);
 }
 
+QString moisDuFichier(const Periode& jours)
+{
+    const QString debut = toQDate(jours.debut).toString(u"yyyy-MM");
+    const QString fin = toQDate(jours.fin).toString(u"yyyy-MM");
+    return debut == fin || debut.isEmpty() ? fin : debut + " à " + fin;
+}
+
 bool namePagesFile(OutputChoice& choice)
 {
     const ModeSortie mode = choice.settings.mode;
     if (!choice.fileName.isEmpty() || (mode != ModeSortie::Pdf && mode != ModeSortie::Spool))
         return true;
-    return askFileName(choice, mode == ModeSortie::Pdf ? FileKind{".pdf", u"IMPFPD"}
-                                                       : FileKind{".SPO", u"IMPFSP"});
+    return askFileName(choice, mode == ModeSortie::Pdf ? FileKind{".pdf", u"IMPFPD", true}
+                                                       : FileKind{".SPO", u"IMPFSP", true});
 }
 
 SpoolFile createTemporarySpool()

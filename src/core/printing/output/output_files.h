@@ -12,6 +12,7 @@
 namespace ravo {
 
 struct OutputChoice;
+struct Periode;
 
 // The numbers of the error boxes of printing.
 namespace print_error {
@@ -37,6 +38,9 @@ std::optional<OutputFile> openOutput(const Destination& destination, OutputChoic
 // Asks for the name of the PDF or spool file, if the choice needs one and has none. False when the
 // user cancels.
 bool namePagesFile(OutputChoice& choice);
+
+// "2026-03", or "2026-01 à 2026-03", which sorts in a folder.
+QString moisDuFichier(const Periode& jours);
 
 // A new file of the spool folder, under a name that no other workstation can have taken.
 SpoolFile createTemporarySpool();

@@ -9,6 +9,7 @@
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/payslips/duplicate_store.h"
 #include "core/payroll/payslips/payslip_pages.h"
+#include "core/printing/output/output_files.h"
 #include "core/printing/output/spool_bundle.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/interaction.h"
@@ -98,8 +99,10 @@ void printDuplicatas(const std::vector<F_HAFF>& bulletins, bool apercu)
     if (missing.size() == std::ssize(bulletins))
         return;
 
+    const auto [first, last] = std::ranges::minmax(bulletins, {}, &F_HAFF::HA_Date);
     if (std::optional<SpoolFile> spool = liasse.finish())
-        produceDocument(std::move(*spool), apercu, programText(u"HBUMEN"));
+        produceDocument(std::move(*spool), apercu, programText(u"HBUMEN"),
+                        moisDuFichier({first.HA_Date, last.HA_Date}));
     else
         MAIN_AfficheBoite(Boite::Information, programText(u"BULDOC"));
 }

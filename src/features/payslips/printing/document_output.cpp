@@ -20,12 +20,14 @@ void stamp(NotificationImpression& news, const QString& mention)
 
 } // namespace
 
-bool produceDocument(SpoolFile spool, bool apercu, const QString& mention)
+bool produceDocument(SpoolFile spool, bool apercu, const QString& mention, const QString& sujet)
 {
     OutputChoice choice;
     choice.settings = {.optionSortie = true,
                        .interdits = {.autresSorties = true, .tableur = true, .texte = true},
                        .masque = "BULLETIN"};
+    choice.title = programText(u"BULTOS");
+    choice.sujet = sujet;
     if (!apercu && !(printHooks().CrochetChoixImprimante(choice) && namePagesFile(choice)))
         return false;
     choice.settings.modeCaractere = false;

@@ -10,6 +10,7 @@
 #include "core/payroll/loans/advances.h"
 #include "core/payroll/payslips/payslip_run.h"
 #include "core/platform/switches.h"
+#include "core/printing/output/output_files.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "core/session/rights.h"
@@ -62,11 +63,11 @@ Patience showing(QStringView label)
     };
 }
 
-BilanEdition deliver(EditionDesBulletins& edition, SortieBulletin sortie)
+BilanEdition deliver(EditionDesBulletins& edition, SortieBulletin sortie, const QString& sujet = {})
 {
     std::optional<SpoolFile> document = edition.document();
-    const bool produced =
-        document && produceDocument(std::move(*document), sortie == SortieBulletin::Apercu);
+    const bool produced = document && produceDocument(std::move(*document),
+                                                      sortie == SortieBulletin::Apercu, {}, sujet);
     const BilanEdition bilan = edition.commit(produced, showing(u"BULENR"));
     interaction().endProgress();
     return bilan;
@@ -251,7 +252,8 @@ bool BCUM_E_ImprimeBulletinSelon(FileOwner& fichiers, SortieBulletin sortie)
     const QString folder = dossierDesBulletinsPdf();
     EditionDesBulletins edition(fichiers, pdfOfSpool);
     edition.prepare(folderFor(fichiers, sortie, folder));
-    const BilanEdition bilan = deliver(edition, sortie);
+    const QString mois = moisDuFichier(SocieteCourante->DonnePAI().DonneMoisDePaie());
+    const BilanEdition bilan = deliver(edition, sortie, nomComplet(*salarie) + ' ' + mois);
     if (bilan.pdf > 0 || !bilan.refus.isEmpty())
         report(bilan, folder);
     return bilan.edites > 0;

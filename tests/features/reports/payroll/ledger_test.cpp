@@ -15,6 +15,7 @@
 #include "support/database/read_faults.h"
 #include "support/print/printed_pdf.h"
 
+#include <QDir>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 
@@ -103,6 +104,35 @@ TEST_F(Ledger, EachColumnIsThePayslipAndTheTotalsAddUp)
     EXPECT_THAT(pdf.pages().front(), Holds("Siège et atelier d'Angers"));
     EXPECT_THAT(pdf.pages().back(),
                 Holds(formatAmount(sumOf(paidInJanuary(Cumul::NetAPayer)) / 100.0).simplified()));
+}
+
+// Next month's stands beside it, and another company's too.
+TEST_F(Ledger, ItsPdfIsNamedAfterItsPeriodAndItsCompany)
+{
+    struct : RecordedInteraction {
+        std::optional<QString> chooseFile(const FileRequest& request) override
+        {
+            proposed = request.start;
+            return file;
+        }
+        QString proposed;
+    } asked;
+    const auto propose = [&](const Periode& periode, const QString& answer) {
+        const PrintedPdf pdf;
+        const auto livre = report(LivreDePaie);
+        livre->setPeriode(periode);
+        livre->output = pagesTo(ModeSortie::Pdf, {});
+        asked.file = answer;
+        livre->execute();
+        return asked.proposed;
+    };
+    const QString company = " Menuiseries du Val d'Anjou.pdf", chosen = QDir().absolutePath() + '/';
+    EXPECT_TRUE(
+        propose(january, chosen + "janvier.pdf").endsWith("/Livre de paie 2026-01" + company))
+        << qPrintable(asked.proposed);
+    EXPECT_EQ(propose({january.debut, JourDepuisDate(28, 2, 2026)}, chosen + "deux.pdf"),
+              chosen + "Livre de paie 2026-01 à 2026-02" + company)
+        << "where the last one went";
 }
 
 TEST_F(Ledger, TheStarIsExplainedOnEachPageThatHasOneAndOnNoOther)
