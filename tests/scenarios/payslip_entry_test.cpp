@@ -342,6 +342,18 @@ TEST_F(PayslipEntry, AbsencesAndHoursReachThePayslip)
     EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 0);
 }
 
+TEST_F(PayslipEntry, WhoWantsToCompleteAnAbsenceIsAskedOnce)
+{
+    openPayslip();
+    user.click("Absences et heures");
+    goTo({}, 1);
+    enter("100");
+    user.press(Qt::Key_Escape);
+    EXPECT_THAT(user.boxText(), Says("Continuer quand même"));
+    user.click("Non");
+    EXPECT_EQ(user.screenNumber(), EcranBulletin::Saisie);
+}
+
 TEST_F(PayslipEntry, AKeyActsOnThePageShownOnly)
 {
     openPayslip();

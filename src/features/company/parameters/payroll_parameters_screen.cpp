@@ -178,7 +178,7 @@ private:
                        MAIN_AfficheBoite(Boite::Question, programText(u"CSTSAU").arg(
                                                               ecarts.join(" ; "))) == Reponse::Oui
                    ? Check::GoOn
-                   : call.stay();
+                   : call.goBack();
     }
 
     static Periode moisDe(const F_PAI& paie)

@@ -174,8 +174,7 @@ Check FicheSalarie::SAL_G_TestEnregistrement(CommandCall& call)
         situation && !SaisitChangementSituation(*situation, situationDemandee_)) {
         // He goes back to the record. Nothing was missing from it, so nothing more is said.
         saisie_.cancel();
-        call.result = ScreenAnswer::Stay;
-        return Check::Nothing;
+        return call.goBack();
     }
     return Check::GoOn;
 }

@@ -115,7 +115,7 @@ private:
     void declareCommands()
     {
         beforeSaving([this](CommandCall& call) {
-            return confirmeAbsences(bulletin_) ? Check::GoOn : call.stay();
+            return confirmeAbsences(bulletin_) ? Check::GoOn : call.goBack();
         });
         whileSaving([this] { return bulletin_.write(); });
         afterClosing([this](CommandCall& call) {

@@ -57,6 +57,12 @@ struct CommandCall {
         result = ScreenAnswer::Stay;
         return Check::Skip;
     }
+    // The user was asked, and goes back to what he typed: closing asks him nothing more.
+    Check goBack()
+    {
+        result = ScreenAnswer::Stay;
+        return Check::Nothing;
+    }
 };
 
 struct EntreeCommande {
