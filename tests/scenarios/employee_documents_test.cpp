@@ -930,6 +930,23 @@ TEST_F(EmployeeDocuments, ASheetSaysAllThatHisRecordHoldsOnPaperAndInAFile)
                             Holds("0001 Enfants Gabriel AUBRY 09/10/2008"), Not(Holds("Salaire"))));
 }
 
+TEST_F(EmployeeDocuments, ACertificateAsksForMonthsUntilTheyAreTyped)
+{
+    start("FONTAINE", "Attestation de salaire, maladie");
+    user.fill("Dernier jour travaillé", "13/02/2026");
+    user.click("Continuer");
+    user.click("Salaires");
+    const char* asked = "sa paie n'est pas connue mois par mois";
+    const auto type = [this](int row, const QStringList& values) {
+        for (int column = 0; column < values.size(); ++column)
+            fillCell(user, row, column, values[column]);
+    };
+    type(9, {"01/11/2025", "30/11/2025", "2760"});
+    EXPECT_TRUE(showsLabel(asked));
+    type(10, {"01/12/2025", "31/12/2025", "2760"});
+    EXPECT_FALSE(showsLabel(asked));
+}
+
 TEST_F(EmployeeDocuments, AFileOfACertificateHasTheEmptyLinesOfItsTables)
 {
     setArguments({"/ASP"});

@@ -83,6 +83,9 @@ EcranDocument::EcranDocument(const F_SAL& salarie) : dossier_(salarie)
     bind("signataire", signataire_);
     bind("faitA", faitA_);
     visibleIf(Avertissement, [this] { return !avertissement_.isEmpty(); });
+    // Once one of them is typed, the sentences are shown again.
+    onValidate(MoisPaye,
+               [](FieldCall& call) { return call.changed() ? Answer::YesRedisplay : Answer::Yes; });
     edition_.onLevel(
         0, [this](DemandeFiche demande) { return documentSuivant(demande); },
         [this] {
@@ -158,6 +161,23 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
     return true;
 }
 
+// The sentences are asked for at each redisplay.
+ValueRef EcranDocument::resolve(const DescripteurChamp& champ)
+{
+    if (champ.NomDonnee == u"avertissement")
+        retireLaDemandeDesMois();
+    return ContexteStandard::resolve(champ);
+}
+
+void EcranDocument::retireLaDemandeDesMois()
+{
+    if (moisDemandes_.isEmpty() || encoreIncompletAvant() != 0)
+        return;
+    QStringList said = avertissement_.split(u'\n');
+    said.removeAll(std::exchange(moisDemandes_, {}));
+    avertissement_ = said.join(u'\n');
+}
+
 QStringList EcranDocument::doutes(bool kept)
 {
     QStringList said;
@@ -167,8 +187,10 @@ QStringList EcranDocument::doutes(bool kept)
              document().jusquAu() > fin)
         said << programText(u"DOCFUT").arg(FormateDate(fin));
     // One that was kept may have been completed by hand.
-    if (const DayNumber debut = document().incompletAvant(); aConserver_ && debut != 0)
-        said << programText(u"DOCPUR").arg(FormateDate(debut));
+    const DayNumber debut = aConserver_ ? document().incompletAvant() : DayNumber(0);
+    moisDemandes_ = debut != 0 ? programText(u"DOCPUR").arg(FormateDate(debut)) : QString();
+    if (debut != 0)
+        said << moisDemandes_;
     if (const DayNumber fin = document().sansHeuresJusquAu(); aConserver_ && fin != 0)
         said << programText(u"DOCHEM").arg(FormateDate(fin));
     if (const DayNumber suite = document().payeEnsuite().date; aConserver_ && suite != 0)
@@ -311,6 +333,8 @@ ScreenAnswer EcranDocument::print()
         if (reads.failed())
             return ScreenAnswer::Stay;
     }
+    edition_.output.sujet =
+        nomComplet(dossier_.salarie()) + ' ' + toQDate(document().date()).toString(u"yyyy-MM-dd");
     edition_.execute();
     return edition_.reponse;
 }

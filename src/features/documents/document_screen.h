@@ -37,8 +37,10 @@ public:
 
     virtual DocumentSalarie& document() = 0;
 
+    ValueRef resolve(const DescripteurChamp& champ) override;
+
 protected:
-    enum Champ { Signataire = 11, Avertissement = 20 };
+    enum Champ { Signataire = 11, Avertissement = 20, MoisPaye = 21 };
 
     // What the document cannot do without, in French; empty when nothing is missing.
     virtual QString dateManquante() const { return {}; }
@@ -60,6 +62,8 @@ protected:
     virtual void keep() = 0;
     // The same once it was loaded or worked out.
     virtual void begin() = 0;
+    // As DocumentSalarie::incompletAvant(), with what is typed on the screen.
+    virtual DayNumber encoreIncompletAvant() = 0;
     // The document as it then was, beside his payslips: what is typed on the screen is known.
     virtual ControleDePaie controle() = 0;
     // The form for a stoppage that goes on has no amounts.
@@ -101,6 +105,8 @@ private:
     // Until the company names its person in charge, it is who signs first: others propose him.
     void retientLeSignataire();
     void declareCommands();
+    // Once the months that it asks for are typed.
+    void retireLaDemandeDesMois();
     // What its user is to know: the sentences that stand above it.
     QStringList doutes(bool kept);
     // Where his payslips say something else than the one that was kept.
@@ -118,6 +124,7 @@ private:
     void setMasque();
 
     QString avertissement_;
+    QString moisDemandes_; // the sentence of it that asks for months
     QString numero_;
     std::function<QStringList()> signe_;      // by whom: his names, then his title
     std::function<void(F_PSC&)> responsable_; // makes him the company's
@@ -160,6 +167,16 @@ protected:
         lue_ = document_.image;
         keep();
     }
+    DayNumber encoreIncompletAvant() override
+    {
+        if (!(document_.image == examinee_)) {
+            examinee_ = document_.image;
+            D essai(document_);
+            essai.compute(false);
+            incompletAvant_ = essai.incompletAvant();
+        }
+        return incompletAvant_;
+    }
     ControleDePaie controle() override
     {
         std::swap(document_.image, lue_);
@@ -171,7 +188,8 @@ protected:
     D document_{dossier_};
 
 private:
-    decltype(D::image) gardee_{}, lue_{};
+    decltype(D::image) gardee_{}, lue_{}, examinee_{};
+    DayNumber incompletAvant_ = 0; // of `examinee_`
 };
 
 std::optional<F_CONTACT> readContact(const QString& code);

@@ -3,6 +3,7 @@
 #include "core/payroll/employees/stays.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
 
 #include <QLocale>
@@ -19,6 +20,11 @@ double amountOf(const std::vector<SommeDite>& sommes, const QString& nom)
 }
 
 } // namespace
+
+DayNumber jourDeRemise(DayNumber depart)
+{
+    return std::max(DonneDateDeTravail(), depart);
+}
 
 QString moisEnLettres(DayNumber jour)
 {

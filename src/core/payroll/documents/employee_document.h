@@ -130,6 +130,9 @@ private:
     std::set<DayNumber> moisGardes_; // their first days
 };
 
+// Today, or the day of a departure to come: its papers are handed over then, as it is paid.
+DayNumber jourDeRemise(DayNumber depart);
+
 // "mars 2026"
 QString moisEnLettres(DayNumber jour);
 

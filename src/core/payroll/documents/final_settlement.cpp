@@ -58,9 +58,9 @@ void SoldeDeToutCompte::commence()
     const Day dernierJour = image.SC_.SC_DernierJour;
     const Byte mode = image.SC_.SC_ModePaiement;
     image = {};
-    setDate(DonneDateDeTravail());
     auto& zones = image.SC_;
     zones.SC_DernierJour = dernierJour;
+    setDate(jourDeRemise(sejour().FP_Societe_.DateDepart));
     zones.SC_ModePaiement = mode;
     signe(zones, *this);
     for (std::size_t line = 0; line < zones.SomPercues_.size(); ++line)

@@ -144,13 +144,13 @@ void AttestationChomage::commence()
 {
     const Day dernierJour = image.FA_.DernierJour;
     image = {};
-    setDate(DonneDateDeTravail());
     SocieteCourante->DonnePAI().Charge();
     const F_PAI& pai = parametresPaie();
     const F_PSC& societe = parametresSociete();
     ZonesChomage& zones = image.FA_;
     zones.DernierJour = dernierJour;
     const F_RENSSAL fiche = sejour();
+    setDate(jourDeRemise(fiche.FP_Societe_.DateDepart));
     signe(zones, *this);
     zones.CodeContact = societe.PS_CodeContactResponsable;
     zones.NoOrdre = pai.PP_DerNoOrdreAssedic + 1;

@@ -75,11 +75,11 @@ void CertificatDeTravail::compute(bool /*nouveau*/)
     image = {};
     const F_RENSSAL fiche = sejour();
     const auto& identite = fiche.FP_Identite_;
-    image.date = DonneDateDeTravail();
     signe(image, *this);
     image.CodeContact = parametresSociete().PS_CodeContactResponsable;
     image.entree = fiche.FP_Societe_.DateDEmbauche;
     const DayNumber fin = finDeSonContrat(fiche);
+    image.date = jourDeRemise(fin);
     image.sortie = fin != 0 ? fin : fiche.FP_Salaire_.FinPeriodePaie.get();
     proposition_ = proposeDuSejour();
     image.portabilite = proposition_.portabilite;

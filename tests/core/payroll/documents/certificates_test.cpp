@@ -14,6 +14,7 @@
 #include "core/payroll/documents/work_certificate.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/staff/employee_edit.h"
+#include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
 #include "support/database/write_faults.h"
 #include "support/payroll/hands.h"
@@ -1380,6 +1381,31 @@ TEST_F(PapersOfAStay, SayThatASeasonBeforeTheFirstPayslipIsMissing)
         EXPECT_EQ(maladie.image.FM_.AM_[5].MontantSoumis, 1850);
         EXPECT_EQ(accident.incompletAvant() + maladie.incompletAvant(), 0);
     }
+}
+
+// He gets them on his last day, though they are made before.
+TEST_F(PapersOfAStay, AreDatedFromADepartureToCome)
+{
+    const DayNumber today = JourDepuisDate(26, 1, 2026), left = JourDepuisDate(20, 2, 2026);
+    hirePaid("0001", 2000);
+    runMonths(1);
+    leavesOn(left, "DEM")("0001");
+    for (const auto& [made, dated] :
+         {std::pair(today, left), {addDays(left, 3), addDays(left, 3)}}) {
+        choisitDateDeTravail(made);
+        select("0001");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        SoldeDeToutCompte solde(dossier);
+        CertificatDeTravail certificat(dossier);
+        for (DocumentSalarie* paper :
+             std::initializer_list<DocumentSalarie*>{&attestation, &solde, &certificat}) {
+            paper->propose();
+            paper->compute(true);
+            EXPECT_EQ(paper->date(), dated);
+        }
+    }
+    choisitDateDeTravail(0);
 }
 
 TEST_F(PapersOfAStay, SayHowTheSettlementIsPaidNow)
