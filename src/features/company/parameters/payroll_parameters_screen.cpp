@@ -178,7 +178,7 @@ private:
                        MAIN_AfficheBoite(Boite::Question, programText(u"CSTSAU").arg(
                                                               ecarts.join(" ; "))) == Reponse::Oui
                    ? Check::GoOn
-                   : call.goBack();
+                   : call.stay();
     }
 
     static Periode moisDe(const F_PAI& paie)
