@@ -1392,6 +1392,46 @@ TEST_F(Shifts, NightsAreTakenBackAndGivenAgainAsTheyWere)
     }
 }
 
+// He left on the 15th, which is learnt in December. Until then his days were told without work, or
+// as paid at home.
+TEST_F(Shifts, DaysThatHadNoPremiumHaveNoneToTakeBack)
+{
+    const Horaire off, morning{5, 13};
+    const Geste leaves = leavesOn(nov(15)), isPaidAgain = furtherPayslip(true);
+    const auto didNotCome = [](const QString& him) {
+        for (const int jour : {18, 19, 20, 21, 22, 25, 26, 27, 28, 29})
+            works(jour, 0)(him);
+    };
+    const auto isPaidAtHome = [](const QString& him) {
+        isAbsent(him, "0510", {nov(18), nov(29)}, std::nullopt);
+    };
+    const std::map<QString, std::array<std::vector<Geste>, 2>> lives{
+        {"61", {{{leaves}, {}}}},
+        {"62", {{{}, {leaves, isPaidAgain}}}},
+        {"63", {{{didNotCome}, {leaves, isPaidAgain}}}},
+        {"64", {{{isPaidAtHome}, {leaves, isPaidAgain}}}},
+    };
+    for (const auto& [him, told] : lives)
+        hire(him.toInt(), {off, off, morning, morning, morning, morning, morning}, true);
+    std::map<QString, std::array<double, 3>> premiums;
+    for (const int month : {0, 1}) {
+        for (const auto& [him, told] : lives) {
+            for (const Geste& each : told[month])
+                each(him);
+        }
+        calculateAll();
+        for (const auto& [him, told] : lives) {
+            select(him);
+            for (int rank = 0; const int item : {306, 308, meals})
+                premiums[him][rank++] += value(item, Element::Nombre);
+        }
+        runMonths(1);
+    }
+    EXPECT_GT(premiums["61"][0], 0);
+    for (const auto& [him, his] : premiums)
+        EXPECT_EQ(his, premiums["61"]) << him.toStdString();
+}
+
 TEST_F(Shifts, TheNightOfWinterTimeHasAnHourMore)
 {
     hirePaid("82", 2400);
