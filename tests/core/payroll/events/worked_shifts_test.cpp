@@ -1440,6 +1440,35 @@ TEST_F(Shifts, DaysThatHadNoPremiumHaveNoneToTakeBack)
         EXPECT_EQ(his, premiums["61"]) << him.toStdString();
 }
 
+// Leave has the premiums of the three months before it (article L3141-24): an absence of November
+// is of that month alone, though the payslip of December takes it.
+TEST_F(Shifts, ASundayLearntLateLeavesLeaveItsPrice)
+{
+    const Horaire off, day{9, 16};
+    const QString inTime = "61", late = "62";
+    const auto isAway = [](const QString& him) {
+        isAbsent(him, "0100", {nov(15), nov(15)}, std::nullopt);
+    };
+    for (const QString& him : {inTime, late})
+        hire(him.toInt(), {off, off, day, day, day, day, day}, true);
+    isAway(inTime);
+    for (int month = 0; month < 5; ++month) {
+        if (month == 1)
+            isAway(late);
+        calculateAll();
+        std::map<QString, double> prices;
+        for (const QString& him : {inTime, late}) {
+            select(him);
+            prices[him] = constant("CP_MAJ_PRT");
+        }
+        if (month > 0) {
+            EXPECT_GT(prices[inTime], 0) << month;
+            EXPECT_NEAR(prices[late], prices[inTime], 0.01) << month;
+        }
+        runMonths(1);
+    }
+}
+
 TEST_F(Shifts, TheNightOfWinterTimeHasAnHourMore)
 {
     hirePaid("82", 2400);
