@@ -153,37 +153,6 @@ bool nAPayeQueSesHeures(ContexteEvaluation& contexte, const std::vector<Periode>
 
 namespace {
 
-enum class Conges { Non, Aussi };
-
-// Those that no absence took whole, when they were paid. The days off between two days of it are
-// part of it.
-std::vector<Periode> joursSans(ContexteEvaluation& contexte, const std::vector<Periode>& jours,
-                               Conges conges)
-{
-    std::vector<Periode> restants;
-    for (const Periode& each : jours) {
-        const HeuresPrevues prevues(contexte, each);
-        const auto absences = conges == Conges::Aussi
-                                  ? absencesDe(contexte, each, PostesConnus::QuandPayes)
-                                  : absencesGardees(contexte, each);
-        bool isAway = false;
-        for (const DayNumber jour : joursDe(each)) {
-            const double heures = prevues.selonLePlanning(jour, HeuresPrevues::CommeLesAutresJours);
-            const auto known = absences.find(jour);
-            const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
-            if (heures > 0)
-                isAway = absence.heures > heures - NegligibleAbsence ||
-                         (conges == Conges::Aussi && absence.conge >= 1);
-            if (isAway)
-                continue;
-            if (restants.empty() || addDays(restants.back().fin, 1) != jour)
-                restants.push_back({jour, jour});
-            restants.back().fin = jour;
-        }
-    }
-    return restants;
-}
-
 // Their part of the planned hours of their month, or what his clock doesn't have.
 void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& jours)
 {
@@ -266,46 +235,33 @@ void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
         else
             known->second += enTrop;
     };
-    const std::vector<Periode> travailles = joursSans(contexte, {jours}, Conges::Aussi);
-    const bool auPointage = heuresPayeesEnTrop(contexte, siens).has_value();
+    // As these payslips counted them: on a day that was told without work, or that he was paid at
+    // home, they had none.
+    const auto deCesPostes = [&](const Periode& siens, const auto& compte) {
+        return sansSonDepart(contexte, siens, [&] { return double(compte(siens)); });
+    };
     for (const auto& [item, ponderation] : majorations) {
         add(item, [&, ponderation = ponderation](double) {
-            return sansSonDepart(contexte, jours, [&] {
-                double heures = 0;
-                for (const Periode& each : travailles)
-                    heures += heuresPesees(contexte, ponderation, each,
-                                           auPointage ? PostesConnus::QuandPayes
-                                                      : PostesConnus::CommePrevu);
-                return heures;
+            return deCesPostes(jours, [&](const Periode& siens) {
+                return heuresPesees(contexte, ponderation, siens, PostesConnus::QuandPayes);
             });
         });
     }
-    const HeuresPrevues prevues(contexte, jours);
-    int travail = 0;
-    for (const Periode& each : travailles) {
-        for (const DayNumber jour : joursDe(each))
-            travail += prevues.selonLePlanning(jour) > 0;
-    }
     const auto repas = [&](double donnes) {
-        const auto avecRepas = [&](const Periode& each) {
-            return sansSonDepart(contexte, each, [&] {
-                return joursAvecRepas(contexte, each, PostesConnus::QuandPayes);
-            });
+        const auto avecRepas = [&](const Periode& siens) {
+            return joursAvecRepas(contexte, siens, PostesConnus::QuandPayes);
         };
-        const double payes = avecRepas(mois);
-        return (auPointage ? avecRepas(jours) : travail) *
+        const double payes = deCesPostes(mois, avecRepas);
+        return deCesPostes(jours, avecRepas) *
                std::max(1.0, payes == 0 ? 1 : std::round(donnes / payes)); // a day
     };
     const auto paniers = [&](double donnes) {
         const double heures = valueOrZero(contexte, "PAN_NUIT"); // of the posts that have one
         if (heures == 0)
             return repas(donnes);
-        return sansSonDepart(contexte, jours, [&] {
+        return deCesPostes(jours, [&](const Periode& siens) {
             constexpr int ofTheNight = 103;
-            double postes = 0;
-            for (const Periode& each : travailles)
-                postes += postesAvec(contexte, ofTheNight, heures, each);
-            return postes;
+            return postesAvec(contexte, ofTheNight, heures, siens, PostesConnus::QuandPayes);
         });
     };
     add(Rubrique::Repas, repas);
@@ -318,7 +274,25 @@ void addNombres(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
 std::vector<Periode> sansSesAbsences(ContexteEvaluation& contexte,
                                      const std::vector<Periode>& jours)
 {
-    return joursSans(contexte, jours, Conges::Non);
+    std::vector<Periode> restants;
+    for (const Periode& each : jours) {
+        const HeuresPrevues prevues(contexte, each);
+        const auto absences = absencesGardees(contexte, each);
+        bool isAway = false; // the days off between two days of it are part of an absence
+        for (const DayNumber jour : joursDe(each)) {
+            const double heures = prevues.selonLePlanning(jour, HeuresPrevues::CommeLesAutresJours);
+            const auto known = absences.find(jour);
+            if (heures > 0)
+                isAway =
+                    known != absences.end() && known->second.heures > heures - NegligibleAbsence;
+            if (isAway)
+                continue;
+            if (restants.empty() || addDays(restants.back().fin, 1) != jour)
+                restants.push_back({jour, jour});
+            restants.back().fin = jour;
+        }
+    }
+    return restants;
 }
 
 std::vector<Periode> sansSesJoursLibres(ContexteEvaluation& contexte,

@@ -44,23 +44,15 @@ constexpr Majoration dimanches{101, "DIM_COMPTE", "DIM_NOMBRE", "TX_DIMANCH"},
     nuits{103, "NUI_COMPTE", "NUI_NOMBRE", "TX_NUIT"};
 
 // As many hours as would cost the same without a premium.
-double heuresDe(ContexteEvaluation& contexte, const Majoration& majoration, Periode jours)
+double heuresDe(ContexteEvaluation& contexte, const Majoration& majoration, Periode jours,
+                PostesConnus connus = PostesConnus::CommePrevu)
 {
     if (valueOf(contexte, majoration.compte).value_or(0) == 0)
         return 0;
-    const double majorees =
-        heuresPesees(contexte, majoration.ponderation, jours, PostesConnus::CommePrevu);
+    const double majorees = heuresPesees(contexte, majoration.ponderation, jours, connus);
     return majorees != 0 && estSurSonBulletin(contexte, majoration.nombre)
                ? majorees * valueOf(contexte, majoration.taux).value_or(0) / 100
                : 0;
-}
-
-double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours)
-{
-    double heures = 0;
-    for (const Majoration& each : {dimanches, feries, nuits})
-        heures += heuresDe(contexte, each, jours);
-    return heures;
 }
 
 double auPrixDesJours(ContexteEvaluation& contexte, double heures, Periode jours)
@@ -74,6 +66,19 @@ double auPrixDesJours(ContexteEvaluation& contexte, double heures, Periode jours
 }
 
 } // namespace
+
+double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    double heures = 0;
+    for (const Majoration& each : {dimanches, feries, nuits})
+        heures += heuresDe(contexte, each, jours, connus);
+    return heures;
+}
+
+double heuresDesDimanchesEtNuits(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    return heuresDe(contexte, dimanches, jours, connus) + heuresDe(contexte, nuits, jours, connus);
+}
 
 double majorationsPrevues(ContexteEvaluation& contexte, Periode jours)
 {

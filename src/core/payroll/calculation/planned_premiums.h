@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/payroll/events/worked_shifts.h"
 
 #include <map>
 
@@ -10,6 +11,11 @@ namespace ravo {
 
 struct ContexteEvaluation;
 
+// As many hours as cost what the premiums of these days add to them.
+double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours,
+                          PostesConnus connus = PostesConnus::CommePrevu);
+// Without those of public holidays.
+double heuresDesDimanchesEtNuits(ContexteEvaluation& contexte, Periode jours, PostesConnus connus);
 // What he would have had on these days by his planning.
 double majorationsPrevues(ContexteEvaluation& contexte, Periode jours);
 // The same, at what an hour was worth by the contract of that day.

@@ -20,6 +20,7 @@
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/overtime_taken_over.h"
 #include "core/payroll/calculation/planned_premiums.h"
+#include "core/payroll/calculation/premiums_by_month.h"
 #include "core/payroll/calculation/salary_arrears.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/split_leave.h"
@@ -430,6 +431,9 @@ double workingTimeValue(const DemandePredefinie& demande)
     case CongesDHiver:          return daysOfWinter(demande.contexte);
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case ResteDesClotures:      return leftByClosedPayslips(demande);
+    case DAutresMois:
+        return demande.second == 0 ? majorationsDAutresMois(demande.contexte)
+                                   : salaireDAutresMois(demande.contexte);
     case MaintienPropose:       return maintienPropose(demande.contexte);
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
     case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);

@@ -88,9 +88,10 @@ enum SubTempsDeTravail {
     CongesDHiver,            // joursDeFractionnement(), unless others were typed
     SansTrajet,              // 1 for a month of estSansTrajet()
     ResteDesClotures = 56,   // of cumul CT_Operande2, what the closed payslips left above 0
-    AuDelaDeLaLoi = 66,      // partAuDelaDeLaLoi()
-    PaieSansTaxe = 70,       // of this year, in establishments that owe no tax on wages
-    SmicAnnuel,              // the sum of those of the year's months
+    DAutresMois,        // majorationsDAutresMois(), and for a CT_Operande2 salaireDAutresMois()
+    AuDelaDeLaLoi = 66, // partAuDelaDeLaLoi()
+    PaieSansTaxe = 70,  // of this year, in establishments that owe no tax on wages
+    SmicAnnuel,         // the sum of those of the year's months
     HeuresDuPremierMai = 74, // heuresDuPremierMai()
     AbsencesPayees,          // absencesPayees()
     HeuresEnRetard = 80,     // heuresPeseesEnRetard(), by the weighting table CT_Operande2

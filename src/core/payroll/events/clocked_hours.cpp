@@ -135,8 +135,10 @@ private:
     {
         std::vector<F_GHRSAL> postes;
         const auto posteDe = [&](const F_GHRSAL& heures) {
-            return std::ranges::find_if(
-                postes, [&](const F_GHRSAL& poste) { return estLeMemePoste(poste, heures); });
+            return std::ranges::find_if(postes, [&](const F_GHRSAL& poste) {
+                return estLeMemePoste(poste, heures) ||
+                       (donneSeulementLesHoraires(heures) && estDuMemeChantier(poste, heures));
+            });
         };
         const auto addNew = [&](const F_GHRSAL& heures) {
             if (posteDe(heures) == postes.end())
@@ -149,6 +151,15 @@ private:
                 return false;
         }
         return true;
+    }
+
+    // An earlier file had moved hours that have no times of their own: they may move again, or
+    // back.
+    bool donneSeulementLesHoraires(const F_GHRSAL& e) const
+    {
+        return hasTimes(e) && std::abs(e.EV_Valeur) < negligible &&
+               e.EV_DateValidite > e.EV_PeriodeFin &&
+               std::ranges::any_of(stockees_, std::not_fn(hasTimes));
     }
 
     template <typename Belongs>
@@ -197,18 +208,33 @@ private:
     template <typename Belongs>
     bool aDAutresHoraires(const F_GHRSAL& poste, const Belongs& belongs) const
     {
+        if (!hasTimes(poste))
+            return false;
         const F_GHRSAL* connue = nullptr;
+        bool sansHoraires = false;
         for (const F_GHRSAL& e : stockees_) {
-            if (!hasTimes(e) || !belongs(e))
+            if (!belongs(e))
+                continue;
+            sansHoraires |= !hasTimes(e);
+            if (!hasTimes(e))
                 continue;
             if (connue && e.EV_DateValidite == connue->EV_DateValidite)
                 return false;
             if (!connue || e.EV_DateValidite > connue->EV_DateValidite)
                 connue = &e;
         }
-        return connue && hasTimes(poste) &&
-               (connue->EV_HeureDebut != poste.EV_HeureDebut ||
-                connue->EV_HeureFin != poste.EV_HeureFin);
+        if (connue)
+            return connue->EV_HeureDebut != poste.EV_HeureDebut ||
+                   connue->EV_HeureFin != poste.EV_HeureFin;
+        return sansHoraires && estHorsDeSonPlanning(poste);
+    }
+
+    // Hours without times were paid at those of his planning.
+    bool estHorsDeSonPlanning(const F_GHRSAL& poste) const
+    {
+        const THorairesJour prevus =
+            HeuresPrevues(contexte_, {jour_, jour_}).jourModele(jour_).horaires;
+        return prevus.DebutTrav != poste.EV_HeureDebut || prevus.FinTrav != poste.EV_HeureFin;
     }
 
     // Without another event the day has its planned hours: that there were none would be lost. And

@@ -1353,6 +1353,14 @@ TEST_F(Shifts, NightsAreTakenBackAndGivenAgainAsTheyWere)
          {{{this->clocks(14, {19, 1})}}},
          {{{clocks}, {works(14, 0)}, {this->clocks(14, {19, 1})}}}},
         {"typed anew", {{{this->clocks(14, {19, 23})}}}, {{{clocks, types}}}},
+        {"worked by day, as the next file tells of a week that was clocked in part",
+         {{{this->clocks(16, night), this->clocks(18, {7, 19})}}},
+         {{{this->clocks(16, night)}, {this->clocks(18, {7, 19})}}}},
+        {"the same, put right by the next one, and by one more",
+         {{{this->clocks(16, night)}}},
+         {{{this->clocks(16, night)},
+           {this->clocks(18, {7, 19}), this->clocks(18, night), this->clocks(18, {7, 19})},
+           {this->clocks(18, night)}}}},
         // His second payslip has no premium left.
         {"as many nights away as the next month has, then two of these",
          {{{away(1, 30)}, {away(44, 46)}}},
@@ -1389,6 +1397,75 @@ TEST_F(Shifts, NightsAreTakenBackAndGivenAgainAsTheyWere)
         const auto &once = paid[QString::number(++numero)],
                    &again = paid[QString::number(++numero)];
         EXPECT_THAT(again, testing::Pointwise(testing::DoubleNear(0.02), once)) << life.name;
+    }
+}
+
+// He left on the 15th, which is learnt in December. Until then his days were told without work, or
+// as paid at home.
+TEST_F(Shifts, DaysThatHadNoPremiumHaveNoneToTakeBack)
+{
+    const Horaire off, morning{5, 13};
+    const Geste leaves = leavesOn(nov(15)), isPaidAgain = furtherPayslip(true);
+    const auto didNotCome = [](const QString& him) {
+        for (const int jour : {18, 19, 20, 21, 22, 25, 26, 27, 28, 29})
+            works(jour, 0)(him);
+    };
+    const auto isPaidAtHome = [](const QString& him) {
+        isAbsent(him, "0510", {nov(18), nov(29)}, std::nullopt);
+    };
+    const std::map<QString, std::array<std::vector<Geste>, 2>> lives{
+        {"61", {{{leaves}, {}}}},
+        {"62", {{{}, {leaves, isPaidAgain}}}},
+        {"63", {{{didNotCome}, {leaves, isPaidAgain}}}},
+        {"64", {{{isPaidAtHome}, {leaves, isPaidAgain}}}},
+    };
+    for (const auto& [him, told] : lives)
+        hire(him.toInt(), {off, off, morning, morning, morning, morning, morning}, true);
+    std::map<QString, std::array<double, 3>> premiums;
+    for (const int month : {0, 1}) {
+        for (const auto& [him, told] : lives) {
+            for (const Geste& each : told[month])
+                each(him);
+        }
+        calculateAll();
+        for (const auto& [him, told] : lives) {
+            select(him);
+            for (int rank = 0; const int item : {306, 308, meals})
+                premiums[him][rank++] += value(item, Element::Nombre);
+        }
+        runMonths(1);
+    }
+    EXPECT_GT(premiums["61"][0], 0);
+    for (const auto& [him, his] : premiums)
+        EXPECT_EQ(his, premiums["61"]) << him.toStdString();
+}
+
+// Leave has the premiums of the three months before it (article L3141-24): an absence of November
+// is of that month alone, though the payslip of December takes it.
+TEST_F(Shifts, ASundayLearntLateLeavesLeaveItsPrice)
+{
+    const Horaire off, day{9, 16};
+    const QString inTime = "61", late = "62";
+    const auto isAway = [](const QString& him) {
+        isAbsent(him, "0100", {nov(15), nov(15)}, std::nullopt);
+    };
+    for (const QString& him : {inTime, late})
+        hire(him.toInt(), {off, off, day, day, day, day, day}, true);
+    isAway(inTime);
+    for (int month = 0; month < 5; ++month) {
+        if (month == 1)
+            isAway(late);
+        calculateAll();
+        std::map<QString, double> prices;
+        for (const QString& him : {inTime, late}) {
+            select(him);
+            prices[him] = constant("CP_MAJ_PRT");
+        }
+        if (month > 0) {
+            EXPECT_GT(prices[inTime], 0) << month;
+            EXPECT_NEAR(prices[late], prices[inTime], 0.01) << month;
+        }
+        runMonths(1);
     }
 }
 

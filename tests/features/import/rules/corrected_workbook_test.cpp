@@ -825,5 +825,23 @@ TEST_F(CorrectedWorkbook, NamesHoursAndWagesThatCannotBe)
         EXPECT_THAT(hired(type, pay, hours), Not(HasSubstr("heure")));
 }
 
+// The clock of his last week comes once his last payslip is closed, which paid it as planned.
+TEST_F(CorrectedWorkbook, NamesALeaverWhomHisLastDaysOweSomething)
+{
+    const auto clocked = [](const char* person, const char* hours) {
+        QString rows = "Matricule;Nature;Du;Au;Nombre\n";
+        for (int day = 26; day <= 30; ++day)
+            rows += QString("%1;1000;%2/01/2026;%2/01/2026;%3\n")
+                        .arg(person, QString::number(day), day == 30 ? hours : "7");
+        return importWorkbook("PT", rows).toStdString();
+    };
+    for (const char* leaver : {"0001", "0002"})
+        leavesOn(JourDepuisDate(30, 1, 2026))(leaver);
+    runMonths(1);
+    const auto isOwed = HasSubstr("Le mois de ce départ est clôturé");
+    EXPECT_THAT(clocked("0001", "7"), Not(isOwed));
+    EXPECT_THAT(clocked("0002", "10"), isOwed);
+}
+
 } // namespace
 } // namespace ravo::test

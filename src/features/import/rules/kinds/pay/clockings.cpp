@@ -1,12 +1,14 @@
 #include "features/import/rules/kinds/pay/clockings.h"
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/day_table.h"
+#include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/shift_times.h"
 #include "core/payroll/events/told_absence.h"
@@ -223,6 +225,24 @@ QString datesDe(const std::set<DayNumber>& jours)
     return dates.join(", ");
 }
 
+// What a day is worth, with its premiums.
+double heuresDues(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
+{
+    const Periode siens{jour, jour};
+    return somme(toutesSesHeures(contexte, siens, connus)) +
+           heuresDeMajoration(contexte, siens, connus);
+}
+
+// Whether it is worth something else than `avant`, and than its closed payslip has paid: planned
+// hours are often clocked once it is closed.
+bool resteARegler(ContexteEvaluation& contexte, DayNumber jour, double avant)
+{
+    constexpr double rounding = 0.01;
+    const double dues = heuresDues(contexte, jour, PostesConnus::Aujourdhui);
+    return std::abs(dues - avant) > rounding &&
+           std::abs(dues - heuresDues(contexte, jour, PostesConnus::QuandPayes)) > rounding;
+}
+
 } // namespace
 
 void PointagesLus::take(const F_GHRSAL& pointage, bool horaires)
@@ -429,18 +449,21 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         const FaitDit fait = faitDe(contexte, journee);
         if (estCorrigee(fait, journee, connues))
             return true;
+        const DayNumber jour = heures.front().EV_PeriodeDebut;
+        const bool estParti = departDejaPaye(*contexte.fiche);
+        const double avant = estParti ? heuresDues(contexte, jour, PostesConnus::Aujourdhui) : 0;
         if (!enregistreLaJournee(contexte, duJour, interventions, saisis))
             return false;
         const double ensemble = sommeDe(heuresDuJour(contexte, heures.front()));
         ecrites_.push_back({fait, heures.front()});
         if (estADAutresHeures(connues, heures) && ensemble < sommeDe(connues) + sommeDe(heures))
             ailleurs_.insert(journee);
-        if (ensemble == sommeDe(connues))
-            return true;
-        changees_.insert(journee);
-        if (estHorsDuContrat(contexte, heures.front()))
+        const bool change = ensemble != sommeDe(connues);
+        if (change)
+            changees_.insert(journee);
+        if (change && estHorsDuContrat(contexte, heures.front()))
             lu_.journal.avertit(ErreurImportation::HorsDuContrat);
-        else if (departDejaPaye(*contexte.fiche))
+        else if (estParti && resteARegler(contexte, jour, avant))
             lu_.journal.avertit(ErreurImportation::DepartDejaPaye);
         return true;
     });

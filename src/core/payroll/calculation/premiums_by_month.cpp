@@ -1,0 +1,125 @@
+#include "core/payroll/calculation/premiums_by_month.h"
+
+#include "core/payroll/calculation/month_away.h"
+#include "core/payroll/calculation/planned_premiums.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/kept_values.h"
+#include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/hourly_stays.h"
+#include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/leave_prices.h"
+#include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
+
+#include <algorithm>
+#include <functional>
+#include <ranges>
+
+namespace ravo {
+namespace {
+
+// What these days had, as far as it was known then.
+using Compte = std::function<double(ContexteEvaluation&, Periode, PostesConnus)>;
+
+double majorations(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    const double heures = heuresDesDimanchesEtNuits(contexte, jours, connus);
+    return heures == 0 ? 0 : heures * tauxHoraireDu(contexte, jours.debut);
+}
+
+// Absences take hours of it, and leave takes days.
+double salairePris(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    double heures = 0, conges = 0;
+    for (const AbsenceDuJour& absence : std::views::values(
+             absencesParJour(contexte, evenementsConnus(contexte, jours, connus), jours, connus)))
+        heures += absence.heures;
+    for (const F_GHRSAL& conge : congesDuMois(contexte, jours, connus))
+        conges += valeurEvenement(conge);
+    if (conges != 0)
+        conges *= salaireDuMois(contratConvenu(contexte, jours.debut)) /
+                  valueOrZero(contexte, "JOURSMOIS");
+    return -conges - (heures == 0 ? 0 : heures * prixDeLHeure(contexte, jours.debut));
+}
+
+double parMois(ContexteEvaluation& contexte, Periode jours, PostesConnus connus,
+               const Compte& compte)
+{
+    double total = 0;
+    for (DayNumber debut = jours.debut; debut <= jours.fin;) {
+        const Periode siens{debut, std::min(jours.fin, DonneFinDeMois(debut))};
+        total += compte(contexte, siens, connus);
+        debut = addDays(siens.fin, 1);
+    }
+    return total;
+}
+
+// As the payslips up to that day have settled it.
+double regleAu(ContexteEvaluation& contexte, DayNumber dernier, Periode jours, const Compte& compte)
+{
+    F_RENSSAL alors = *contexte.fiche;
+    reviensAvant(alors, addDays(dernier, 1));
+    const QScopedValueRollback known(contexte.fiche, &alors);
+    const QScopedValueRollback learnt(contexte.donnees->cache.joursApprisTard, {});
+    return parMois(contexte, jours, PostesConnus::QuandPayes, compte);
+}
+
+double ecartDesMois(ContexteEvaluation& contexte, const Compte& compte)
+{
+    constexpr int monthsBefore = 3;
+    const DayNumber apres = moisApresSonTravail(contexte);
+    const Periode mois{std::max(AjouteMois(apres, -monthsBefore), debutDuContrat(*contexte.fiche)),
+                       addDays(apres, -1)};
+    DayNumber avant = mois.debut, dedans = apres; // the first days that were learnt late
+    for (const F_GHRSAL& e :
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           mois.debut, contexte.finPeriode)) {
+        const Periode siens = joursComptes(e);
+        if (siens.debut == 0 || isCancelled(e))
+            continue;
+        if (e.EV_DateValidite < apres)
+            avant = std::min(avant, siens.debut);
+        else if (siens.fin >= mois.debut)
+            dedans = std::min(dedans, std::max(siens.debut, mois.debut));
+    }
+    avant = std::max(avant, premierJourRegleIci(*contexte.fiche));
+    double ecart = 0;
+    if (dedans < apres) {
+        const Periode jours{dedans, mois.fin};
+        ecart += parMois(contexte, jours, PostesConnus::Aujourdhui, compte) -
+                 regleAu(contexte, mois.fin, jours, compte);
+    }
+    if (avant < mois.debut) {
+        const Periode jours{avant, addDays(mois.debut, -1)};
+        ecart -= regleAu(contexte, mois.fin, jours, compte) -
+                 regleAu(contexte, jours.fin, jours, compte);
+    }
+    return ecart;
+}
+
+double garde(ContexteEvaluation& contexte, const char* name, const Compte& compte)
+{
+    const auto compute = [&] { return std::optional(ecartDesMois(contexte, compte)); };
+    return contexte.garderResultats() ? contexte.donnees->cache.value(name, compute) : *compute();
+}
+
+} // namespace
+
+double majorationsDAutresMois(ContexteEvaluation& contexte)
+{
+    return garde(contexte, "premiums of other months", majorations);
+}
+
+double salaireDAutresMois(ContexteEvaluation& contexte)
+{
+    return garde(contexte, "absences of other months", salairePris);
+}
+
+} // namespace ravo

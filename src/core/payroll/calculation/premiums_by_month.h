@@ -1,0 +1,15 @@
+// Premiums are pay of the month in which he worked, whichever payslip has learnt of it: the price
+// of leave takes them from the three months before it.
+#pragma once
+
+namespace ravo {
+
+struct ContexteEvaluation;
+
+// What the payslips of these months lack of the premiums for Sundays and nights of their days, less
+// what they have, or took back, of earlier ones.
+double majorationsDAutresMois(ContexteEvaluation& contexte);
+// The same of the salary that absences and leave took.
+double salaireDAutresMois(ContexteEvaluation& contexte);
+
+} // namespace ravo
