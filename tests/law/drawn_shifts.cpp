@@ -70,13 +70,34 @@ public:
             happensBesides();
         if (shifts_.agreed.size() == 1 && dice_.percent(40))
             isRaised();
-        shifts_.amended = shifts_.agreed.size() > 1 && dice_.percent(50);
+        shifts_.amended =
+            shifts_.agreed.size() > 1 && (weeks_ == Weeks::OfAnotherTeam || dice_.percent(50));
         return shifts_;
     }
 
 private:
+    // Of as many hours, for the same pay.
+    void joinsAnotherTeam()
+    {
+        const auto drawFullTime = [this] {
+            std::size_t post = drawPost();
+            while (posts[post].hours != fullTime)
+                post = drawPost();
+            return post;
+        };
+        const std::size_t post = drawFullTime();
+        std::size_t next = drawFullTime();
+        while (next == post)
+            next = drawFullTime();
+        shifts_.agreed = {agreed(start_, post)};
+        shifts_.agreed.push_back(
+            {addDays(start_, dice_.between(3, 25)), next, shifts_.agreed.front().salary});
+    }
+
     void agree()
     {
+        if (weeks_ == Weeks::OfAnotherTeam)
+            return joinsAnotherTeam();
         std::size_t post = drawPost();
         while (weeks_ == Weeks::OfTheSeason && posts[post].hours > fullTime)
             post = drawPost();
@@ -109,7 +130,7 @@ private:
 
     std::size_t drawPost()
     {
-        if (weeks_ == Weeks::InPairs)
+        if (weeks_ == Weeks::InPairs || weeks_ == Weeks::OfAnotherTeam)
             return dice_.between(0, int(posts.size()) - 1);
         return weeks_ == Weeks::TakeTurns ? dice_.between(teams, int(posts.size()) - 1)
                                           : dice_.between(0, teams - 1);

@@ -84,7 +84,7 @@ struct Opening {
 };
 inline constexpr int monthsWithFacts = 2;
 
-enum class Weeks { AllTheSame, TakeTurns, InPairs, OfTheSeason };
+enum class Weeks { AllTheSame, TakeTurns, InPairs, OfTheSeason, OfAnotherTeam };
 Shifts drawShifts(std::uint64_t seed, Opening opening, Weeks weeks = Weeks::AllTheSame);
 // Whether it takes its turn.
 bool isOtherWeek(DayNumber day);

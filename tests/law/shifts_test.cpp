@@ -152,6 +152,27 @@ bool isUsualAtFirst(const Shifts& shifts, Opening opening)
     });
 }
 
+bool joinsAnotherTeam(const Shifts& shifts)
+{
+    return shifts.agreed.size() > 1 && shifts.agreed.front().salary == shifts.agreed.back().salary;
+}
+
+// A leave has the premiums that are known when it is paid, and a month that he begins is paid by
+// the planning that is known then. Hours of one day alone don't tell on which others he came, and
+// those of a week that has both teams may be more than either has.
+bool settlesItsPlanning(const Shifts& shifts, WayToTell way, Opening opening)
+{
+    const bool isClocked = way == WayToTell::AmendedLateAndClocked ||
+                           way == WayToTell::AmendedOnceClocked ||
+                           way == WayToTell::AmendedAndCorrected;
+    const bool isOnMonday = JourDeLaSemaine(shifts.agreed.back().from) == Lundi;
+    return !joinsAnotherTeam(shifts) ||
+           (shifts.hired < opening.firstDay(1) && (isOnMonday || (!isClocked && !shifts.planned)) &&
+            std::ranges::none_of(shifts.facts, [=](const Fact& fact) {
+                return fact.nature == onLeave || (fact.nature == clocked && !isClocked);
+            }));
+}
+
 // Overtime has the price of what is known when it is paid, and a planning that nobody generated
 // doesn't tell the hours of a week in which it changed. Once calculated, the days before the first
 // month keep theirs, which count in its first week.
@@ -181,7 +202,7 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
     case WayToTell::GivenAgain:
         return shifts.bonuses.empty() && shifts.left == 0;
     case WayToTell::InTwoPayslips:
-        return shifts.bonuses.empty() && !shifts.byTheHour;
+        return shifts.bonuses.empty() && !shifts.byTheHour && !joinsAnotherTeam(shifts);
     case WayToTell::AsExtraHours:
         // Those that are clocked have the price of the last day that he worked in their week.
         return shifts.bonuses.empty() && !shifts.raise && !shifts.forTheSeason &&
@@ -206,15 +227,18 @@ bool isPaidTheSame(const Shifts& shifts, WayToTell way, Opening opening)
     case WayToTell::AmendedOnceTold:
     case WayToTell::AmendedLate:
     case WayToTell::AmendedLateAndClocked:
-        return shifts.agreed.size() > 1 && shifts.amended;
+        return shifts.agreed.size() > 1 && shifts.amended &&
+               settlesItsPlanning(shifts, way, opening);
     case WayToTell::AmendedOnceClocked:
         // A public holiday that he had to work on may have been counted as one.
         return shifts.agreed.size() > 1 && shifts.amended &&
+               settlesItsPlanning(shifts, way, opening) &&
                posts[shifts.agreed.front().post].onHolidays ==
                    posts[shifts.agreed.back().post].onHolidays;
     case WayToTell::AmendedAndCorrected:
         // A clock has the rest of a day that he was away from in part.
         return shifts.agreed.size() > 1 && shifts.amended &&
+               settlesItsPlanning(shifts, way, opening) &&
                std::ranges::none_of(shifts.facts, [](const Fact& fact) {
                    return fact.nature != clocked && fact.hours;
                });
@@ -346,6 +370,12 @@ TEST(DrawnShifts, InPairsOfWeeksArePaidTheSameHoweverTheyAreTold)
 {
     constexpr int usual = 8;
     comparePay(Weeks::InPairs, askedNumbers(usual));
+}
+
+TEST(DrawnShifts, OfAnotherTeamArePaidTheSameWheneverItIsTold)
+{
+    constexpr int usual = 12;
+    comparePay(Weeks::OfAnotherTeam, askedNumbers(usual));
 }
 
 TEST(DrawnShifts, OfTheSeasonArePaidTheSameHoweverTheyAreTold)

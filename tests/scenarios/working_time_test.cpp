@@ -1012,7 +1012,7 @@ TEST_F(WorkingTime, AnotherPlanningNamesTheWeeksThatStayHisOwnAndTheOneThatItSta
     EXPECT_THAT(changePlanning("35 heures sur 5 jours"),
                 AllOf(Not(Says("ses deux plannings")), Not(Says("déjà payés"))));
     EXPECT_THAT(changePlanning("Du mercredi au dimanche", "19/01/2026"),
-                Says("Du 19/01/2026 au 31/01/2026, ses jours déjà payés gardent"));
+                Says("Du 19/01/2026 au 31/01/2026, ses jours sont déjà payés"));
     changePlanning("35 heures sur 5 jours");
 
     // Over four weeks, those of 28 hours make up for it.

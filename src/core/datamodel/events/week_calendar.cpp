@@ -125,9 +125,49 @@ bool createWeek(const File<F_GHRCAL>& calendriers, int type, int key,
     return written(SCREER(calendriers));
 }
 
-// One that was his own already may have been kept of an earlier planning.
-bool keepsItsPlanning(const File<F_GHRCAL>& calendriers, const PlanningQuitte& planning)
+// A payslip has settled these days by the planning that was agreed late, before another one is:
+// they count as paid by that.
+bool estPayeeSelonLeConvenu(const File<F_GHRCAL>& calendriers, const PlanningQuitte& planning,
+                            DayNumber cloture)
 {
+    const F_GHRCAL payee = calendriers;
+    const auto& critere = payee.CL_Critere_;
+    const DayNumber depuis = critere.ConvenuDepuis;
+    if (depuis == 0 || critere.FinDuPlanning >= cloture || planning.depuis == 0 ||
+        planning.depuis > payee.CL_PeriodeFin)
+        return true;
+    const int suivant = critere.PlanningConvenu;
+    std::optional<int> modele;
+    if (suivant != SansPlanning) {
+        modele = modeleDuPlanning(openFile<F_GHRTAB>(), codeDuPlanning(suivant));
+        if (findWeek(calendriers, TypeCalendrier::PlanningModele, suivant,
+                     DonneDimancheDeLaSemaine(payee.CL_PeriodeFin)) &&
+            calendriers->CL_SaisieUtilisateur != SemaineParDefaut)
+            modele = calendriers->CL_Critere_.ModJournalier;
+    }
+    if (depuis > payee.CL_PeriodeDebut) {
+        *calendriers = payee;
+        calendriers->CL_PeriodeFin = addDays(depuis, -1);
+        calendriers->CL_Critere_.ConvenuDepuis = 0;
+        if (!written(SCREER(calendriers)))
+            return false;
+    }
+    if (!found(readRecord(calendriers, payee.NoEnreg)))
+        return false;
+    calendriers->CL_PeriodeDebut = std::max(depuis, payee.CL_PeriodeDebut.get());
+    calendriers->CL_SaisieUtilisateur = modele ? SemaineSaisie : SemaineSelonLeContrat;
+    calendriers->CL_Critere_.ModJournalier = modele.value_or(0);
+    calendriers->CL_Critere_.ConvenuDepuis = 0;
+    garde(calendriers, planning);
+    return written(SMODIFIER(calendriers));
+}
+
+// One that was his own already may have been kept of an earlier planning.
+bool keepsItsPlanning(const File<F_GHRCAL>& calendriers, const PlanningQuitte& planning,
+                      DayNumber cloture)
+{
+    if (!estPayeeSelonLeConvenu(calendriers, planning, cloture))
+        return false;
     const F_GHRCAL avant = calendriers;
     if (!groupeGarde(calendriers))
         garde(calendriers, planning);
@@ -160,6 +200,11 @@ bool storeWeek(const File<F_GHRCAL>& calendriers, int type, int key,
 }
 
 } // namespace
+
+QString codeDuPlanning(int modele)
+{
+    return QString::number(modele).rightJustified(4, u'0');
+}
 
 double heuresDuModele(int modele)
 {
@@ -371,17 +416,18 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis, const QS
             break;
         if (isBefore(semaine.fin, first))
             continue;
-        if (findWeek(calendriers, type, salarie, semaine.fin)) {
-            if (!keepsItsPlanning(calendriers, planning))
+        // The new one may start within a week.
+        const DayNumber fin = std::min(semaine.fin, addDays(change, -1));
+        if (findWeek(calendriers, type, salarie, semaine.fin) ||
+            findWeek(calendriers, type, salarie, fin)) {
+            if (!keepsItsPlanning(calendriers, planning, ancienne.FP_Salaire_.DateDeCloture))
                 return false;
             continue;
         }
+        semaine.fin = fin;
         semaine.selonLeContrat = !modele && !semaine.saisie;
         semaine.saisie = true; // the hours of a day look at no other
-        // It may start within a week.
-        semaine.fin = std::min(semaine.fin, addDays(change, -1));
-        if (!findWeek(calendriers, type, salarie, semaine.fin) &&
-            !createWeek(calendriers, type, salarie, semaine, planning))
+        if (!createWeek(calendriers, type, salarie, semaine, planning))
             return false;
     }
     return transaction.commit();

@@ -67,6 +67,8 @@ CalendrierAnnuel GHR_ConstruitCalendrierAnnuel(const File<F_GHRCAL>& calendriers
                                             const PlanningAnnuel& planning,
                                             std::span<const SemaineCalendrier> semaines);
 
+// "0012" for weekly model 12.
+QString codeDuPlanning(int modele);
 // That of the weeks for which the planning has no other; nothing for whoever follows none.
 std::optional<int> modeleDuPlanning(const File<F_GHRTAB>& plannings, const QString& code);
 

@@ -14,7 +14,9 @@
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/replanned_absences.h"
 #include "core/payroll/events/settled_overtime.h"
+#include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/events/typed_weeks.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/runtime/amounts.h"
@@ -137,6 +139,19 @@ bool valueSesAbsences(ContexteEvaluation& contexte)
     return !contexte.ecritureRefusee && transaction.commit();
 }
 
+// The absences that closed payslips counted by the former one.
+void suitSonNouveauPlanning(ContexteEvaluation& contexte)
+{
+    if (joursReplanifies(contexte).debut == 0 || contexte.donnees->putQuestions())
+        return;
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    EVT_InitContexteEvaluation(contexte, mois.fin, mois);
+    Transaction transaction;
+    if (!reditLesAbsencesReplanifiees(contexte) || !transaction.commit() ||
+        !valueSesAbsences(contexte))
+        contexte.ecritureRefusee = true;
+}
+
 } // namespace
 
 QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
@@ -144,6 +159,8 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     ContexteEvaluation contexte(fichiers);
     const F_RENSSAL& fiche = *contexte.fiche;
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    if (aDesEvenements(evenements, fiche.SA_No_Salarie, PremierJour))
+        suitSonNouveauPlanning(contexte);
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const bool estParti = depart != 0 && depart < fiche.FP_GHR_DateDerEnregHS; // in a settled week
     if (!aDesEvenements(evenements, fiche.SA_No_Salarie, PremierJour) ||

@@ -131,6 +131,9 @@ struct ContexteEvaluation {
     bool planningPaye = false;
     // So do they keep their contract.
     bool contratPaye = false;
+    // What closed payslips paid is asked for: those that nobody has settled since had the planning
+    // that was known then.
+    bool commeConnuAlors = false;
 
     // The month whose leave is being priced, and what the payslip adds to the gross pay of the
     // months before it by their own leave.

@@ -3,6 +3,7 @@
 #include "core/datamodel/events/event_values.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/worked_shifts.h"
 
 #include <QScopedValueRollback>
 
@@ -43,6 +44,10 @@ void GHR_ValoriseEtEcrit(ContexteEvaluation& contexte, const F_GHR& nature, F_GH
 double valeurPour(ContexteEvaluation& contexte, const F_GHRSAL& evenement, const Operand& operande)
 {
     const QScopedValueRollback seen(contexte.evenements.evenement, &evenement);
+    // What is given back has the price at which a closed payslip withheld it.
+    const auto planning =
+        planningConnu(contexte, valeurEvenement(evenement) < 0 ? PostesConnus::QuandPayes
+                                                               : PostesConnus::Aujourdhui);
     return CALCCST_CalculUneConstante(contexte, operande);
 }
 

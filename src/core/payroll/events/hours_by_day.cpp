@@ -22,6 +22,7 @@ namespace ravo {
 // Of the weeks in which he worked here, or was to, all are clocked.
 bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     if (jours.debut == 0 || jours.fin < jours.debut)
         return false;
     const Periode semaines{DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
@@ -55,6 +56,7 @@ namespace {
 // Those that were entered as extra hours.
 HeuresParJour heuresEnPlusDe(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     HeuresParJour heures;
     for (const F_GHRSAL& e :
          heuresEnPlusDatees(*contexte.donnees, evenementsConnus(contexte, jours, connus))) {
@@ -68,6 +70,7 @@ HeuresParJour heuresEnPlusDe(ContexteEvaluation& contexte, Periode jours, Postes
 
 HeuresParJour heuresFaites(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     HeuresParJour travaillees;
     std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
     std::ranges::copy(postesPayesChezLui(contexte, jours, postes, connus),
@@ -95,6 +98,7 @@ HeuresParJour heuresFaites(ContexteEvaluation& contexte, Periode jours, PostesCo
 
 HeuresParJour toutesSesHeures(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     HeuresParJour heures = heuresFaites(contexte, jours, connus);
     for (const auto& [jour, enPlus] : heuresEnPlusDe(contexte, jours, connus))
         heures[jour] += enPlus;

@@ -12,6 +12,7 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -212,10 +213,17 @@ bool travailleEnPartie(ContexteEvaluation& contexte, DayNumber jour)
     DonneesDePaie& donnees = *contexte.donnees;
     const std::vector<F_GHRSAL> events = evenementsDeLaPeriode(
         donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour});
+    // One that was counted by another planning had fewer hours, and went back.
+    const auto isToldAgain = [&](const F_GHRSAL& e) {
+        return std::ranges::any_of(events, [&](const F_GHRSAL& autre) {
+            return estUneCorrection(autre) && autre.EV_NumeroDeLaFicheDOrigine == e.IdGHrSal &&
+                   valeurEvenement(autre) == -valeurEvenement(e);
+        });
+    };
     return std::ranges::any_of(events, [&](const F_GHRSAL& e) {
         const F_GHR* nature = donnees.nature(e.NE_CodeNature);
         return nature && nature->NE_ArretsDeTravail != 0 && valeurEvenement(e) > 0 &&
-               estPartielle(contexte, e);
+               estPartielle(contexte, e) && !estDUnArretAnnule(donnees, e) && !isToldAgain(e);
     });
 }
 

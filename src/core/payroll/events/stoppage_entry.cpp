@@ -384,6 +384,12 @@ std::optional<F_ArretDeTravail> suiteDejaPayee(ContexteEvaluation& contexte,
     return std::nullopt;
 }
 
+bool recompteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& paye)
+{
+    F_ArretDeTravail encore = paye;
+    return replaceArret(contexte, paye, encore, {});
+}
+
 bool recompteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& paye, DayNumber initial)
 {
     const F_GHR* nature = natureDe(contexte, paye);

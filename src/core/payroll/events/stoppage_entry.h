@@ -81,8 +81,9 @@ RefusArret checkArret(ContexteEvaluation& contexte, const F_ArretDeTravail& arre
 // taken some of its days, and none of this one's.
 std::optional<F_ArretDeTravail> suiteDejaPayee(ContexteEvaluation& contexte,
                                                const F_ArretDeTravail& arret);
-// Gives back all that closed payslips withheld for it, and has the open one count it again, as the
-// prolongation of a stoppage that began on that day.
+// Gives back all that closed payslips withheld for it, and has the open one count it again.
+[[nodiscard]] bool recompteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& paye);
+// The same, as the prolongation of a stoppage that began on that day.
 [[nodiscard]] bool recompteArret(ContexteEvaluation& contexte, const F_ArretDeTravail& paye,
                                  DayNumber initial);
 // With all that hangs on it. Refused once a closed payslip has taken one of its events.

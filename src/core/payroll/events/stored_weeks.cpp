@@ -97,6 +97,20 @@ bool aUnAutreContrat(ContexteEvaluation& contexte, DayNumber jour)
            std::abs(paye.tauxHoraire - convenu.tauxHoraire) > rounding;
 }
 
+namespace {
+
+// The arrears of another contract have paid the planning that came with it.
+bool suitLeConvenu(ContexteEvaluation& contexte, const F_GHRCAL& semaine)
+{
+    if (semaine.CL_Critere_.ConvenuDepuis == 0 || contexte.planningPaye ||
+        semaine.CL_PeriodeFin > contexte.fiche->FP_Salaire_.DateDeCloture)
+        return false;
+    return !contexte.commeConnuAlors || !vientDEtreConvenue(semaine, *contexte.fiche) ||
+           aUnAutreContrat(contexte, semaine.CL_PeriodeFin);
+}
+
+} // namespace
+
 std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
                                   std::vector<F_GHRSAL>& planning,
                                   std::vector<Periode>& replanifies)
@@ -105,12 +119,14 @@ std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
     for (const F_GHRCAL& semaine : semainesSaisies(contexte, TypeCalendrier::PlanningSalarie,
                                                    contexte.fiche->SA_No_Salarie, jours)) {
         const DayNumber convenu = semaine.CL_Critere_.ConvenuDepuis;
-        if (convenu == 0 || !aUnAutreContrat(contexte, semaine.CL_PeriodeFin)) {
+        if (!suitLeConvenu(contexte, semaine)) {
             semaines.push_back(semaine);
             continue;
         }
         std::ranges::copy(commeConvenu(contexte, semaine, convenu), std::back_inserter(semaines));
-        const Periode siens = replanifies.emplace_back(convenu, semaine.CL_PeriodeFin);
+        const Periode siens{convenu, semaine.CL_PeriodeFin};
+        if (aUnAutreContrat(contexte, siens.fin))
+            replanifies.push_back(siens);
         std::erase_if(planning, [=](const F_GHRSAL& prevu) {
             return contient(siens, prevu.EV_PeriodeDebut) && !prevu.CT_Nombre.isEntered();
         });
@@ -155,10 +171,8 @@ void suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements)
     std::vector<F_GHRCAL> semaines =
         semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie,
                         {first->EV_PeriodeDebut, cloture});
-    std::erase_if(semaines, [&](const F_GHRCAL& semaine) {
-        return semaine.CL_Critere_.ConvenuDepuis == 0 ||
-               !aUnAutreContrat(contexte, semaine.CL_PeriodeFin);
-    });
+    std::erase_if(semaines,
+                  [&](const F_GHRCAL& semaine) { return !suitLeConvenu(contexte, semaine); });
     if (semaines.empty())
         return;
     const std::set<DayNumber> corriges = joursCorriges(evenements, first->NE_CodeNature, follows);
@@ -188,6 +202,31 @@ bool vientDEtreConvenue(const F_GHRCAL& semaine, const F_RENSSAL& fiche)
     return critere.ConvenuDepuis != 0 && critere.FinDuPlanning >= fiche.FP_Salaire_.DateDeCloture;
 }
 
+Periode joursReplanifies(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    const auto semainesDepuis = [&](DayNumber debut) {
+        return semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie,
+                               {debut, cloture});
+    };
+    Periode jours;
+    // The last closed week tells it, and most people have none of their own.
+    if (cloture == 0 || std::ranges::none_of(semainesDepuis(cloture), [&](const F_GHRCAL& semaine) {
+            return vientDEtreConvenue(semaine, fiche);
+        }))
+        return jours;
+    for (const F_GHRCAL& semaine : semainesDepuis(PremierJour)) {
+        if (!vientDEtreConvenue(semaine, fiche) || aUnAutreContrat(contexte, semaine.CL_PeriodeFin))
+            continue;
+        if (jours.debut == 0)
+            jours.debut =
+                std::max(semaine.CL_Critere_.ConvenuDepuis, semaine.CL_PeriodeDebut).get();
+        jours.fin = std::min(cloture, semaine.CL_PeriodeFin.get());
+    }
+    return jours;
+}
+
 bool estRegleSelonLeConvenu(ContexteEvaluation& contexte, Periode jours)
 {
     const std::vector<F_GHRCAL> semaines = semainesSaisies(
@@ -198,6 +237,23 @@ bool estRegleSelonLeConvenu(ContexteEvaluation& contexte, Periode jours)
 int groupeConvenu(const File<F_GHRTAB>& plannings, int suivant)
 {
     return suivant == SansPlanning ? 0 : groupeDuPlanning(plannings, codeDuPlanning(suivant));
+}
+
+bool oublieLePlanningConvenu(ContexteEvaluation& contexte, DayNumber cloture)
+{
+    const auto calendriers = contexte.donnees->file<F_GHRCAL>();
+    for (const F_GHRCAL& semaine :
+         semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie,
+                         {PremierJour, DateSansFin})) {
+        if (semaine.CL_Critere_.ConvenuDepuis == 0 || semaine.CL_Critere_.FinDuPlanning < cloture)
+            continue;
+        if (!found(readRecord(calendriers, semaine.NoEnreg)))
+            return false;
+        calendriers->CL_Critere_.ConvenuDepuis = 0;
+        if (!written(SMODIFIER(calendriers)))
+            return false;
+    }
+    return true;
 }
 
 bool replanifieDepuis(ContexteEvaluation& contexte, DayNumber depuis)

@@ -349,11 +349,6 @@ bool recodeAffectation(int rang, const TMasqueCode& nouveau)
     return recodeTable(rang, masque) && std::ranges::all_of(eventsAndPlanning(), recodeEvents);
 }
 
-QString codeDuPlanning(int modele)
-{
-    return QString::number(modele).rightJustified(4, u'0');
-}
-
 THeuresJour heuresDesHoraires(const THorairesJour& horaires)
 {
     const double amplitude = DureeEnHeures(horaires.DebutTrav, horaires.FinTrav);

@@ -4,6 +4,7 @@
 // Nothing here moves the caller's files. Whatever writes expects the caller's transaction.
 #pragma once
 
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_ACUMULERGHR.h"
 #include "core/datamodel/records/F_GHR.h"
 #include "core/datamodel/records/F_GHRSAL.h"
@@ -69,8 +70,6 @@ bool elargitLaForme(const QString& ancienne, const QString& forme);
 
 // --- Parameter groups
 
-// "0012" for weekly model 12.
-QString codeDuPlanning(int modele);
 THeuresJour heuresDesHoraires(const THorairesJour& horaires);
 // Gives the model's title to its planning, which with `creer` is made when missing.
 [[nodiscard]] bool accordePlanningDuModele(const F_PARFOR_GHR_PSEM& modele, bool creer);

@@ -552,6 +552,7 @@ Events payesLe(ContexteEvaluation& contexte, Events all, DayNumber jour)
 HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
                                 Periode range, PostesConnus connus, DayNumber connuesLe)
 {
+    const auto planning = planningConnu(contexte, connus);
     // A departure or a hiring cuts a week, and may be learnt since.
     F_RENSSAL alors;
     const QScopedValueRollback fiche(contexte.fiche, connus == PostesConnus::QuandPayes

@@ -375,6 +375,7 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
 
 double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     F_PARFOR_GHR_TCOEF fiche;
     std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
     std::ranges::copy(postesPayesChezLui(contexte, jours, postes, connus),
@@ -496,6 +497,7 @@ double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)
 int postesAvec(ContexteEvaluation& contexte, int ponderation, double heures, Periode jours,
                PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     constexpr double rounding = 0.01;
     F_PARFOR_GHR_TCOEF fiche;
     if (jours.debut == 0 || jours.fin < jours.debut || !Get_PARFOR(ponderation, fiche))

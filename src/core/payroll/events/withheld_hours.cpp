@@ -87,6 +87,7 @@ double heuresRetenues(ContexteEvaluation& contexte, Periode jours)
 
 double heuresRetenues(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     double heures = 0;
     for (const Absence& absence :
          absencesParmi(contexte, evenementsConnus(contexte, jours, connus), connus)) {
@@ -215,6 +216,7 @@ std::map<DayNumber, const F_GHR*> joursDAbsence(ContexteEvaluation& contexte,
                                                 const std::vector<F_GHRSAL>& evenements,
                                                 Periode periode, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     return joursEntiers(contexte, absencesParmi(contexte, evenements, connus), periode);
 }
 
@@ -222,6 +224,7 @@ std::map<DayNumber, AbsenceDuJour> absencesParJour(ContexteEvaluation& contexte,
                                                    const std::vector<F_GHRSAL>& evenements,
                                                    Periode periode, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     std::map<DayNumber, AbsenceDuJour> days;
     for (const Absence& absence : absencesParmi(contexte, evenements, connus)) {
         for (int rank = std::max(absence.jours().debut, periode.debut);
@@ -318,6 +321,7 @@ double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
 double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                         Periode periode, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, periode, connus);
     const auto ailleurs = heuresPayeesCommeTravail(contexte, evenements, connus);
     const std::vector<Absence> absences = absencesParmi(contexte, evenements, connus);

@@ -47,9 +47,16 @@ bool estOuvert(ContexteEvaluation& contexte, const F_GHRSAL& e)
 
 } // namespace
 
+QScopedValueRollback<bool> planningConnu(ContexteEvaluation& contexte, PostesConnus connus)
+{
+    return QScopedValueRollback(contexte.commeConnuAlors,
+                                contexte.commeConnuAlors || connus == PostesConnus::QuandPayes);
+}
+
 std::vector<F_GHRSAL> evenementsConnus(ContexteEvaluation& contexte, Periode jours,
                                        PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     if (connus == PostesConnus::CommePrevu)
         return {};
     std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
@@ -334,6 +341,7 @@ private:
 std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,
                                     PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     std::vector<Poste> postes;
     if (jours.debut == 0 || jours.fin < jours.debut)
         return postes;
@@ -355,6 +363,7 @@ DayNumber dernierJourTravaille(ContexteEvaluation& contexte, Periode jours)
 
 std::vector<Poste> feriesChomes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     std::vector<Poste> postes;
     if (jours.debut == 0 || jours.fin < jours.debut)
         return postes;
@@ -383,6 +392,7 @@ Periode chercheLesJoursApprisTard(ContexteEvaluation& contexte)
     if (ouvert == 0 ||
         (cloture == 0 && (fiche.FP_Societe_.DateDEmbauche >= ouvert || !isPremierMois())))
         return jours;
+    jours = joursReplanifies(contexte);
     std::optional<DayNumber> regle;
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), fiche.SA_No_Salarie,
@@ -428,6 +438,7 @@ Periode joursDejaPayes(ContexteEvaluation& contexte)
 std::vector<Poste> postesPayesChezLui(ContexteEvaluation& contexte, Periode jours,
                                       const std::vector<Poste>& travailles, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     std::vector<Poste> postes;
     const std::vector<F_GHRSAL> evenements =
         evenementsConnus(contexte, {jours.debut, addDays(jours.fin, 1)}, connus);
@@ -493,6 +504,7 @@ bool estUneDemiJournee(const HeuresPrevues& prevues, DayNumber jour, double heur
 std::set<DayNumber> joursPayesChezLui(ContexteEvaluation& contexte, Periode jours,
                                       PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     std::set<DayNumber> siens;
     const AilleursParJour payees = heuresPayeesCommeTravail(
         contexte, evenementsConnus(contexte, jours, connus), connus, Formation::Omise);
@@ -509,6 +521,7 @@ std::set<DayNumber> joursPayesChezLui(ContexteEvaluation& contexte, Periode jour
 
 int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
+    const auto planning = planningConnu(contexte, connus);
     std::map<DayNumber, double> heures;
     for (const Poste& poste : postesTravailles(contexte, jours, connus))
         heures[poste.jour] += poste.heures;

@@ -5,6 +5,8 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <QScopedValueRollback>
+
 #include <set>
 #include <span>
 #include <vector>
@@ -30,6 +32,10 @@ struct Poste {
 // As it is known now, as it was when closed payslips paid these days, or as if he had been away on
 // none and had worked no other hours than planned.
 enum class PostesConnus { Aujourdhui, QuandPayes, CommePrevu };
+
+// While it lasts, closed days have the planning by which it is known so.
+[[nodiscard]] QScopedValueRollback<bool> planningConnu(ContexteEvaluation& contexte,
+                                                       PostesConnus connus);
 
 // In the order of the days.
 std::vector<Poste> postesTravailles(ContexteEvaluation& contexte, Periode jours,

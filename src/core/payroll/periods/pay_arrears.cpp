@@ -209,7 +209,8 @@ private:
                                addDays(joursPayes().fin, 1)))
             removeEvenement(contexte, e);
         return !contexte.ecritureRefusee &&
-               (selon != Contrat::Connu || replanifieDepuis(contexte, premierJour_));
+               (selon == Contrat::Connu ? replanifieDepuis(contexte, premierJour_)
+                                        : oublieLePlanningConvenu(contexte, joursPayes().fin));
     }
 
     void noteLesLignes()

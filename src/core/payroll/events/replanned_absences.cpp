@@ -1,0 +1,125 @@
+#include "core/payroll/events/replanned_absences.h"
+
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/stored_weeks.h"
+#include "core/payroll/events/told_absence.h"
+#include "core/payroll/events/withheld_hours.h"
+#include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace ravo {
+
+namespace {
+
+// Of a leave, its days; of hours, what they cost.
+double valeurSelon(ContexteEvaluation& contexte, const F_GHRSAL& absence, PostesConnus connus)
+{
+    const auto planning = planningConnu(contexte, connus);
+    const QScopedValueRollback known(contexte.evaluees, {});
+    const F_GHR& nature = *contexte.donnees->nature(absence.NE_CodeNature);
+    const double nombre = valeurPour(contexte, absence, absence.CT_Nombre);
+    const bool isWithheld =
+        estUneAbsence(*contexte.donnees, absence) && compteEnHeures(*contexte.donnees, nature);
+    return isWithheld ? nombre * prixDeLHeure(contexte, absence.EV_PeriodeDebut) : nombre;
+}
+
+// Whether a closed payslip has counted it. One of days off alone had no hours.
+bool estComptee(ContexteEvaluation& contexte, const F_GHRSAL& absence)
+{
+    const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
+    return valeurEvenement(absence) == 0 ? isFrozen(absence, nature, *contexte.fiche)
+                                         : estPaye(contexte, absence);
+}
+
+// The days off between two parts of a leave go with the first one.
+bool continueIci(ContexteEvaluation& contexte, const F_GHRSAL& absence)
+{
+    const DayNumber lendemain = addDays(absence.EV_PeriodeFin, 1);
+    const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
+    return estUnConge(*contexte.donnees, *nature) &&
+           std::ranges::any_of(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                     contexte.salarie->SA_No_Salarie,
+                                                     {lendemain, lendemain}),
+                               [&](const F_GHRSAL& suite) {
+                                   return suite.NE_CodeNature == absence.NE_CodeNature &&
+                                          suite.EV_FlagsControl.test(EtatEvenement::Suite) &&
+                                          !isFrozen(suite, nature, *contexte.fiche);
+                               });
+}
+
+// What was given back since, or corrected, is left as it is. So are the hours that somebody typed
+// for a stoppage.
+bool vautAutreChose(ContexteEvaluation& contexte, const F_GHRSAL& absence,
+                    const std::vector<F_GHRSAL>& evenements)
+{
+    constexpr double negligible = 0.01;
+    DonneesDePaie& donnees = *contexte.donnees;
+    if (valeurEvenement(absence) < 0 ||
+        !(estUneAbsence(donnees, absence) || estPayeeCommeTravail(donnees, absence)) ||
+        (!absence.CT_Nombre.isCode() && vientDUnArret(donnees, absence)) ||
+        !estComptee(contexte, absence) || estDUnArretAnnule(donnees, absence))
+        return false;
+    const bool isCorrected = std::ranges::any_of(evenements, [&](const F_GHRSAL& autre) {
+        return autre.NE_CodeNature == absence.NE_CodeNature && valeurEvenement(autre) < 0 &&
+               sharesADay(autre, absence) &&
+               (!estUneCorrection(autre) || autre.EV_NumeroDeLaFicheDOrigine == absence.IdGHrSal);
+    });
+    return !isCorrected && !continueIci(contexte, absence) &&
+           std::abs(valeurSelon(contexte, absence, PostesConnus::Aujourdhui) -
+                    valeurSelon(contexte, absence, PostesConnus::QuandPayes)) > negligible;
+}
+
+bool redit(ContexteEvaluation& contexte, const F_GHRSAL& payee)
+{
+    const F_GHR* nature = contexte.donnees->nature(payee.NE_CodeNature);
+    F_GHRSAL redite = payee;
+    redite.NoEnreg = 0;
+    redite.IdGHrSal = 0;
+    redite.EV_DateCreation = 0;
+    redite.EV_Valeur = 0;
+    redite.EV_FlagsControl = {};
+    redite.EV_DateValidite = validiteDuJour(nature, *contexte.fiche, payee.EV_PeriodeFin);
+    redite.EV_NumeroDeLaFicheDOrigine = payee.IdGHrSal;
+    F_GHRSAL rendue = redite;
+    rendue.CT_Nombre = Operand::ofValue(-valeurEvenement(payee), Operand::Entered);
+    return (valeurEvenement(payee) == 0 || createEvenement(contexte, rendue)) &&
+           createEvenement(contexte, redite);
+}
+
+} // namespace
+
+bool reditLesAbsencesReplanifiees(ContexteEvaluation& contexte)
+{
+    const Periode replanifies = joursReplanifies(contexte);
+    if (replanifies.debut == 0)
+        return true;
+    // The hours of a whole month make the price of each.
+    const Periode jours{DonneDebutDeMois(replanifies.debut), replanifies.fin};
+    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    std::set<int> arrets;
+    for (const F_GHRSAL& absence : evenements) {
+        if (!vautAutreChose(contexte, absence, evenements))
+            continue;
+        const auto arret = arretDe(*contexte.donnees, absence);
+        if (arret && !arrets.insert(arret->IdArretDeTravail).second)
+            continue;
+        if (!(arret ? recompteArret(contexte, *arret) : redit(contexte, absence)))
+            return false;
+    }
+    return true;
+}
+
+} // namespace ravo
