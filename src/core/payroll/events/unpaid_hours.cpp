@@ -290,8 +290,10 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
     double horsContrat = 0, prevuesHorsContrat = 0; // before he came, suspended, or since he left
     const JoursSuspendus estSuspendu(*contexte.fiche);
     for (const DayNumber jour : joursDe(semaine.periode)) {
-        if (estSuspendu(jour)) {
-            horsContrat += prevues(jour, HeuresPrevues::CommeLesAutresJours);
+        if (estSuspendu(jour)) { // work on a public holiday has a line of its own
+            horsContrat += std::max(prevues(jour, HeuresPrevues::MemeFermee),
+                                    prevues(jour, HeuresPrevues::CommeLesAutresJours) -
+                                        heuresDuJour(contexte, semaine, jour).faites);
             prevuesHorsContrat += prevues(jour);
             continue;
         }
