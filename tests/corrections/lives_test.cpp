@@ -16,6 +16,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/calculation/salary_arrears.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/events/company_calendar.h"
@@ -153,6 +154,29 @@ Geste worksElsewhereFrom(DayNumber entree)
 Geste asleep(bool dormant)
 {
     return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.MiseEnSommeil = dormant; });
+}
+
+Recit asleepInJuly(const Recit& since)
+{
+    Recit recit{{1, hired(day(1, 1))}, {7, asleep(true)}, {8, asleep(false)}};
+    std::ranges::copy(since, std::back_inserter(recit));
+    return recit;
+}
+
+Recit hourly(Recit recit)
+{
+    recit.insert(recit.begin() + 1, {1, paidByTheHour(15)});
+    return recit;
+}
+
+// From 20 to 24 July.
+Geste clockedWeek(int hoursADay)
+{
+    constexpr int start = 8 * 60;
+    std::vector<ClockedLine> lines;
+    for (const DayNumber date : joursDe({day(20, 7), day(24, 7)}))
+        lines.push_back({date, start, start + hoursADay * 60});
+    return clocked(lines);
 }
 
 Geste absentOn(DayNumber jour, double heures = 7)
@@ -1229,6 +1253,27 @@ const std::vector<Vie>& lives()
           {4, asleep(true)},
           {5, asleep(false)},
           {5, awayAsPlanned("0200", {day(13, 4), day(18, 4)})}}},
+        {"a day that he worked in a month without work, typed or clocked",
+         asleepInJuly({{8, typed(Rubrique::AuDelaDuPlanning, Element::Nombre, 7)}}),
+         asleepInJuly({{8, clocked({{day(15, 7), 9 * 60, 16 * 60}})}})},
+        {"two days of it, the second by another file",
+         asleepInJuly({{8, typed(Rubrique::AuDelaDuPlanning, Element::Nombre, 14)}}),
+         asleepInJuly({{8, clocked({{day(15, 7), 9 * 60, 16 * 60}})},
+                       {8, clocked({{day(16, 7), 9 * 60, 16 * 60}})}})},
+        {"its public holiday, which his team is paid twice",
+         asleepInJuly({{8, followsAnotherPlanning(onHolidaysToo)},
+                       {8, typed(Rubrique::AuDelaDuPlanning, Element::Nombre, 14)}}),
+         asleepInJuly({{7, followsAnotherPlanning(onHolidaysToo)},
+                       {8, clocked({{day(14, 7), 9 * 60, 16 * 60}})}})},
+        {"a week of short days, on its first payslip or corrected later",
+         asleepInJuly({{8, clockedWeek(5)}}),
+         asleepInJuly({{8, clockedWeek(9)}, {9, clockedWeek(5)}})},
+        {"a week of long days, learnt sooner or later", asleepInJuly({{8, clockedWeek(9)}}),
+         asleepInJuly({{9, clockedWeek(9)}})},
+        {"a day of work in that month that nobody adds to the hours of an hourly wage",
+         hourly(asleepInJuly({})),
+         hourly(asleepInJuly({{8, clocked({{day(15, 7), 9 * 60, 16 * 60}})}})),
+         "tapez « Heures de la période »", 1, true},
         {"an absence of March, told while he slept or since",
          {{1, hired(day(1, 1))},
           {4, asleep(true)},

@@ -350,7 +350,7 @@ TEST(DrawnShifts, ThatDifferedOnceDontAnyMore)
     comparePay(Weeks::AllTheSame, {2050, 12388});
     comparePay(Weeks::AllTheSame, {6021, 6022});
     comparePay(Weeks::AllTheSame, {21006, 21069, 51015, 61012});
-    comparePay(Weeks::AllTheSame, {31, 40, 93, 118});
+    comparePay(Weeks::AllTheSame, {31, 40, 93, 118, 453});
     comparePay(Weeks::AllTheSame, {2052});
     comparePay(Weeks::AllTheSame, {3346});
     comparePay(Weeks::TakeTurns, {1015});

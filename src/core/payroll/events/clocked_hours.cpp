@@ -12,6 +12,7 @@
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -75,9 +76,12 @@ public:
     }
 
 private:
-    // The payslip of whoever is paid by the hour may have left a planned day out.
+    // The payslip of whoever is paid by the hour may have left a planned day out, and none has paid
+    // one on which his contract was suspended.
     bool netaitPasTravaille() const
     {
+        if (JoursSuspendus(*contexte_.fiche)(jour_))
+            return true;
         const Periode mois{DonneDebutDeMois(jour_), DonneFinDeMois(jour_)};
         const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
             contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie, mois);

@@ -17,6 +17,7 @@
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/settled_overtime.h"
+#include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
@@ -71,8 +72,12 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte,
         periodeDesHeuresSup(*contexte.fiche, groupe, isFurther ? contexte.finPeriode : jours.fin);
     // Overtime may have been settled up to a later day, or wait since an earlier one.
     if (const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
-        !isFurther && estParSemaine(*contexte.fiche, groupe, lundi))
-        semaines.debut = lundi;
+        !isFurther && estParSemaine(*contexte.fiche, groupe, lundi)) {
+        // No payslip settled those of a suspended contract.
+        const DayNumber suspendu =
+            JoursSuspendus(*contexte.fiche).premier({semaines.debut, addDays(lundi, -1)});
+        semaines.debut = suspendu != 0 ? DonneLundiDeLaSemaine(suspendu) : lundi;
+    }
     if (corrigees.empty() &&
         !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                         std::min(semaines.debut, DonneLundiDeLaSemaine(jours.debut))))

@@ -12,6 +12,7 @@
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
+#include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -63,16 +64,20 @@ public:
     {
         std::erase_if(evenements_, isCancelled);
         const HeuresPrevues prevues(contexte, jours_);
+        const JoursSuspendus estSuspendu(*contexte.fiche);
         for (const DayNumber each : joursDe(jours_)) {
+            const bool suspendu = estSuspendu(each);
             double faites = 0;
             bool connues = false;
             for (const F_GHRSAL& e : evenements_) {
-                if (e.EV_PeriodeDebut != each || e.NE_CodeNature != parametresTemps().NatureHTrav)
+                if (e.EV_PeriodeDebut != each || e.NE_CodeNature != parametresTemps().NatureHTrav ||
+                    (suspendu && estCommePrevu(e)))
                     continue;
                 connues = true;
                 faites += e.EV_Valeur;
             }
-            const double ecart = connues ? faites - prevues.employe(each) : 0;
+            const double payees = suspendu ? 0 : prevues.employe(each);
+            const double ecart = connues ? faites - payees : 0;
             if (ArrondiDecimales(2, ecart) == 0 || reachesPayslip(each))
                 continue;
             premier_ = premier_ != 0 ? premier_ : each;
@@ -117,11 +122,13 @@ private:
     double heures_ = 0;
 };
 
-// Whether the payslips of that closed month paid the hours of his contract: others were typed, and
-// may have had those of the day.
+// Whether the payslips of that closed month paid the hours of his contract, or nothing while it was
+// suspended: others were typed, and may have had those of the day.
 bool aEuSonHoraire(ContexteEvaluation& contexte, DayNumber jour)
 {
     constexpr double rounding = 0.01;
+    if (JoursSuspendus(*contexte.fiche)(jour))
+        return true;
     const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, mois);

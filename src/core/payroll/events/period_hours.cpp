@@ -17,6 +17,7 @@
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -72,9 +73,10 @@ Events deSesSejours(ContexteEvaluation& contexte, Events evenements)
         jours = {std::min(jours.debut, e.EV_PeriodeDebut.get()),
                  std::max(jours.fin, e.EV_PeriodeFin.get())};
     const JoursALHeure aLHeure(contexte, evenements, jours);
+    const JoursSuspendus estSuspendu(fiche);
     const auto others = std::ranges::stable_partition(evenements, [&](const F_GHRSAL& e) {
         if (estCommePrevu(e) && countsAsWork(contexte, e) &&
-            aLHeure.seulementDits(e.EV_PeriodeDebut))
+            (aLHeure.seulementDits(e.EV_PeriodeDebut) || estSuspendu(e.EV_PeriodeDebut)))
             return false;
         if (!precede(e))
             return actuel.DateDepart == 0 || e.EV_PeriodeDebut < actuel.DateDepart ||
@@ -245,6 +247,7 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
             travail, [](const F_GHRSAL& e) { return isGenerated(e) || estUneIntervention(e); }))
         return tous;
     const JoursALHeure aLHeure(contexte, travail, periode);
+    const JoursSuspendus estSuspendu(*contexte.fiche);
     std::vector<DayNumber> manquants;
     const HeuresPrevues prevues(contexte, periode);
     for (const DayNumber jour : joursDe(periode)) {
@@ -253,7 +256,7 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
                    countsAsWork(contexte, e) && !estUneIntervention(e);
         });
         if (!connu && prevues.employe(jour) != 0 && !semainePointee(travail, prevues, jour) &&
-            !aLHeure.seulementDits(jour))
+            !aLHeure.seulementDits(jour) && !estSuspendu(jour))
             manquants.push_back(jour);
     }
     const ShortString<4>& nature = parametresTemps().NatureHTrav;

@@ -435,6 +435,17 @@ bool prennentToutLeMois(ContexteEvaluation& contexte, DayNumber jour, double abs
     return absence > contrat / 2 && absence + ofRounding > heuresDuMois(contexte, jour);
 }
 
+std::optional<double> heuresDUnSeulPlanning(const HeuresPrevues& prevues, const Periode& semaine)
+{
+    double heures = 0, ecart = 0;
+    for (const DayNumber jour : joursDe(semaine)) {
+        heures += prevues.selonLePlanDu(semaine.fin, jour);
+        ecart += std::abs(prevues.selonLePlanDu(semaine.fin, jour) -
+                          prevues.selonLePlanDu(semaine.debut, jour));
+    }
+    return ecart > NegligibleHours ? std::optional(heures) : std::nullopt;
+}
+
 int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour)
 {
     return HeuresPrevues(contexte, {jour, jour}).jourModele(jour).modele;

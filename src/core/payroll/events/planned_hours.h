@@ -136,6 +136,10 @@ private:
     mutable double parSemaine_ = 0; // the hours that it has in a week
 };
 
+// Of a week that another planning cuts, by the last one alone, since the first may be paid. Nothing
+// when he has one planning.
+std::optional<double> heuresDUnSeulPlanning(const HeuresPrevues& prevues, const Periode& semaine);
+
 // The weekly model of the context's employee on that day.
 int modeleDuJour(ContexteEvaluation& contexte, DayNumber jour);
 // Those of a single day, while he is employed.

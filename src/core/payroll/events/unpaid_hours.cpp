@@ -27,6 +27,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/stopped_holidays.h"
+#include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -142,19 +143,6 @@ struct SemaineTapee {
     PostesConnus connus = PostesConnus::Aujourdhui;
     std::optional<double> convenues = {}; // when another planning was agreed for it since
 };
-
-// Days that another planning cuts count as those of the last one, since the first may be paid.
-// Nothing when he has one planning.
-std::optional<double> heuresDUnSeulPlanning(const HeuresPrevues& prevues, const Periode& semaine)
-{
-    double heures = 0, ecart = 0;
-    for (const DayNumber jour : joursDe(semaine)) {
-        heures += prevues.selonLePlanDu(semaine.fin, jour);
-        ecart += std::abs(prevues.selonLePlanDu(semaine.fin, jour) -
-                          prevues.selonLePlanDu(semaine.debut, jour));
-    }
-    return ecart > NegligibleHours ? std::optional(heures) : std::nullopt;
-}
 
 // Closed days keep their planning, but that of their week is what was agreed for it since. Nothing
 // when it is the same.
@@ -299,8 +287,16 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
                          semaine.connus),
         semaine.connus);
     double feries = 0, retenues = 0;
-    double horsContrat = 0, prevuesHorsContrat = 0; // before he came, or since he left
+    double horsContrat = 0, prevuesHorsContrat = 0; // before he came, suspended, or since he left
+    const JoursSuspendus estSuspendu(*contexte.fiche);
     for (const DayNumber jour : joursDe(semaine.periode)) {
+        if (estSuspendu(jour)) { // work on a public holiday has a line of its own
+            horsContrat += std::max(prevues(jour, HeuresPrevues::MemeFermee),
+                                    prevues(jour, HeuresPrevues::CommeLesAutresJours) -
+                                        heuresDuJour(contexte, semaine, jour).faites);
+            prevuesHorsContrat += prevues(jour);
+            continue;
+        }
         const double open = prevues.employe(jour, HeuresPrevues::MemeFermee);
         const double whole = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
         const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
@@ -433,6 +429,7 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
     const Periode depuisLEmbauche{
         std::max(worked.debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked.fin};
     if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
+        JoursSuspendus(*contexte.fiche).premier(depuisLEmbauche) != 0 ||
         !aToutesSesHeures(prevues, semaine, depuisLEmbauche))
         return;
     const double total = semaine.total;

@@ -20,6 +20,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stopped_holidays.h"
 #include "core/payroll/events/stored_weeks.h"
+#include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
@@ -106,7 +107,7 @@ Poste resteDuPoste(const HeuresPrevues& prevues, DayNumber jour, double heures,
 class Postes {
 public:
     Postes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
-        : contexte_(contexte), connus_(connus),
+        : contexte_(contexte), connus_(connus), estSuspendu_(*contexte.fiche),
           prevues_(contexte, {semainesDe(jours).debut, addDays(semainesDe(jours).fin, 1)}),
           travail_(evenementsConnus(contexte, semainesDe(jours), connus))
     {
@@ -212,7 +213,10 @@ public:
 
 private:
     static bool hasTimes(const F_GHRSAL& e) { return e.EV_HeureDebut != e.EV_HeureFin; }
-    bool seulementDits(DayNumber jour) const { return aLHeure_ && aLHeure_->seulementDits(jour); }
+    bool seulementDits(DayNumber jour) const
+    {
+        return aLHeure_ && (aLHeure_->seulementDits(jour) || estSuspendu_(jour));
+    }
 
     // Who works half of his time may do so by whole shifts, every second one. His clock tells
     // which, from the week of the first to that of the last. A day that was given back since is no
@@ -327,6 +331,7 @@ private:
 
     ContexteEvaluation& contexte_;
     const PostesConnus connus_;
+    const JoursSuspendus estSuspendu_;
     HeuresPrevues prevues_;
     std::vector<TPresenceSociete> anciensSejours_;
     std::vector<F_GHRSAL> travail_;
