@@ -54,6 +54,14 @@ double retireDesPremiers(std::map<Depart, double>& departs, const CompteEmetteur
     return montant;
 }
 
+// When nothing says which account paid it.
+DayNumber jourDuDepart(const PieceDue& piece, bool entry)
+{
+    if (piece.verse.present())
+        return piece.verse.date();
+    return entry ? bankDay(piece.prevuLe) : piece.prevuLe;
+}
+
 // Too much that one account gave lowers what another gives now.
 void compense(std::vector<Paiement>& payments)
 {
@@ -184,6 +192,9 @@ void ListeDesPaiements::payTo(const PaiementDu& du, int rank, int banque, double
     payments.front().montant += rompu;
     compense(payments);
     prendLaPlace(du, rank, payments);
+    std::ranges::stable_sort(payments, std::less(), [](const Paiement& payment) {
+        return payment.sortiLe != 0 ? payment.sortiLe : payment.prevuLe;
+    });
     for (Paiement& payment : payments) {
         payment.montant = montantArrondi(payment.montant);
         if (payment.montant != 0)
@@ -205,7 +216,8 @@ std::vector<Paiement> ListeDesPaiements::byDepart(const PaiementDu& du, int rank
             Paiement& payment = payments[known->second];
             payment.montant += montant;
             payment.paye |= piece.verse.present();
-            payment.sortiLe = jour != 0 ? jour : std::max(payment.sortiLe, piece.verse.date());
+            if (options_.voie == Voie::Ecriture || piece.verse.present())
+                payment.sortiLe = std::max(payment.sortiLe, jour);
             payment.prevuLe = std::max(payment.prevuLe, piece.prevuLe);
             payment.parts.push_back({piece.piece, montant, piece.doute()});
         }
@@ -234,11 +246,12 @@ std::map<Depart, double> ListeDesPaiements::departsDe(const PaiementDu& du, cons
                                                       double montant, int rank, int banque)
 {
     const bool entry = options_.voie == Voie::Ecriture;
+    const bool parJour = entry || options_.etat;
     std::map<Depart, double> aDonner;
     const auto forEachDepart = [&](const std::vector<Sortie>& sorties, const auto& act) {
         for (const Sortie& sortie : sorties) {
             if (rank == 0 || sortie.banque == banque)
-                act(Depart{emetteurDe(du.salarie, sortie), entry ? sortie.date : 0},
+                act(Depart{emetteurDe(du.salarie, sortie), parJour ? sortie.date : 0},
                     sortie.montant);
         }
     };
@@ -266,7 +279,7 @@ std::map<Depart, double> ListeDesPaiements::departsDe(const PaiementDu& du, cons
     }
     if (montant != 0)
         parts[parts.empty() ? Depart{ownEmetteur(du.salarie, piece.etablissement),
-                                     entry ? bankDay(piece.prevuLe) : 0}
+                                     parJour ? jourDuDepart(piece, entry) : 0}
                             : parts.rbegin()->first] += montant;
     return parts;
 }

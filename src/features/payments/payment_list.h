@@ -28,7 +28,7 @@ struct Paiement {
     std::vector<Sortie> remplace = {}; // what went out before, whose place it takes
 };
 
-// From which account, and for an entry on which day; a run that pays leaves 0.
+// From which account, and for an entry or a statement on which day; a run that pays leaves 0.
 using Depart = std::pair<CompteEmetteur, DayNumber>;
 
 double totalDe(std::span<const Paiement> paiements);

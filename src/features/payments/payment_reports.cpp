@@ -496,6 +496,7 @@ void TObjetEP::EnregistreGestionnaires()
     bind("montantTotal", montantTotal_);
     bind("nombre", nombre_);
     bind("jours", jours_);
+    bind("jour", jour_);
     for (int mode = 0; mode < ModePaiement::Nombre; ++mode) {
         bind(QString("mode%1").arg(mode), modesChoisis_[mode]);
         bind(QString("libelleMode%1").arg(mode),
@@ -522,7 +523,11 @@ void TObjetEP::composeGroupe(std::span<const Paiement> paiements)
     });
     double total = 0;
     for (const Paiement& paiement : paiements) {
-        addRang(Ligne, [this, paiement] { display(paiement); });
+        addRang(Ligne, [this, paiement] {
+            display(paiement);
+            jour_ = plusieursJours_ ? programText(u"PAILE").arg(FormateDate(jourDe(paiement)))
+                                    : QString();
+        });
         total += paiement.montant;
     }
     addRang(TotalGroupe, [this, total = sansBruit(total), count = int(paiements.size())] {
@@ -536,6 +541,7 @@ bool TObjetEP::composePaiements()
     const std::vector<Paiement>& all = liste_->paiements;
     const auto [first, last] = std::ranges::minmax(
         all | std::views::transform([this](const Paiement& paiement) { return jourDe(paiement); }));
+    plusieursJours_ = first != last;
     jours_ = first == last ? programText(u"PAIJOU").arg(FormateDate(first))
                            : programText(u"PAIJRS").arg(FormateDate(first), FormateDate(last));
     const auto key = [](const Paiement& paiement) {

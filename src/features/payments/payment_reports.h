@@ -124,6 +124,8 @@ protected:
 
 private:
     QString jours_; // on which these are paid
+    QString jour_;  // of one, when they have several
+    bool plusieursJours_ = false;
     double montantTotal_ = 0;
     int nombre_ = 0;
     std::array<QString, ModePaiement::Nombre> libellesDesModes_;
