@@ -412,6 +412,14 @@ TEST_F(FundDeclarations, OnPaperChangeOnlyWhenSomebodyAgreesAndTheDifferenceIsNa
     EXPECT_TRUE(isPrinted());
     compute("Papier"); // the same amounts need no question
     EXPECT_TRUE(isPrinted());
+    user.command("Imprimer les formulaires"); // nor a second form
+    user.click("Continuer");
+    EXPECT_THAT(user.boxText(), AllOf(Says("déjà imprimés"), Says("Janvier 2026")));
+    user.press(Qt::Key_Return);
+    user.click("Y compris les formulaires déjà imprimés");
+    user.click("Continuer");
+    ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
+    EXPECT_EQ(pdf.pages().size(), 8);
 
     const double before = stored(4).D1_MontantAPayer;
     const TablesDUCS tables;
@@ -445,12 +453,17 @@ TEST_F(FundDeclarations, OnPaperChangeOnlyWhenSomebodyAgreesAndTheDifferenceIsNa
     user.press(Qt::Key_Return);
     ASSERT_TRUE(user.waitFor([&] { return user.screenNumber() == 717; }));
     EXPECT_EQ(stored(4).D1_MontantAPayer, before + 30);
+    printForms();
+    EXPECT_EQ(pdf.pages().size(), 1) << "the one that has changed";
 
     user.selectRow("Mutuelle");
     user.command("Modifier");
     user.fill("Acomptes versés", "5");
     user.command("Enregistrer");
     EXPECT_THAT(user.boxText(), AllOf(Says("Mutuelle, janvier 2026"), Says("différence -5,00 €")));
+    user.press(Qt::Key_Return);
+    printForms();
+    EXPECT_EQ(pdf.pages().size(), 1);
 }
 
 // One file for each fund: that of the first is still to be deposited.

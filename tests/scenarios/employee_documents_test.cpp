@@ -651,6 +651,7 @@ TEST_F(EmployeeDocuments, WhoCameBackHasALineForEachStay)
     EXPECT_EQ(registre.count("ROUSSEL Pierre"), 2);
     EXPECT_THAT(registre, Holds("09/05/2023 31/01/2026"));
     EXPECT_THAT(registre, Holds("Salarié à temps partiel"));
+    EXPECT_THAT(registre, Holds("Maîtrise")) << "as it was typed";
     EXPECT_THAT(print("Sorties"), Holds("Agence de Nantes 31/01/2026"));
     EXPECT_THAT(print("Entrées"), Holds("Agence de Nantes 09/02/2026"));
 

@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/histories/histories.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/documents/record_lines.h"
 #include "core/payroll/employees/stays.h"
@@ -90,6 +91,17 @@ constexpr const char* printedWords[] = {"SALFICHE_Nationalite", "SALENTREE_TypeE
                                         "SALSORTIE_MotifDepart", "SALEMPLOI_NatureContrat",
                                         "SALEMPLOI_StatutProfessionnel"};
 
+// As his payslip has it. No professional status tells a technician or a foreman.
+QString qualificationAuRegistre(const F_RENSSAL& fiche, const QString& statut)
+{
+    constexpr int tableQualifications = 171;
+    if (!fiche.FP_Affectation_.Qualification.isBlank())
+        return fiche.FP_Affectation_.Qualification;
+    return fiche.FP_CategorielConvention == TypeCategorie::Intermediaire
+               ? LibelleCodeTable(tableQualifications, qualificationDe(fiche) + 1).trimmed()
+               : statut;
+}
+
 class EditionFiches : public ContexteEdition {
 public:
     explicit EditionFiches(int genre, const F_SAL* salarieUnique = nullptr);
@@ -140,6 +152,7 @@ private:
     std::optional<ValeursSalaire> ancienSalaire_;
     QHash<QString, QString> words_;
     QString tempsPartiel_; // the law has the register name it
+    QString qualification_;
     std::vector<LigneDeFiche> lignes_;
     LigneDeFiche ligne_;
     QString titreDeListe_;
@@ -160,6 +173,7 @@ EditionFiches::EditionFiches(int genre, const F_SAL* salarieUnique) : genre_(Byt
     for (const char* word : printedWords)
         bind(word, words_[word]);
     bind("tempsPartiel", tempsPartiel_);
+    bind("qualification", qualification_);
     declareOptions();
     bind("liste", titreDeListe_);
     for (std::size_t column = 0; column < ligne_.size(); ++column) {
@@ -379,6 +393,7 @@ void EditionFiches::loadEmployee()
     constexpr int partTime = 1;
     tempsPartiel_ =
         fiche.FP_ModaliteDExerciceDuTravail == partTime ? programText(u"DOCPAR") : QString();
+    qualification_ = qualificationAuRegistre(fiche, words_["SALEMPLOI_StatutProfessionnel"]);
 }
 
 } // namespace

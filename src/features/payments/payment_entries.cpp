@@ -7,6 +7,7 @@
 #include "core/payroll/loans/advances.h"
 #include "core/platform/paths.h"
 #include "core/printing/output/printers.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
 #include "features/payments/accounting/entry_report.h"
@@ -25,7 +26,7 @@ void TObjetLB::EnregistreGestionnaires()
 {
     TObjetPaiements::EnregistreGestionnaires();
     bind("journal", journal_);
-    bind("dateEcriture", date_);
+    bind("dateEcriture", ligne_.date);
     bind("compte", ligne_.compte);
     bind("marque", ligne_.marque);
     bind("auxiliaire", ligne_.auxiliaire);
@@ -92,38 +93,54 @@ bool TObjetLB::composePaiements()
         return !nomme(RemarquePaiement::SansCompte);
     if (!confirmeLeRemplacement(fichierDuPont) || !reserve(liste_->paiements))
         return false;
-    date_ = dateSurSix(datePaiement);
-    const QString libelle = programText(isAcompte() ? u"PAIACO" : u"PAISAL");
-    debite(libelle);
-    credite(treasury, libelle);
+    for (const auto& [jour, paiements] : parJour(liste_->paiements)) {
+        debite(paiements, dateSurSix(jour));
+        credite(paiements, dateSurSix(jour), treasury);
+    }
     return true;
 }
 
-void TObjetLB::debite(const QString& libelle)
+// As the bank's statement has them, unless another one is typed for all.
+DayNumber TObjetLB::jourDe(const Paiement& paiement) const
+{
+    if (datePaiement != 0)
+        return datePaiement;
+    return paiement.sortiLe != 0 ? paiement.sortiLe : DonneDateDuJour();
+}
+
+QString TObjetLB::libelle() const
+{
+    return programText(isAcompte() ? u"PAIACO" : u"PAISAL");
+}
+
+void TObjetLB::debite(std::span<const Paiement> paiements, const QString& date)
 {
     const QString collectif = parametresPaie().PP_CollectifSalarie;
     const QString compte = isAcompte() ? compteDesAcomptes() : collectif;
-    for (const Paiement& paiement : liste_->paiements) {
+    for (const Paiement& paiement : paiements) {
         LIRE_SAL(files(), paiement.salarie.SA_No_Salarie, LireSal::Fiche);
         const QString auxiliaire =
             compte == collectif ? fiche->FP_Salaire_.CompteAuxiliaire.text() : QString();
-        add({.compte = compteTransfere(compte, auxiliaire),
+        add({.date = date,
+             .compte = compteTransfere(compte, auxiliaire),
              .marque = auxiliaire.isEmpty() ? "" : "X",
              .auxiliaire = auxiliaire,
-             .libelle = libelle + ' ' + paiement.salarie.SA_Nom.text(),
+             .libelle = libelle() + ' ' + paiement.salarie.SA_Nom.text(),
              .sens = "D",
              .montant = paiement.montant});
     }
 }
 
-void TObjetLB::credite(const QString& treasury, const QString& libelle)
+void TObjetLB::credite(std::span<const Paiement> paiements, const QString& date,
+                       const QString& treasury)
 {
-    for (const std::span<const Paiement> deUnCompte : parEmetteur(liste_->paiements)) {
+    for (const std::span<const Paiement> deUnCompte : parEmetteur(paiements)) {
         const F_RIB compte = readCompte(*this, deUnCompte.front().emetteur).value_or(F_RIB());
         const QString name =
             compte.RI_LibelleCompte.isBlank() ? compte.RI_NomBanque : compte.RI_LibelleCompte;
-        add({.compte = treasury,
-             .libelle = (libelle + ' ' + name).trimmed(),
+        add({.date = date,
+             .compte = treasury,
+             .libelle = (libelle() + ' ' + name).trimmed(),
              .sens = "C",
              .montant = totalDe(deUnCompte)});
     }

@@ -12,10 +12,12 @@ protected:
     std::set<int> modes() const override { return {ModePaiement::Virement}; }
     std::optional<Voie> voie() const override { return Voie::Ecriture; }
     bool composePaiements() override;
+    DayNumber jourDe(const Paiement& paiement) const override;
     void TesteSelection(ScreenAnswer& reponse) override;
 
 private:
     struct Ligne {
+        QString date;
         QString compte;
         QString marque;
         QString auxiliaire;
@@ -26,13 +28,13 @@ private:
 
     void add(const Ligne& ligne);
     QString compteDesAcomptes();
-    // The accounts of those who are paid, then those that pay.
-    void debite(const QString& libelle);
-    void credite(const QString& treasury, const QString& libelle);
+    QString libelle() const;
+    // The accounts of those who are paid on that day, then those that pay.
+    void debite(std::span<const Paiement> paiements, const QString& date);
+    void credite(std::span<const Paiement> paiements, const QString& date, const QString& treasury);
 
     Ligne ligne_;
     QString journal_;
-    QString date_;
     QString reference_;
     int axe_ = 0;
 };

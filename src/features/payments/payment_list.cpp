@@ -4,6 +4,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/payroll/employees/pay_day.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/text_forms.h"
 
@@ -36,6 +37,29 @@ QString foyerDe(const F_RENSSAL& fiche)
     const QRegularExpressionMatch found = numero.match(rue);
     return (adresse.CodePostal.text() + ' ' + (found.hasMatch() ? found.captured() : rue))
         .trimmed();
+}
+
+// Takes what is booked off the first days of that account, whatever day its entry had. Answers what
+// none of them had.
+double retireDesPremiers(std::map<Depart, double>& departs, const CompteEmetteur& emetteur,
+                         double montant)
+{
+    for (auto& [depart, solde] : departs) {
+        if (depart.first != emetteur)
+            continue;
+        const double part = partDe(montant, solde);
+        solde -= part;
+        montant = montantArrondi(montant - part);
+    }
+    return montant;
+}
+
+// When nothing says which account paid it.
+DayNumber jourDuDepart(const PieceDue& piece, bool entry)
+{
+    if (piece.verse.present())
+        return piece.verse.date();
+    return entry ? bankDay(piece.prevuLe) : piece.prevuLe;
 }
 
 // Too much that one account gave lowers what another gives now.
@@ -161,13 +185,16 @@ void ListeDesPaiements::payNet(const PaiementDu& du)
 // `rank` says which of the amounts: all, or the part of that bank.
 void ListeDesPaiements::payTo(const PaiementDu& du, int rank, int banque, double rompu)
 {
-    std::vector<Paiement> payments = byEmetteur(du, rank, banque);
+    std::vector<Paiement> payments = byDepart(du, rank, banque);
     if (payments.empty())
         payments.push_back(paymentTo(du, banque, ownEmetteur(du.salarie)));
     std::ranges::sort(payments, std::greater(), &Paiement::montant);
     payments.front().montant += rompu;
     compense(payments);
     prendLaPlace(du, rank, payments);
+    std::ranges::stable_sort(payments, std::less(), [](const Paiement& payment) {
+        return payment.sortiLe != 0 ? payment.sortiLe : payment.prevuLe;
+    });
     for (Paiement& payment : payments) {
         payment.montant = montantArrondi(payment.montant);
         if (payment.montant != 0)
@@ -175,19 +202,22 @@ void ListeDesPaiements::payTo(const PaiementDu& du, int rank, int banque, double
     }
 }
 
-std::vector<Paiement> ListeDesPaiements::byEmetteur(const PaiementDu& du, int rank, int banque)
+std::vector<Paiement> ListeDesPaiements::byDepart(const PaiementDu& du, int rank, int banque)
 {
     std::vector<Paiement> payments;
+    std::map<Depart, std::size_t> ranks;
     for (const PieceDue& piece : du.pieces) {
         const double part = montantArrondi(piece.reste()[rank]);
-        for (const auto& [emetteur, montant] : emetteursDe(du, piece, part, rank, banque)) {
-            const auto known = std::ranges::find(payments, emetteur, &Paiement::emetteur);
-            Paiement& payment = known != payments.end()
-                                    ? *known
-                                    : payments.emplace_back(paymentTo(du, banque, emetteur));
+        for (const auto& [depart, montant] : departsDe(du, piece, part, rank, banque)) {
+            const auto& [emetteur, jour] = depart;
+            const auto [known, first] = ranks.try_emplace(depart, payments.size());
+            if (first)
+                payments.push_back(paymentTo(du, banque, emetteur));
+            Paiement& payment = payments[known->second];
             payment.montant += montant;
             payment.paye |= piece.verse.present();
-            payment.sortiLe = std::max(payment.sortiLe, piece.verse.date());
+            if (options_.voie == Voie::Ecriture || piece.verse.present())
+                payment.sortiLe = std::max(payment.sortiLe, jour);
             payment.prevuLe = std::max(payment.prevuLe, piece.prevuLe);
             payment.parts.push_back({piece.piece, montant, piece.doute()});
         }
@@ -211,35 +241,45 @@ void ListeDesPaiements::prendLaPlace(const PaiementDu& du, int rank,
 }
 
 // What went out is paid again by the same account, unless another one was chosen for everybody, and
-// booked with it.
-std::map<CompteEmetteur, double> ListeDesPaiements::emetteursDe(const PaiementDu& du,
-                                                                const PieceDue& piece,
-                                                                double montant, int rank,
-                                                                int banque)
+// booked with it, on the day when it left.
+std::map<Depart, double> ListeDesPaiements::departsDe(const PaiementDu& du, const PieceDue& piece,
+                                                      double montant, int rank, int banque)
 {
-    std::map<CompteEmetteur, double> aDonner;
-    const auto count = [&](const std::vector<Sortie>& sorties, int signe) {
+    const bool entry = options_.voie == Voie::Ecriture;
+    const bool parJour = entry || options_.etat;
+    std::map<Depart, double> aDonner;
+    const auto forEachDepart = [&](const std::vector<Sortie>& sorties, const auto& act) {
         for (const Sortie& sortie : sorties) {
             if (rank == 0 || sortie.banque == banque)
-                aDonner[emetteurDe(du.salarie, sortie)] += signe * sortie.montant;
+                act(Depart{emetteurDe(du.salarie, sortie), parJour ? sortie.date : 0},
+                    sortie.montant);
         }
     };
+    const auto add = [&](const Depart& depart, double part) { aDonner[depart] += part; };
     const bool asPaid = options_.etat && !options_.compteUnique;
-    if (options_.voie == Voie::Ecriture || asPaid) {
-        count(piece.verse.sorties, 1);
-        count(piece.acquis().sorties, -1);
+    if (entry || asPaid) {
+        forEachDepart(piece.verse.sorties, add);
+        forEachDepart(piece.acquis().sorties, [&](const Depart& depart, double part) {
+            add(depart, -retireDesPremiers(aDonner, depart.first, part));
+        });
     } else if (!options_.compteUnique) {
-        count(piece.refaites, 1);
+        forEachDepart(piece.refaites, add);
     }
-    std::map<CompteEmetteur, double> parts;
-    for (const auto& [emetteur, solde] : aDonner) {
-        if (const double part = partDe(montant, solde); part != 0) {
-            parts[emetteur] = part;
+    const double total =
+        std::accumulate(aDonner.begin(), aDonner.end(), 0.0,
+                        [](double sum, const auto& depart) { return sum + depart.second; });
+    const bool isAll = montantArrondi(total) == montant;
+    std::map<Depart, double> parts;
+    for (const auto& [depart, solde] : aDonner) {
+        const double part = isAll ? montantArrondi(solde) : partDe(montant, solde);
+        if (part != 0) {
+            parts[depart] = part;
             montant = montantArrondi(montant - part);
         }
     }
     if (montant != 0)
-        parts[parts.empty() ? ownEmetteur(du.salarie, piece.etablissement)
+        parts[parts.empty() ? Depart{ownEmetteur(du.salarie, piece.etablissement),
+                                     parJour ? jourDuDepart(piece, entry) : 0}
                             : parts.rbegin()->first] += montant;
     return parts;
 }

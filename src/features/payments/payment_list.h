@@ -22,11 +22,14 @@ struct Paiement {
     double montant = 0;
     int modeDeLaFiche = 0; // today's, when a closed payslip has its own
     std::vector<PartDePaiement> parts = {};
-    bool paye = false; // it is known to have been: its entry needs no account
-    DayNumber sortiLe = 0;
-    DayNumber prevuLe = 0;             // as his payslip says
+    bool paye = false;     // it is known to have been: its entry needs no account
+    DayNumber sortiLe = 0; // of an entry that is due: the day of the payment that it books
+    DayNumber prevuLe = 0; // as his payslip says
     std::vector<Sortie> remplace = {}; // what went out before, whose place it takes
 };
+
+// From which account, and for an entry or a statement on which day; a run that pays leaves 0.
+using Depart = std::pair<CompteEmetteur, DayNumber>;
 
 double totalDe(std::span<const Paiement> paiements);
 // Those of each paying account, by which they are sorted.
@@ -84,10 +87,10 @@ private:
     RemarquePaiement::Motif tropPaye() const;
     void payNet(const PaiementDu& du);
     void payTo(const PaiementDu& du, int rank, int banque, double rompu);
-    std::vector<Paiement> byEmetteur(const PaiementDu& du, int rank, int banque);
+    std::vector<Paiement> byDepart(const PaiementDu& du, int rank, int banque);
     void prendLaPlace(const PaiementDu& du, int rank, std::vector<Paiement>& payments);
-    std::map<CompteEmetteur, double> emetteursDe(const PaiementDu& du, const PieceDue& piece,
-                                                 double montant, int rank, int banque);
+    std::map<Depart, double> departsDe(const PaiementDu& du, const PieceDue& piece, double montant,
+                                       int rank, int banque);
     CompteEmetteur emetteurDe(const F_SAL& salarie, const Sortie& sortie);
     // Of that establishment, or else of the one where he is.
     CompteEmetteur ownEmetteur(const F_SAL& salarie, const QString& etablissement = {});

@@ -87,14 +87,14 @@ std::set<int> TObjetPaiements::modes() const
 void TObjetPaiements::CreeEnvironnement()
 {
     TObjetEditionCalculee::CreeEnvironnement();
-    datePaiement = DonneDateDuJour();
+    datePaiement = voie() == Voie::Ecriture ? DayNumber(0) : DonneDateDuJour();
     // Once the next month is open, nobody can be paid for it until a payslip is printed.
     if (!isAcompte() && !isPremierMois() && !unBulletinEstEdite()) {
         avecHistorique = true;
         bulletinEnCours = false;
         proposeLeMoisClos();
     } else if (const DayNumber jour = jourDesBulletinsEdites().value_or(bankDay(jourDePaie()));
-               !isAcompte() && isBefore(datePaiement, jour)) {
+               !isAcompte() && datePaiement != 0 && isBefore(datePaiement, jour)) {
         datePaiement = jour; // as the payslips say
     }
 }
@@ -117,7 +117,7 @@ void TObjetPaiements::EnregistreGestionnaires()
              .validate = [this](FieldCall& call) { return changeAvecHistorique(call); }});
     onValidate(datePaiement, [this](FieldCall& call) {
         dateTapee_ |= call.changed();
-        if (typedDate(call) != 0)
+        if (typedDate(call) != 0 || voie() == Voie::Ecriture)
             return Answer::YesRedisplay;
         MAIN_AfficheMessage(Boite::Information, SansDate);
         return Answer::No;
@@ -354,7 +354,7 @@ bool TObjetPaiements::reserve(std::span<const Paiement> paiements)
 std::function<void()> TObjetPaiements::noteDe(std::vector<Paiement> paiements) const
 {
     for (Paiement& paiement : paiements)
-        paiement.sortiLe = voie() == Voie::Ecriture ? datePaiement.get() : jourDe(paiement);
+        paiement.sortiLe = voie() == Voie::Ecriture ? DonneDateDuJour() : jourDe(paiement);
     // The pages of a preview may be printed once another company is open.
     return [paiements = std::move(paiements), voie = *voie(), societe = GSOC_CheminBase()] {
         if (GSOC_CheminBase() != societe)
@@ -413,7 +413,7 @@ bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
     }
     const DayNumber premier = clotures.empty() ? SocieteCourante->DonnePAI().DonneMoisDePaie().debut
                                                : clotures.begin()->first;
-    if (!isAcompte() && isBefore(datePaiement, premier) &&
+    if (!isAcompte() && datePaiement != 0 && isBefore(datePaiement, premier) &&
         MAIN_AfficheBoite(Boite::Question, programText(u"NOU14").arg(FormateDate(datePaiement))) !=
             Reponse::Oui)
         return false;
@@ -496,6 +496,7 @@ void TObjetEP::EnregistreGestionnaires()
     bind("montantTotal", montantTotal_);
     bind("nombre", nombre_);
     bind("jours", jours_);
+    bind("jour", jour_);
     for (int mode = 0; mode < ModePaiement::Nombre; ++mode) {
         bind(QString("mode%1").arg(mode), modesChoisis_[mode]);
         bind(QString("libelleMode%1").arg(mode),
@@ -522,7 +523,11 @@ void TObjetEP::composeGroupe(std::span<const Paiement> paiements)
     });
     double total = 0;
     for (const Paiement& paiement : paiements) {
-        addRang(Ligne, [this, paiement] { display(paiement); });
+        addRang(Ligne, [this, paiement] {
+            display(paiement);
+            jour_ = plusieursJours_ ? programText(u"PAILE").arg(FormateDate(jourDe(paiement)))
+                                    : QString();
+        });
         total += paiement.montant;
     }
     addRang(TotalGroupe, [this, total = sansBruit(total), count = int(paiements.size())] {
@@ -536,6 +541,7 @@ bool TObjetEP::composePaiements()
     const std::vector<Paiement>& all = liste_->paiements;
     const auto [first, last] = std::ranges::minmax(
         all | std::views::transform([this](const Paiement& paiement) { return jourDe(paiement); }));
+    plusieursJours_ = first != last;
     jours_ = first == last ? programText(u"PAIJOU").arg(FormateDate(first))
                            : programText(u"PAIJRS").arg(FormateDate(first), FormateDate(last));
     const auto key = [](const Paiement& paiement) {

@@ -45,7 +45,7 @@ protected:
     // Whether each is paid on the day that its payslip says, unless another one is typed; else all
     // are on the one that the user sees.
     virtual bool aSonJour() const { return false; }
-    DayNumber jourDe(const Paiement& paiement) const;
+    virtual DayNumber jourDe(const Paiement& paiement) const;
     std::map<DayNumber, std::vector<Paiement>> parJour(std::span<const Paiement> paiements) const;
     // Puts a payment and its accounts where masks find them.
     void display(const Paiement& paiement);
@@ -55,7 +55,8 @@ protected:
     // Reads again what these rest on, and keeps other payments out until they are noted. False, and
     // says so, when somebody has paid them meanwhile, or changed what they are.
     bool reserve(std::span<const Paiement> paiements);
-    // To remember, on the payslips and the advances, once these have gone out.
+    // To remember, on the payslips and the advances, once these have gone out. An entry has the day
+    // of its file.
     std::function<void()> noteDe(std::vector<Paiement> paiements) const;
     // Tells who is concerned; false when nobody is.
     static bool name(int message, const RemarquesPaiement& salaries);
@@ -123,6 +124,8 @@ protected:
 
 private:
     QString jours_; // on which these are paid
+    QString jour_;  // of one, when they have several
+    bool plusieursJours_ = false;
     double montantTotal_ = 0;
     int nombre_ = 0;
     std::array<QString, ModePaiement::Nombre> libellesDesModes_;

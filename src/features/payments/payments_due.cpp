@@ -367,6 +367,7 @@ std::vector<PieceDue> PaiementsDus::acomptesRepris(int salarie)
          acomptesRetenus(owner_, salarie, rang, options_.periode)) {
         PieceDue due =
             pieceDue({.salarie = salarie, .acompte = rang, .bulletin = bulletin}, {montant, 0, 0});
+        due.prevuLe = dejaSorti(owner_, due.piece, Voie::Retenue).date();
         if (options_.voie == Voie::Paiement)
             due.entier = {due.sorti.total(), 0, 0};
         if (options_.voie == Voie::Ecriture || due.sorti.present())
@@ -393,6 +394,8 @@ std::optional<PieceDue> PaiementsDus::acompteEnCours(const F_SAL& salarie, const
     }
     PieceDue due = pieceDue({.salarie = salarie.SA_No_Salarie, .acompte = *options_.acompte + 1},
                             {montant, 0, 0});
+    if (noted)
+        due.prevuLe = acompte.DateDePaiement;
     if (noted && !options_.voie)
         remarques.push_back({salarie, RemarquePaiement::DejaVerse});
     if (noted && !due.sorti.present() && options_.voie == Voie::Paiement)

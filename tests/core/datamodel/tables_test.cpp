@@ -2,8 +2,10 @@
 #include "core/datamodel/records/F_DUCS1.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/records/F_KES.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/TAdresse.h"
 #include "core/datamodel/tables/addresses.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/das_parameters.h"
@@ -154,6 +156,31 @@ TEST_F(Tables, CountingItemsLeavesTheFileOnItsRecord)
 
     SAVANCER(rubriques, 1);
     EXPECT_EQ(rubriques->RU_Rubrique, 2100);
+}
+
+TEST(Categories, TheQualificationOfAJob)
+{
+    constexpr Byte representant = 5;
+    const struct {
+        int type;
+        const char* pcs;
+        Byte modalite, expected; // of choice list 171, from 0
+    } cases[] = {
+        {TypeCategorie::Ouvrier, "682a", 0, 0},
+        {TypeCategorie::Ouvrier, "632c", 0, 1},
+        {TypeCategorie::Employe, "543a", 0, 2},
+        {TypeCategorie::Intermediaire, "474a", 0, 3},
+        {TypeCategorie::Intermediaire, "485a", 0, 4},
+        {TypeCategorie::AutreCadre, "388a", 0, 5},
+        {TypeCategorie::Employe, "463a", representant, 6},
+    };
+    for (const auto& entry : cases) {
+        F_RENSSAL fiche;
+        fiche.FP_CategorielConvention = Byte(entry.type);
+        fiche.FP_DAS_.CodeINSEE = entry.pcs;
+        fiche.FP_ModaliteDeLActivite = entry.modalite;
+        EXPECT_EQ(qualificationDe(fiche), entry.expected) << entry.pcs;
+    }
 }
 
 TEST_F(Tables, TheParametersOfAnnualDeclarationsAreMadeOnceFromTheHoursWorked)

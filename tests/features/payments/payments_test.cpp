@@ -402,6 +402,32 @@ TEST_F(Payments, TheBridgeToTheAccountingBalancesAndHoldsTheTransfers)
         << "one for each paying account";
 }
 
+// An entry has the day that the bank's statement has, whenever it is made.
+TEST_F(Payments, TheBridgeDatesEachPaymentAsItLeft)
+{
+    const DayNumber first = JourDepuisDate(20, 2, 2026), second = JourDepuisDate(6, 3, 2026);
+    const auto note = [](int salarie, Voie voie, double montant, DayNumber date) {
+        FileOwner owner;
+        ASSERT_TRUE(
+            noteSortie(owner, {.salarie = salarie}, voie, {.montant = montant, .date = date}));
+    };
+    for (const int salarie : {1, 2}) {
+        note(salarie, Voie::Paiement, 1000, first);
+        note(salarie, Voie::Paiement, 50, second);
+    }
+    note(1, Voie::Ecriture, 1000, JourDepuisDate(3, 3, 2026));
+    ASSERT_EQ(report(PontBancaire)->execute(), ResultatEdition::Faite);
+    std::map<QString, QStringList> days; // by account: the day and the amount of each line
+    for (const QString& line :
+         QString::fromLatin1(contentOf(productPath("TRANSFERT/PONTCPT.PNM"))).split('\n'))
+        days[line.mid(25, 13).trimmed()] << line.mid(3, 6) + ' ' + line.mid(84, 20).trimmed();
+    EXPECT_THAT(days["0001"], ElementsAre("060326 50,00"));
+    EXPECT_THAT(days["0002"], ElementsAre("200226 1000,00", "060326 50,00"));
+    EXPECT_THAT(days["0003"], ElementsAre(testing::Truly([](const QString& line) {
+                    return line.startsWith("270226 "); // his payslip is of Saturday the 28th
+                })));
+}
+
 // Their amounts would pass for euros.
 TEST_F(Payments, FrancsMakeNoSepaFile)
 {

@@ -26,6 +26,29 @@ std::optional<int> typeSelonPCS(const QString& code)
     }
 }
 
+Byte qualificationDe(const F_RENSSAL& fiche)
+{
+    enum Qualification : Byte {
+        OuvrierSpecialise,
+        OuvrierQualifie,
+        Employe,
+        Technicien,
+        AgentDeMaitrise,
+        Cadre,
+        Representant
+    };
+    static constexpr Byte parTypes[] = {OuvrierSpecialise, Employe, Cadre,          Cadre,
+                                        Technicien,        Employe, OuvrierQualifie};
+    if (estRepresentant(fiche))
+        return Representant;
+    const std::size_t type = fiche.FP_CategorielConvention;
+    const Byte sienne = type < std::size(parTypes) ? parTypes[type] : Byte(OuvrierSpecialise);
+    const QString metier = fiche.FP_DAS_.CodeINSEE.text().left(2);
+    if (sienne == OuvrierQualifie && (metier == "67" || metier == "68"))
+        return OuvrierSpecialise;
+    return sienne == Technicien && metier == "48" ? Byte(AgentDeMaitrise) : sienne;
+}
+
 void setTypeDeCategorie(F_ORG& categorie, int type)
 {
     struct Parametres {

@@ -22,6 +22,10 @@ enum : int { Artisan, AgentPublic, CadreDirigeant, AutreCadre, Intermediaire, Em
 // contributions tell, so other codes give nothing.
 std::optional<int> typeSelonPCS(const QString& code);
 
+// What his job is on papers, from 0 in choice list 171: by the type of his category, and by his PCS
+// code where that says more.
+Byte qualificationDe(const F_RENSSAL& fiche);
+
 void setTypeDeCategorie(F_ORG& categorie, int type);
 // Whether he was taken for an employee until his PCS code was typed, which says what he is.
 bool statutConnuParSonPCS(const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle);

@@ -3,6 +3,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/datamodel/helpers/roundings.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/funds.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -43,18 +44,6 @@ constexpr IndemniteDeRupture indemnites[] = {
 };
 
 constexpr Byte premierNonCadre = 2;
-
-// The qualification on the certificate, by that of the agreement: the seven of choice list 467.
-constexpr Byte qualificationParStatut[] = {0, 2, 5, 5, 3, 2, 1};
-constexpr Byte ouvrierQualifie = 1, ouvrierSpecialise = 0;
-
-Byte qualificationDe(const F_RENSSAL& fiche)
-{
-    const Byte sienne = qualificationParStatut[fiche.FP_CategorielConvention];
-    const QString metier = fiche.FP_DAS_.CodeINSEE.text();
-    const bool isUnskilled = metier.startsWith("67") || metier.startsWith("68");
-    return sienne == ouvrierQualifie && isUnskilled ? ouvrierSpecialise : sienne;
-}
 
 // The preparation of the annual declaration counts the staff of the last year. Until then, and for
 // an earlier one, those who were there.
@@ -163,8 +152,7 @@ void AttestationChomage::commence()
     zones.AlsaceMoselle = fiche.FP_AlsaceMoselle;
     zones.StatutCadre = fiche.FP_DAS_.CategProfessionnelle < premierNonCadre;
     zones.EmploiExerce = fiche.FP_Affectation_.EmploiOccupe;
-    if (fiche.FP_CategorielConvention < std::size(qualificationParStatut))
-        zones.QualiteEmploi = qualificationDe(fiche);
+    zones.QualiteEmploi = qualificationDe(fiche);
 }
 
 std::vector<SommeDite> AttestationChomage::sommes() const

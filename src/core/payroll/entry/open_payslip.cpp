@@ -126,8 +126,8 @@ bool proposeMaintien(DonneesDePaie& plan, Class_BulletinSalarie& lignes, bool vo
     const Element montant = Element::MontantSalarial;
     const LigneBulletin ligne(lignes, **known);
     Operand& typed = ligne.operande(montant);
-    const bool propose = typed.isEntered() && typed.isCode() && typed.code() == maintienPropose;
-    if (!elementSaisissable(**known, ligne, montant) || (voulu ? typed.isEntered() : !propose))
+    if (!elementSaisissable(**known, ligne, montant) ||
+        (voulu ? typed.isEntered() : !estPropose(typed)))
         return false;
     typed = voulu ? Operand::ofCode(maintienPropose, Operand::Entered) : Operand();
     if (!voulu)
@@ -147,6 +147,11 @@ void say(QStringView key, const F_SAL& salarie)
 }
 
 } // namespace
+
+bool estPropose(const Operand& saisi)
+{
+    return saisi.isEntered() && saisi.isCode() && saisi.code() == maintienPropose;
+}
 
 bool elementSaisissable(const F_RUB& rubrique, const LigneBulletin& ligne, Element element)
 {

@@ -160,6 +160,9 @@ Operand saisiePour(const F_RENSSAL& fiche, DayNumber debut, Operand saisie);
 void proposeMaintienAvec(DonneesDePaie& plan, Class_BulletinSalarie& lignes, const F_RUB& rubrique,
                          Element element, const Operand& donne);
 
+// Whether that is such an amount, which nobody typed.
+bool estPropose(const Operand& saisi);
+
 // Whether a value may be typed for that element of the item's line.
 bool elementSaisissable(const F_RUB& rubrique, const LigneBulletin& ligne, Element element);
 

@@ -59,6 +59,12 @@ bool addToPayslip(SalarieEnPaie& salarie, const F_RUB& rubrique, AcomptesIntegre
     return ligne.store();
 }
 
+DayNumber jourDuVersement(const F_CUM2SAL& acompte, DayNumber today)
+{
+    const DayNumber noted = acompte.VC_Cumul_.DateDePaiement;
+    return noted != 0 ? noted : today;
+}
+
 // Two advances of the same slot and the same day share a record.
 bool record(SalarieEnPaie& salarie, const F_CUM2SAL& acompte, DayNumber today)
 {
@@ -67,7 +73,7 @@ bool record(SalarieEnPaie& salarie, const F_CUM2SAL& acompte, DayNumber today)
         return true;
     F_HCUM key;
     PrepareCleHistoConstante(key, salarie.salarie->SA_No_Salarie, acompte.VC_Numero,
-                             slot.DateDePaiement != 0 ? slot.DateDePaiement.get() : today, 0);
+                             jourDuVersement(acompte, today), 0);
     key.SA_Matricule = salarie.salarie->SA_Matricule;
     const auto historique = salarie.donnees.file<F_HCUM>();
     *historique = key;
@@ -139,7 +145,8 @@ AcomptesIntegres integre(SalarieEnPaie& salarie, const F_RUB& rubrique, ChoixAco
         if (!record(salarie, *acompte, aujourdhui) ||
             !dateSorties(owner, numeroSalarie, {numero}, retenue.bulletin) ||
             !noteSortie(owner, retenue, Voie::Retenue,
-                        {.montant = acompte->VC_Cumul_.ValeurAVerser, .date = aujourdhui}))
+                        {.montant = acompte->VC_Cumul_.ValeurAVerser,
+                         .date = jourDuVersement(*acompte, aujourdhui)}))
             return {AcomptesIntegres::Echec};
         settle(*acompte, EtatAcompte::Integre);
         acompte->VC_Cumul_.RubriqueAcompte = Int16(rubrique.RU_Rubrique);

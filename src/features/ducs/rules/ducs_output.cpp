@@ -175,6 +175,11 @@ std::vector<DeclarationDUCS> declarationsRetenues(const SelectionDUCS& selection
         }
         declarations.back().parties.push_back({entete, *etablissement, lignesDUCS(entete)});
     }
+    // One form has all that an establishment deposits, or nothing.
+    if (selection.sortie != SelectionDUCS::EDI && !selection.imprimees)
+        std::erase_if(declarations, [](const DeclarationDUCS& declaration) {
+            return std::ranges::all_of(declaration.parties, estImprimeeAinsi, &PartieDUCS::entete);
+        });
     for (DeclarationDUCS& declaration : declarations)
         complete(declaration);
     return declarations;

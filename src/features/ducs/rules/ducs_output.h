@@ -22,6 +22,8 @@ struct SelectionDUCS {
     // A file leaves these out, unless they are asked for: they would be paid twice, or in part.
     bool inachevees = false;
     bool envoyees = false;
+    // Forms that are printed already, unless their amount has changed since.
+    bool imprimees = false;
 
     bool retient(const F_DUCS1& entete, const F_ETA& etablissement, const F_KES& caisse) const;
 };

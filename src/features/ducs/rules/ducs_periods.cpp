@@ -93,6 +93,7 @@ void horodateDUCS(F_DUCS1& entete)
     const QTime now = QTime::currentTime();
     entete.ZR_D1_FlagInfosGenerales &= Byte(~calculeeEtIntacte);
     entete.D1_DateModif = DonneDateDuJour();
+    entete.D1_Imprime_ = {};
     entete.D1_HeureModif = now.hour() * 10000 + now.minute() * 100 + now.second();
 }
 

@@ -7,6 +7,7 @@
 #include "core/datamodel/helpers/record_groups.h"
 #include "core/datamodel/tables/ducs_keys.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_declared.h"
 #include "features/ducs/rules/ducs_headers.h"
@@ -33,7 +34,8 @@ void prepareKey(F_DUCS1& record, const F_DUCS1& entete)
                     entete.D1_GroupeInterne, entete.D1_Annee, entete.D1_Trimestre, entete.D1_Mois);
 }
 
-bool markAll(const std::vector<F_DUCS1>& entetes, Byte set, Byte cleared)
+template <typename Mark>
+bool markAll(const std::vector<F_DUCS1>& entetes, const Mark& mark)
 {
     Transaction transaction;
     const auto file = openFile<F_DUCS1>();
@@ -41,8 +43,7 @@ bool markAll(const std::vector<F_DUCS1>& entetes, Byte set, Byte cleared)
         prepareKey(*file, entete);
         if (!found(SCHERCHER(file, 1)))
             continue;
-        file->ZR_D1_FlagInfosGenerales &= Byte(~cleared);
-        file->ZR_D1_FlagInfosGenerales |= set;
+        mark(*file);
         if (!written(SMODIFIER(file)))
             return false;
     }
@@ -193,12 +194,25 @@ bool writeCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
 
 bool markTransmises(const std::vector<F_DUCS1>& entetes)
 {
-    return markAll(entetes, transmise, calculeeEtIntacte);
+    return markAll(entetes, [](F_DUCS1& entete) {
+        entete.ZR_D1_FlagInfosGenerales &= Byte(~calculeeEtIntacte);
+        entete.ZR_D1_FlagInfosGenerales |= transmise;
+    });
 }
 
 bool markImprimees(const std::vector<F_DUCS1>& entetes)
 {
-    return markAll(entetes, imprimee, 0);
+    return markAll(entetes, [](F_DUCS1& entete) {
+        if (isPaper(entete.D1_TypeDUCS))
+            entete.ZR_D1_FlagInfosGenerales |= imprimee;
+        entete.D1_Imprime_ = {DonneDateDuJour(), montantDemande(entete)};
+    });
+}
+
+bool estImprimeeAinsi(const F_DUCS1& entete)
+{
+    return entete.D1_Imprime_.Le != 0 &&
+           enCentimes(montantDemande(entete) - entete.D1_Imprime_.Montant) == 0;
 }
 
 std::vector<F_DUCS1> declarationsAPurger(DayNumber limite)

@@ -44,8 +44,11 @@ std::optional<F_DUCS1> findDUCS(const F_DUCS1& entete);
 
 // They have left the program: a computation no longer replaces them by itself.
 [[nodiscard]] bool markTransmises(const std::vector<F_DUCS1>& entetes);
-// They are on paper: the same, unless it makes them again as they were printed.
+// They are on paper: the same, unless it makes them again as they were printed. The form of one
+// that goes in a file is a copy, which the fund does not have.
 [[nodiscard]] bool markImprimees(const std::vector<F_DUCS1>& entetes);
+// Whether its last form still says what it asks for.
+bool estImprimeeAinsi(const F_DUCS1& entete);
 
 // Those whose period has ended by that day, without the last ones of each fund: they tell which
 // period comes next.

@@ -110,8 +110,10 @@ F_DUCS1 RegistreDUCS::put(DeclarationEntiere declaration)
     entete.IdDucs1 = former ? former->IdDucs1.get() : --dernierNumero_;
     if (former && estEnvoyee(*former))
         entete.ZR_D1_FlagInfosGenerales |= transmise;
-    if (former)
+    if (former) {
         entete.ZR_D1_FlagInfosGenerales |= former->ZR_D1_FlagInfosGenerales & imprimee;
+        entete.D1_Imprime_ = former->D1_Imprime_;
+    }
     F_DUCS1& own = at(entete);
     own = entete;
     changements_.push_back({Changement::Remplace, declaration});

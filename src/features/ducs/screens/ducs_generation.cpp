@@ -37,6 +37,7 @@ constexpr int messageInachevees = 6435;
 constexpr int messageEnvoyees = 6436;
 constexpr int messageNonNotees = 6417;
 constexpr int messageChangeesDepuisLApercu = 6442;
+constexpr int messageDejaImprimees = 6444;
 constexpr int tableMasques = 38;
 constexpr int tableMotifs = 6404;
 constexpr int tableVersions = 231;
@@ -45,16 +46,22 @@ enum Masque { Formulaire = 0, Preimprime = 1, ControleEDI = 3, Exporte = 4 };
 enum Bloc { Lignes = 1, Totaux = 2, Suite = 3, Neant = 4 };
 enum Champ { SaufEDI = 8, AnnuelleEDI = 17, DejaFaites };
 
+std::vector<F_DUCS1> entetesDe(const std::vector<DeclarationDUCS>& declarations)
+{
+    std::vector<F_DUCS1> entetes;
+    for (const DeclarationDUCS& declaration : declarations)
+        std::ranges::transform(declaration.parties, std::back_inserter(entetes),
+                               &PartieDUCS::entete);
+    return entetes;
+}
+
 // The fund may have what is on paper. From the preview it may be printed later, when others have
 // calculated it again.
 FabriqueImpression noteFormulaires(const std::vector<DeclarationDUCS>& declarations)
 {
     std::vector<PartieDUCS> formulaires;
-    for (const DeclarationDUCS& declaration : declarations) {
-        std::ranges::copy_if(
-            declaration.parties, std::back_inserter(formulaires),
-            [](const PartieDUCS& partie) { return isPaper(partie.entete.D1_TypeDUCS); });
-    }
+    for (const DeclarationDUCS& declaration : declarations)
+        std::ranges::copy(declaration.parties, std::back_inserter(formulaires));
     return [formulaires, societe = GSOC_CheminBase(),
             printed = false](NotificationImpression& news) mutable {
         if (news.code != CodeNotification::Imprime || std::exchange(printed, true) ||
@@ -91,6 +98,7 @@ public:
         bind("annuelleAssedic", selection_.annuelleAssedic);
         bind("inachevees", selection_.inachevees);
         bind("envoyees", selection_.envoyees);
+        bind("imprimees", imprimees_);
         visibleIf(SaufEDI, [this] { return generation_ == GenerationDUCS::Formulaires; });
         visibleIf(DejaFaites, [this] { return generation_ == GenerationDUCS::EDI; });
         bindPage();
@@ -187,6 +195,7 @@ private:
         selection_.periode = {debut_, fin_};
         if (generation_ == GenerationDUCS::Formulaires)
             selection_.sortie = toutes_ ? SelectionDUCS::Toutes : SelectionDUCS::Papier;
+        selection_.imprimees = imprimees_ || export_;
         if (!gather())
             return ScreenAnswer::Stay;
         if (const QStringList orphelines = declarationsOrphelines(selection_);
@@ -196,6 +205,8 @@ private:
         if (!laissees.inachevees.empty())
             MAIN_AfficheMessage(Boite::Information, messageInachevees,
                                 listeAbregee(parPeriode(laissees.inachevees)));
+        if (declarations_.empty() && nameDejaImprimees())
+            return ScreenAnswer::Stay;
         if (declarations_.empty()) {
             MAIN_AfficheMessage(Boite::Information,
                                 laissees.envoyees.empty() ? messageAucuneDeclaration
@@ -225,6 +236,20 @@ private:
         declarations_ = declarationsRetenues(selection_);
         pages_ = pagesDuFormulaire(declarations_);
         return !reads.failed();
+    }
+
+    // False when there are none.
+    bool nameDejaImprimees() const
+    {
+        if (generation_ != GenerationDUCS::Formulaires)
+            return false;
+        SelectionDUCS toutes = selection_;
+        toutes.imprimees = true;
+        const std::vector<F_DUCS1> imprimees = entetesDe(declarationsRetenues(toutes));
+        if (!imprimees.empty())
+            MAIN_AfficheMessage(Boite::Information, messageDejaImprimees,
+                                listeAbregee(parPeriode(imprimees)));
+        return !imprimees.empty();
     }
 
     // The same selection, as a list to read before the file is made.
@@ -437,6 +462,7 @@ private:
     Day fin_;
     PeriodeRemplacee remplacee_;
     PeriodeTapee typed_;
+    bool imprimees_ = false; // again
     bool toutes_ = false;
     bool preimprime_ = false;
     bool export_ = false;

@@ -138,9 +138,10 @@ Answer GrilleLignes::showCell(FieldCall& call)
 {
     const std::optional<Element> element = elementDe(call.field.CodeChamp);
     const QColor text = idle_ ? Colour::disabledText : QColor();
+    const Operand saisi = element ? bulletin_.saisi(*rubriqueCourante(), *element) : Operand();
     if (!element) {
         ColoreCellule(call.field, Colour::disabledField, text);
-    } else if (bulletin_.saisi(*rubriqueCourante(), *element).isEntered()) {
+    } else if (saisi.isEntered() && !estPropose(saisi)) {
         ColoreCellule(call.field, Colour::notice);
         return Answer::Highlighted;
     } else {

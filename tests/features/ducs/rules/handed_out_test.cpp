@@ -148,6 +148,8 @@ protected:
             }
         }
         ASSERT_TRUE(markImprimees(printed) && markTransmises(sent));
+        all.sortie = SelectionDUCS::Papier;
+        EXPECT_THAT(declarationsRetenues(all), testing::IsEmpty()) << "each is printed once";
     }
 
     using ByFund = std::map<QString, double>;

@@ -60,9 +60,10 @@ void Conversion::convertDeclarations()
     });
     // The next declaration of a longer period takes away what these have paid.
     parcourt<F_DUCS1>([this](F_DUCS1& ducs) {
-        bool converted = montants(deuxDecimales, ducs.D1_AcomptesVerses, ducs.D1_RegulDiverses,
-                                  ducs.D1_MontantAPayer, ducs.D1_SoldeCompte, ducs.D1_RemBruteDADS,
-                                  ducs.D1_AcomptesSaisis, ducs.D1_RegulSaisie);
+        bool converted =
+            montants(deuxDecimales, ducs.D1_AcomptesVerses, ducs.D1_RegulDiverses,
+                     ducs.D1_MontantAPayer, ducs.D1_SoldeCompte, ducs.D1_RemBruteDADS,
+                     ducs.D1_AcomptesSaisis, ducs.D1_RegulSaisie, ducs.D1_Imprime_.Montant);
         for (auto& paiement : ducs.Banque_)
             converted |= convert(paiement.Montant, deuxDecimales);
         const auto names = [&](ShortString<3>& devise) {
