@@ -8,6 +8,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/fund_slots.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/employees/stays.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -173,7 +174,7 @@ private:
     void readEmployment(const F_RENSSAL& sejour)
     {
         const auto& das = sejour.FP_DAS_;
-        const Day hired = hired_ = sejour.FP_Societe_.DateDEmbauche;
+        const DayNumber hired = sejour.FP_Societe_.DateDEmbauche;
         const bool second =
             das.DateEntree_2 != 0 && das.DateEntree_2 <= document_.image.FA_.DernierJour;
         employedFrom_ = second ? das.DateEntree_2 : das.DateEntree_1;
@@ -184,6 +185,9 @@ private:
         const bool isOfAnother = employedFrom_ < hired || employedFrom_ > employedUntil_;
         if (hired != 0 && isOfAnother)
             employedFrom_ = hired;
+        hired_ = entreeDuSejour(dossier_.fiche(), sejour);
+        if (employedFrom_ == hired)
+            employedFrom_ = hired_;
     }
 
     QString publicEmployer() const

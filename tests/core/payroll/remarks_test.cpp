@@ -1009,7 +1009,9 @@ TEST_F(PayslipRemarks, TheValueSharingBonusIsNamedOnceItsExemptionHasEnded)
     typed(555, amount, 500)(him);
     EXPECT_EQ(said(), "");
     defineConstant("PPV_FIN", ConstanteValeur,
-                   [](F_CST& fin) { fin.CT_Constante1 = Operand::ofValue(20251231); });
+                   [](F_CST& fin) { fin.CT_Constante1 = Operand::ofValue(20260131); });
+    EXPECT_EQ(said(), "");
+    calculateAll({.jourDePaie = day(5, 2)}); // it is paid after that day
     EXPECT_THAT(said(), HasSubstr("depuis la fin de son exonération"));
 }
 

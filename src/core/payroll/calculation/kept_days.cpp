@@ -167,50 +167,70 @@ DroitAuMaintien droitAuMaintien(ContexteEvaluation& contexte, const std::vector<
     return droit;
 }
 
+namespace {
+
+// Adds the days of that stoppage that these are due for. Events tell what each of them withheld.
+void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arrets,
+              const ArretConnu& arret, const Periode& retenus, int wait,
+              const std::vector<F_GHRSAL>& evenements, std::vector<JoursMaintenus>& maintenus)
+{
+    const DayNumber premier = arret.jours.debut;
+    const DroitAuMaintien droit = droitAuMaintien(contexte, arrets, premier, wait);
+    const DayNumber debut = std::max(retenus.debut, addDays(premier, wait));
+    const DayNumber fin = std::min(retenus.fin, droit.fin);
+    if (droit.due == 0 || debut > fin || (evenements.empty() && isForABirth(contexte, arret)) ||
+        travailleEnPartie(contexte, premier))
+        return;
+    const DayNumber connue = arret.jours.fin == 0 ? droit.fin : arret.jours.fin;
+    const Periode tous{addDays(premier, wait), std::min(connue, droit.fin)};
+    const HeuresPrevues prevues(contexte, {debut, fin});
+    const auto absences = retenuParJour(contexte, evenements, {debut, fin});
+    JoursMaintenus* jours = nullptr;
+    double ventes = 0;
+    for (const DayNumber jour : joursDe({debut, fin})) {
+        const auto cause = causeDuJour(*contexte.donnees, arret, evenements, jour);
+        if (!cause || cause == CauseDArret::Naissance) {
+            jours = nullptr;
+            continue;
+        }
+        const double part = daysBetween(premier, jour) + droit.since < droit.due
+                                ? Loi::partMaintenue
+                                : Loi::partMaintenueEnsuite;
+        const bool enPartie = (jours && jours->enPartie) || travailleEnPartie(contexte, jour);
+        if (!jours || jours->part != part || jours->enPartie != enPartie || jours->cause != cause)
+            jours =
+                &maintenus.emplace_back(arret, *cause, Periode{jour, jour}, part, enPartie, tous);
+        jours->jours.fin = jour;
+        if (jour == debut || jour == DonneDebutDeMois(jour))
+            ventes = ventesParHeure(contexte, jour);
+        const double heures = heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours));
+        const double sienne = part * partPerdue(absences, jour, heures);
+        jours->parJour[jour] = {heures * sienne,
+                                (majorationsPrevues(contexte, {jour, jour}) + heures * ventes) *
+                                    sienne};
+    }
+}
+
+} // namespace
+
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
                                            const std::vector<ArretConnu>& arrets,
                                            const std::vector<F_GHRSAL>& evenements, Periode periode)
 {
     std::vector<JoursMaintenus> maintenus;
-    for (const auto& [arret, retenus] : arretsRetenus(arrets, evenements, periode)) {
-        const DayNumber premier = arret.jours.debut;
-        const int wait = attenteDe(contexte, arret, evenements);
-        const DroitAuMaintien droit = droitAuMaintien(contexte, arrets, premier, wait);
-        const DayNumber debut = std::max(retenus.debut, addDays(premier, wait));
-        const DayNumber fin = std::min(retenus.fin, droit.fin);
-        if (droit.due == 0 || debut > fin || (evenements.empty() && isForABirth(contexte, arret)) ||
-            travailleEnPartie(contexte, premier))
-            continue;
-        const DayNumber connue = arret.jours.fin == 0 ? droit.fin : arret.jours.fin;
-        const Periode tous{addDays(premier, wait), std::min(connue, droit.fin)};
-        const HeuresPrevues prevues(contexte, {debut, fin});
-        const auto absences = retenuParJour(contexte, evenements, {debut, fin});
-        JoursMaintenus* jours = nullptr;
-        double ventes = 0;
-        for (const DayNumber jour : joursDe({debut, fin})) {
-            const auto cause = causeDuJour(*contexte.donnees, arret, evenements, jour);
-            if (!cause || cause == CauseDArret::Naissance) {
-                jours = nullptr;
-                continue;
-            }
-            const double part = daysBetween(premier, jour) + droit.since < droit.due
-                                    ? Loi::partMaintenue
-                                    : Loi::partMaintenueEnsuite;
-            const bool enPartie = (jours && jours->enPartie) || travailleEnPartie(contexte, jour);
-            if (!jours || jours->part != part || jours->enPartie != enPartie ||
-                jours->cause != cause)
-                jours = &maintenus.emplace_back(arret, *cause, Periode{jour, jour}, part, enPartie,
-                                                tous);
-            jours->jours.fin = jour;
-            if (jour == debut || jour == DonneDebutDeMois(jour))
-                ventes = ventesParHeure(contexte, jour);
-            const double heures = heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours));
-            const double sienne = part * partPerdue(absences, jour, heures);
-            jours->parJour[jour] = {heures * sienne,
-                                    (majorationsPrevues(contexte, {jour, jour}) + heures * ventes) *
-                                        sienne};
-        }
-    }
+    for (const auto& [arret, retenus] : arretsRetenus(arrets, evenements, periode))
+        addJours(contexte, arrets, arret, retenus, attenteDe(contexte, arret, evenements),
+                 evenements, maintenus);
+    return maintenus;
+}
+
+std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, const ArretConnu& arret)
+{
+    const auto [debut, fin] = arret.jours;
+    std::vector<JoursMaintenus> maintenus;
+    addJours(contexte, arretsConnus(contexte.fichiers), arret,
+             {debut, fin == 0 ? DateSansFin : fin}, attenteDe(*contexte.donnees, arret.motif), {},
+             maintenus);
     return maintenus;
 }
 

@@ -55,6 +55,8 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
                                            const std::vector<ArretConnu>& arrets,
                                            const std::vector<F_GHRSAL>& evenements,
                                            Periode periode);
+// Those of a whole stoppage, also of months to come.
+std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, const ArretConnu& arret);
 
 // Maternity and paternity have benefits alone.
 bool isForABirth(ContexteEvaluation& contexte, const ArretConnu& arret);

@@ -213,6 +213,14 @@ DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& a
                : addDays(debut, attenteDe(*contexte.donnees, arret.motif));
 }
 
+DayNumber finDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret)
+{
+    std::vector<JoursMaintenus> maintenus = joursMaintenus(contexte, arret);
+    removePaidByAllowances(contexte, maintenus,
+                           PrixDesHeures(contexte, {}, prixDeLHeure(contexte, arret.jours.debut)));
+    return maintenus.empty() ? DayNumber(0) : maintenus.back().jours.fin;
+}
+
 const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees)
 {
     const auto& maintien = donnees.rubriquesSommees("ABS_MAINTI");

@@ -54,6 +54,9 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode);
 
 // The first day of that stoppage for which it is due; 0 when it never is.
 DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret);
+// The last one, on whatever payslip: the days of the law are over, or their allowances are above
+// what it asks for. 0 when it never is due.
+DayNumber finDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret);
 
 // What the line of that item has by itself: what the law has the employer keep, if the payslip has
 // the line of allowances that go with a part of the salary, or all of it, if earlier payslips kept

@@ -148,9 +148,34 @@ bool avanceEnPartie(const BulletinDeDocument& bulletin)
     return amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie) > 0;
 }
 
+std::optional<ArretConnu> arretCommenceLe(DossierSalarie& dossier, DayNumber debut)
+{
+    const std::vector<ArretConnu> arrets = arretsConnus(dossier);
+    const auto sien = std::ranges::find_if(
+        arrets, [=](const ArretConnu& each) { return each.jours.debut == debut; });
+    return sien == arrets.end() ? std::nullopt : std::optional(*sien);
+}
+
+// What payslips to come keep of it, when they keep what the law asks for.
+DayNumber finParLaLoi(ContexteEvaluation& contexte, DossierSalarie& dossier, const Periode& arret)
+{
+    const std::optional<ArretConnu> sien = arretCommenceLe(dossier, arret.debut);
+    const DayNumber fin = sien ? finDuMaintienLegal(contexte, *sien) : DayNumber(0);
+    return fin == 0 || (arret.fin != 0 && arret.fin < fin) ? arret.fin : fin;
+}
+
+// Nobody keeps a salary once he has left.
+Periode pendantSonContrat(DossierSalarie& dossier, Periode arret)
+{
+    const DayNumber depart = sejourDu(dossier.fiche(), arret.debut).FP_Societe_.DateDepart;
+    if (depart >= arret.debut && depart != 0 && (arret.fin == 0 || depart < arret.fin))
+        arret.fin = depart;
+    return arret;
+}
+
 // Those of the months whose payslips no longer keep anything are paid to him.
-DayNumber dernierJourAvance(ContexteEvaluation& contexte, const PaieDesDocuments& paie,
-                            const Periode& arret)
+DayNumber dernierJourAvance(ContexteEvaluation& contexte, DossierSalarie& dossier,
+                            const PaieDesDocuments& paie, const Periode& arret)
 {
     const F_RUB* maintien = rubriqueDuMaintien(*contexte.donnees);
     const auto& bulletins = paie.bulletins();
@@ -170,7 +195,9 @@ DayNumber dernierJourAvance(ContexteEvaluation& contexte, const PaieDesDocuments
         return bulletin.HA_DebutPaiement > dernier->HA_FinPaiement &&
                (arret.fin == 0 || bulletin.HA_DebutPaiement <= arret.fin);
     });
-    return isOver ? dernier->HA_FinPaiement.get() : arret.fin;
+    if (isOver)
+        return dernier->HA_FinPaiement;
+    return maintenu != 0 ? finParLaLoi(contexte, dossier, arret) : arret.fin;
 }
 
 constexpr int cumulDArret = 132, cumulMaintenu = 133; // cumuls of the standard plan
@@ -194,7 +221,7 @@ Avance avanceDeSesLignes(ContexteEvaluation& contexte)
 
 struct AvanceAVenir {
     Avance combien = Avance::Aucune;
-    DayNumber debut = 0;
+    Periode jours = {};
 };
 
 // The certificate is due before any payslip goes as far as the first day that they advance. None
@@ -204,10 +231,8 @@ AvanceAVenir avanceAVenir(DossierSalarie& dossier, const PaieDesDocuments& paie,
 {
     ContexteEvaluation contexte(dossier);
     const Avance combien = avanceDeSesLignes(contexte);
-    const std::vector<ArretConnu> arrets = arretsConnus(dossier);
-    const auto sien = std::ranges::find_if(
-        arrets, [&](const ArretConnu& each) { return each.jours.debut == arret.debut; });
-    if (combien == Avance::Aucune || sien == arrets.end())
+    const std::optional<ArretConnu> sien = arretCommenceLe(dossier, arret.debut);
+    if (combien == Avance::Aucune || !sien)
         return {};
     const bool waits = causeDeLArret(*contexte.donnees, sien->motif) == CauseDArret::Maladie;
     const DayNumber premier = combien == Avance::EnPartie
@@ -221,7 +246,9 @@ AvanceAVenir avanceAVenir(DossierSalarie& dossier, const PaieDesDocuments& paie,
     });
     if (premier == 0 || endsBefore || isReached)
         return {};
-    return {combien, combien == Avance::EnPartie ? premier : arret.debut};
+    return {combien, combien == Avance::EnPartie
+                         ? Periode{premier, finParLaLoi(contexte, dossier, arret)}
+                         : arret};
 }
 
 } // namespace
@@ -246,18 +273,19 @@ bool maintientEnPartie(DossierSalarie& dossier, const Periode& arret)
            avanceAVenir(dossier, paie, arret).combien == Avance::EnPartie;
 }
 
-Periode joursAvances(DossierSalarie& dossier, const Periode& arret)
+Periode joursAvances(DossierSalarie& dossier, const Periode& connu)
 {
+    const Periode arret = pendantSonContrat(dossier, connu);
     const PaieDesDocuments paie(dossier, arret.debut);
     const auto avance = std::ranges::find_if(paie.bulletins(), avanceEnPartie);
     if (arret.debut == 0)
         return arret;
     if (avance == paie.bulletins().end()) {
-        const DayNumber later = avanceAVenir(dossier, paie, arret).debut;
-        return {later != 0 ? later : arret.debut, arret.fin};
+        const AvanceAVenir later = avanceAVenir(dossier, paie, arret);
+        return later.combien != Avance::Aucune ? later.jours : arret;
     }
     ContexteEvaluation contexte(dossier);
-    const DayNumber fin = dernierJourAvance(contexte, paie, arret);
+    const DayNumber fin = dernierJourAvance(contexte, dossier, paie, arret);
     const auto until = [fin](DayNumber debut) {
         return Periode{fin == 0 ? debut : std::min(debut, fin), fin};
     };
@@ -265,11 +293,9 @@ Periode joursAvances(DossierSalarie& dossier, const Periode& arret)
     const double sans = paie.cumul(cumulDArret, *avance) - paie.cumul(cumulMaintenu, *avance);
     if (sans > 0)
         return until(addDays(std::max(arret.debut, avance->HA_DebutPaiement.get()), int(sans)));
-    for (const ArretConnu& each : arretsConnus(dossier)) {
-        if (each.jours.debut == arret.debut)
-            return until(std::max(arret.debut, debutDuMaintienLegal(contexte, each)));
-    }
-    return {arret.debut, fin};
+    const std::optional<ArretConnu> sien = arretCommenceLe(dossier, arret.debut);
+    return sien ? until(std::max(arret.debut, debutDuMaintienLegal(contexte, *sien)))
+                : Periode{arret.debut, fin};
 }
 
 std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDeDocument& zone,

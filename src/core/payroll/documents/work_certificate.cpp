@@ -77,7 +77,7 @@ void CertificatDeTravail::compute(bool /*nouveau*/)
     const auto& identite = fiche.FP_Identite_;
     signe(image, *this);
     image.CodeContact = parametresSociete().PS_CodeContactResponsable;
-    image.entree = fiche.FP_Societe_.DateDEmbauche;
+    image.entree = entreeDuSejour(dossier.fiche(), fiche);
     const DayNumber fin = finDeSonContrat(fiche);
     image.date = jourDeRemise(fin);
     image.sortie = fin != 0 ? fin : fiche.FP_Salaire_.FinPeriodePaie.get();

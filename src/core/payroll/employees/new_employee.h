@@ -18,6 +18,7 @@ constexpr char codeRegimeGeneral[] = "200";
 // In the code table of the kinds of entry.
 constexpr char entreeParEmbauche[] = "EM";
 constexpr char entreeParMutation[] = "MU";
+constexpr char entreeParTransfert[] = "TRA";
 
 // FP_Medecine_.Aptitude, before any examination too.
 constexpr Byte apteAuTravail = 1;

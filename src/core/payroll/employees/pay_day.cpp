@@ -31,10 +31,34 @@ DayNumber jourDePaieDansUnAutreMois(DayNumber jour, const Periode& mois, const P
 {
     if (jour == mois.fin || jour == bankDay(mois.fin))
         return bankDay(autre.fin);
-    return jour < mois.fin
-               ? std::min(addDays(autre.debut, daysBetween(mois.debut, jour)), autre.fin)
-               : addDays(autre.fin, daysBetween(mois.fin, jour));
+    const DayNumber sien =
+        jour < mois.fin ? std::min(addDays(autre.debut, daysBetween(mois.debut, jour)), autre.fin)
+                        : addDays(autre.fin, daysBetween(mois.fin, jour));
+    return std::max(bankDay(sien), autre.debut);
 }
+
+namespace {
+
+Periode moisDAvant(const Periode& mois)
+{
+    const DayNumber fin = addDays(mois.debut, -1);
+    return {DonneDebutDeMois(fin), fin};
+}
+
+// On which most of these payslips of a closed month were paid; 0 without any.
+DayNumber jourPaye(std::span<const int> salaries, const Periode& mois)
+{
+    std::map<DayNumber, int> jours;
+    const auto clos = openFile<F_HAFF>();
+    for (const int salarie : salaries) {
+        PrepareCleHistoAffectation(clos, salarie, mois.fin, 0);
+        if (found(SCHERCHER(clos, 1)) && clos->HA_FinPaiement == mois.fin)
+            ++jours[clos->HA_DatePaiement];
+    }
+    return jourLePlusFrequent(jours, 0);
+}
+
+} // namespace
 
 DayNumber jourDePaie()
 {
@@ -51,16 +75,28 @@ DayNumber jourDePaie()
     if (const DayNumber jour = jourLePlusFrequent(jours, propose); jour != propose)
         return jour;
 
-    constexpr std::size_t enough = 15; // each is a question to a server
-    const Periode dernier{DonneDebutDeMois(addDays(mois.debut, -1)), addDays(mois.debut, -1)};
-    std::map<DayNumber, int> derniers;
-    const auto clos = openFile<F_HAFF>();
-    for (const int salarie : std::span(salaries).first(std::min(salaries.size(), enough))) {
-        PrepareCleHistoAffectation(clos, salarie, dernier.fin, 0);
-        if (found(SCHERCHER(clos, 1)) && clos->HA_FinPaiement == dernier.fin)
-            ++derniers[clos->HA_DatePaiement];
+    constexpr std::size_t enough = 15, fewer = 3; // each is a question to a server
+    const auto first = [&](std::size_t count) {
+        return std::span(salaries).first(std::min(salaries.size(), count));
+    };
+    const Periode dernier = moisDAvant(mois);
+    const DayNumber jour = jourPaye(first(enough), dernier);
+    if (jour == 0)
+        return propose;
+    // A Friday may stand for the weekend after it, and the end of a month for a day that it lacks:
+    // the months before tell which.
+    std::pair usual(jour, dernier);
+    if (jour == dernier.fin || JourDeLaSemaine(jour) == Vendredi) {
+        constexpr int monthsBack = 3;
+        Periode avant = dernier;
+        for (int months = 0; months < monthsBack; ++months) {
+            avant = moisDAvant(avant);
+            const DayNumber paye = jourPaye(first(fewer), avant);
+            if (paye != 0 && jourDePaieDansUnAutreMois(paye, avant, dernier) == jour)
+                usual = {paye, avant};
+        }
     }
-    return jourDePaieDansUnAutreMois(jourLePlusFrequent(derniers, dernier.fin), dernier, mois);
+    return jourDePaieDansUnAutreMois(usual.first, usual.second, mois);
 }
 
 } // namespace ravo

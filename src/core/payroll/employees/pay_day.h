@@ -13,7 +13,8 @@ DayNumber bankDay(DayNumber jour);
 // month until another one was typed.
 DayNumber jourDePaie();
 
-// The day of `autre` that `jour` is of `mois`, or as many days after its end.
+// The day of `autre` that `jour` is of `mois`, or as many days after its end: the Friday before, if
+// it is of a weekend.
 DayNumber jourDePaieDansUnAutreMois(DayNumber jour, const Periode& mois, const Periode& autre);
 
 } // namespace ravo

@@ -218,6 +218,21 @@ F_RENSSAL sejourQuitte(const F_RENSSAL& fiche)
     return stays.size() < 2 ? fiche : inStay(fiche, *std::prev(stays.end(), 2));
 }
 
+DayNumber entreeDuSejour(const F_RENSSAL& fiche, const F_RENSSAL& sejour)
+{
+    const auto& presence = sejour.FP_Societe_;
+    const DayNumber embauche = presence.DateDEmbauche;
+    const DayNumber anciennete = presence.DateAnciennete;
+    const auto isTransferred = [](const F_RENSSAL& each) {
+        return each.FP_Etab_.TypeDEntree.text().trimmed() == entreeParTransfert;
+    };
+    // Another establishment since has an entry of its own.
+    return anciennete != 0 && anciennete < embauche &&
+                   (isTransferred(sejour) || isTransferred(ficheAuJour(fiche, embauche)))
+               ? anciennete
+               : embauche;
+}
+
 std::optional<Periode> sejourEntier(const F_RENSSAL& fiche, Periode jours)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
@@ -248,7 +263,7 @@ bool estParti(const F_RENSSAL& fiche)
 QString presenceEnMots(const F_RENSSAL& fiche)
 {
     const TPresenceSociete& presence = fiche.FP_Societe_;
-    const QString embauche = FormateDate(presence.DateDEmbauche);
+    const QString embauche = FormateDate(entreeDuSejour(fiche, fiche));
     return estParti(fiche) ? programText(u"LETPAR").arg(embauche, FormateDate(presence.DateDepart))
                            : programText(u"LETPRE").arg(embauche);
 }

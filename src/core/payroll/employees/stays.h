@@ -28,6 +28,10 @@ std::vector<F_RENSSAL> sejoursEntre(const F_RENSSAL& fiche, Periode jours);
 // he has left none.
 F_RENSSAL sejourQuitte(const F_RENSSAL& fiche);
 
+// When his employment of that stay began: a contract that was transferred to the company goes on
+// (article L1224-1), and his papers have the day on which its first employer took him.
+DayNumber entreeDuSejour(const F_RENSSAL& fiche, const F_RENSSAL& sejour);
+
 // Their dates alone: of all his stays, or of those that have a day of the period.
 std::vector<TPresenceSociete> presencesDe(const F_RENSSAL& fiche,
                                           Periode jours = {PremierJour, DernierJour});

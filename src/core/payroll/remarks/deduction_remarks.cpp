@@ -233,9 +233,10 @@ void remarkExemptSums(const BulletinCalcule& bulletin)
     if (partage && (smics >= Loi::smicsDuPartage ||
                     valueOrZero(contexte, "EFFECTIF") >= Loi::grandeEntreprise))
         bulletin.say(u"CALPPV", intitule(Rubrique::PrimeDePartage));
-    else if (const double fin = valueOrZero(contexte, "PPV_FIN");
-             partage && fin > 0 && dateNumber(bulletin.periode.fin, true) > fin)
-        bulletin.say(u"CALPPF", intitule(Rubrique::PrimeDePartage));
+    else if (const double fin = valueOrZero(contexte, "PPV_FIN"); // for those paid until then
+             partage && fin > 0 && dateNumber(contexte.dateDePaie, true) > fin)
+        bulletin.say(u"CALPPF", intitule(Rubrique::PrimeDePartage),
+                     FormateDate(contexte.dateDePaie));
     if (pourboire && depasseLaLimiteDesPourboires(contexte, smics))
         bulletin.say(u"CALPOU", intitule(Rubrique::Pourboires));
 }

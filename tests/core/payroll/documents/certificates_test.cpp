@@ -195,6 +195,34 @@ TEST_F(PapersOfAStay, EndTheLastMonthWithHimThoughItWasPaidToItsEnd)
               std::pair(JourDepuisDate(1, 2, 2026), left));
 }
 
+// Article L1224-1: the contract goes on, also when he changes his establishment since.
+TEST_F(PapersOfAStay, BeginWithTheContractThatWasTransferred)
+{
+    const DayNumber hired = JourDepuisDate(1, 1, 2026), before = JourDepuisDate(1, 6, 1998);
+    const auto entree = [this] {
+        select("0001");
+        DossierSalarie dossier(*files().file<F_SAL>());
+        CertificatDeTravail certificate(dossier);
+        certificate.compute(true);
+        EXPECT_EQ(certificate.image.periodes[0].debut, certificate.image.entree);
+        return certificate.image.entree.get();
+    };
+    const auto comesBy = [this](const char* kind) {
+        edit([=](SaisieSalarie& saisie) { saisie.fiche.FP_Etab_.TypeDEntree = kind; });
+    };
+    hirePaid("0001", 2000);
+    edit([=](SaisieSalarie& saisie) {
+        saisie.changeEmbauche(hired);
+        saisie.fiche.FP_Societe_.DateAnciennete = before;
+    });
+    EXPECT_EQ(entree(), hired) << "an agreed seniority";
+    comesBy(entreeParTransfert);
+    EXPECT_EQ(entree(), before);
+    runMonths(1);
+    comesBy(entreeParMutation);
+    EXPECT_EQ(entree(), before);
+}
+
 // He asks for the certificate of his first stay after he has come back.
 TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
 {
@@ -1079,44 +1107,62 @@ TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatHisPayslipsAdvance)
     }
 }
 
-// The certificate is due before a payslip keeps anything: its lines say what they will.
+// The certificate is due before a payslip keeps anything: its lines say what they will, for as long
+// as the law asks (articles D1226-1 and 2). It says the same whenever it is made.
 TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatLaterPayslipsAdvance)
 {
     const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    const std::vector<int> inPart{420, 435, 8210};
+    constexpr auto leaver = "0007";
     const struct {
         const char* who;
         std::vector<int> lines;
         Periode stoppage;
-        DayNumber first; // 0: he has them himself
+        Periode advanced; // none: he has them himself
+        const char* nature = "0110";
     } cases[] = {
-        {"0001", {420, 435, 8210}, {day(1, 27), day(2, 10)}, day(2, 3)},
-        {"0002", {420, 430, 8200}, {day(1, 29), day(2, 10)}, day(1, 29)},
-        {"0003", {420, 435, 8210}, {day(1, 27), day(2, 2)}, 0},
-        {"0004", {}, {day(1, 27), day(2, 10)}, 0},
+        {"0001", inPart, {day(1, 27), day(2, 10)}, {day(2, 3), day(2, 10)}},
+        {"0002", {420, 430, 8200}, {day(1, 29), day(2, 10)}, {day(1, 29), day(2, 10)}},
+        {"0003", inPart, {day(1, 27), day(2, 2)}, {}},
+        {"0004", {}, {day(1, 27), day(2, 10)}, {}},
+        {"0005", inPart, {day(1, 27), day(5, 10)}, {day(2, 3), day(4, 3)}},
+        // After thirty days the allowances are above two thirds of his salary.
+        {"0006", inPart, {day(1, 27), day(4, 20)}, {day(1, 27), day(2, 25)}, "0120"},
+        {leaver, inPart, {day(1, 27), day(5, 10)}, {day(2, 3), day(3, 20)}},
     };
-    for (const auto& [who, lines, stoppage, first] : cases) {
+    for (const auto& [who, lines, stoppage, advanced, nature] : cases) {
         hirePaid(who, 1900);
-        edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 9, 2020)); })(
-            who);
-        isAbsent(who, "0110", stoppage, std::nullopt);
+        edited([=](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(1, 9, 2020));
+            if (who == leaver)
+                saisie.changeDepart(advanced.fin);
+        })(who);
+        isAbsent(who, nature, stoppage, std::nullopt);
         enterPayslip(who, [&](BulletinEnSaisie& b) {
             for (const int item : lines)
                 EXPECT_TRUE(b.addRubrique(itemOf(item)));
         });
     }
-    for (int month = 0; month < 3; ++month) {
-        for (const auto& [who, lines, stoppage, first] : cases) {
+    const auto certified = [](auto&& certificate) {
+        certificate.propose();
+        certificate.compute(true);
+        certificate.compacte();
+        return certificate.image;
+    };
+    for (int month = 0; month < 5; ++month) {
+        for (const auto& [who, lines, stoppage, advanced, nature] : cases) {
             SCOPED_TRACE(QString("%1, after %2 months").arg(who).arg(month).toStdString());
             select(who);
             DossierSalarie dossier(*files().file<F_SAL>());
-            AttestationMaladie maladie(dossier);
-            maladie.propose();
-            maladie.compute(true);
-            maladie.compacte();
-            EXPECT_EQ(maladie.image.FM_.AM_SalMaintenu, first != 0);
-            EXPECT_EQ(maladie.image.FM_.AM_DebutSubrogation, first);
-            EXPECT_EQ(maladie.image.FM_.AM_FinSubrogation,
-                      first != 0 ? stoppage.fin : DayNumber(0));
+            if (QString(nature) == "0120") {
+                const auto accident = certified(AttestationAccident(dossier)).AAT_;
+                EXPECT_EQ((Periode{accident.AAT_SubrogationDu, accident.AAT_SubrogationAu}),
+                          advanced);
+                continue;
+            }
+            const auto maladie = certified(AttestationMaladie(dossier)).FM_;
+            EXPECT_EQ(maladie.AM_SalMaintenu, advanced.debut != 0);
+            EXPECT_EQ((Periode{maladie.AM_DebutSubrogation, maladie.AM_FinSubrogation}), advanced);
         }
         runMonths(1);
     }

@@ -361,6 +361,29 @@ TEST_F(Months, TheDayOfPaymentIsTypedOnceAndAnEmployeeKeepsHisOwn)
     EXPECT_EQ(paidOn("0003"), JourDepuisDate(26, 2, 2026));
 }
 
+// The 5th of the month after, or the Friday before it; and the 28th, though it ends February.
+TEST(PayDay, FollowsTheTypedOneAndIsOfNoWeekend)
+{
+    const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    const std::vector<DayNumber> cases[] = {
+        {day(6, 5), day(7, 3), day(8, 5), day(9, 4), day(10, 5)},
+        {day(1, 28), day(2, 27), day(3, 27), day(4, 28), day(5, 28)},
+    };
+    for (const std::vector<DayNumber>& days : cases) {
+        const int typed = DateDepuisJour(days[0]).jour;
+        MonthCompany company(2026, DateDepuisJour(days[0]).mois - (typed < 28));
+        company.hirePaid("0001", 2000);
+        company.calculateAll({.jourDePaie = days[0]});
+        for (const DayNumber paid : days) {
+            company.calculateAll();
+            company.select("0001");
+            EXPECT_EQ(company.fiche().FP_Salaire_.DateDePaie, paid)
+                << FormateDate(paid).toStdString();
+            company.runMonths(1);
+        }
+    }
+}
+
 // As its transfers: the last days of January and February 2026 are Saturdays.
 TEST_F(Months, WithoutATypedDayPayslipsArePaidOnTheLastBankDay)
 {
