@@ -819,7 +819,7 @@ const Remark remarks[] = {
      "absence",
      {planningIs("0001")},
      {planningIs("")}},
-    {"s'il devient permanent, une fois ce mois clôturé, changez la nature",
+    {"s'il devient permanent, clôturez ce mois, puis changez sa nature",
      {contractIs("CDD"), fixedTermUntil(day(31))},
      {fixedTermUntil(day(28, 2))}},
     {"s'il devient permanent, changez la nature",
