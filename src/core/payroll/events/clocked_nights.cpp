@@ -16,13 +16,36 @@ namespace ravo {
 
 namespace {
 
+// Of a night, unless it was planned longer.
+constexpr int longestBreak = 3 * 60;
+
+// The nights with a longer one that his weeks have around these days: a guard sleeps on the site.
+std::vector<TravailDuJour> nuitsPrevues(ContexteEvaluation& contexte,
+                                        std::span<const F_GHRSAL> pointages)
+{
+    const auto [premier, dernier] = std::ranges::minmax(
+        pointages, {}, [](const F_GHRSAL& e) { return e.EV_PeriodeDebut.get(); });
+    const Periode jours{addDays(premier.EV_PeriodeDebut, -DaysInAWeek), dernier.EV_PeriodeDebut};
+    const HeuresPrevues prevues(contexte, jours);
+    std::vector<TravailDuJour> nuits;
+    for (const DayNumber jour : joursDe(jours)) {
+        const THorairesJour horaires = prevues.horairesDuModele(jour);
+        const TravailDuJour travail = travailDe(horaires);
+        if (horaires.FinTrav < horaires.DebutTrav && travail.reprise - travail.pause > longestBreak)
+            nuits.push_back(travail);
+    }
+    return nuits;
+}
+
 // Hours as a file dates them.
 class NuitsEnDeuxParties {
 public:
-    explicit NuitsEnDeuxParties(std::span<const F_GHRSAL> pointages)
-        : soirs_(pointages.begin(), pointages.end())
+    explicit NuitsEnDeuxParties(std::span<const F_GHRSAL> pointages,
+                                std::vector<TravailDuJour> prevues = {})
+        : soirs_(pointages.begin(), pointages.end()), prevues_(std::move(prevues))
     {
-        std::ranges::copy_if(pointages, std::back_inserter(matins_), estDuMatin);
+        std::ranges::copy_if(pointages, std::back_inserter(matins_),
+                             [this](const F_GHRSAL& e) { return estDuMatin(e); });
     }
 
     // The nights before these mornings, where an earlier file gave them.
@@ -87,13 +110,24 @@ public:
     }
 
 private:
-    static constexpr int longestBreak = 3 * 60;
-
-    static bool estDuMatin(const F_GHRSAL& e)
+    bool estDuMatin(const F_GHRSAL& e) const
     {
-        constexpr int endOfNight = 6 * 60;
-        return e.EV_HeureDebut < endOfNight && e.EV_HeureFin > e.EV_HeureDebut &&
+        constexpr int endOfNight = 6 * 60, late = 60;
+        const bool reprend = std::ranges::any_of(prevues_, [&](const TravailDuJour& nuit) {
+            return e.EV_HeureDebut + MinutesInADay < nuit.reprise + late;
+        });
+        return (e.EV_HeureDebut < endOfNight || reprend) && e.EV_HeureFin > e.EV_HeureDebut &&
                e.EV_PeriodeFin == e.EV_PeriodeDebut && !estFinDeNuit(e);
+    }
+
+    // In minutes from the midnight before the night.
+    bool estUnePause(int depart, int retour, int longest = longestBreak) const
+    {
+        return depart <= retour && (retour - depart <= longest ||
+                                    std::ranges::any_of(prevues_, [=](const TravailDuJour& nuit) {
+                                        return depart > nuit.debut && depart < nuit.reprise &&
+                                               retour > nuit.pause && retour < nuit.fin;
+                                    }));
     }
 
     static DayNumber veilleDe(const F_GHRSAL& matin) { return addDays(matin.EV_PeriodeDebut, -1); }
@@ -104,9 +138,9 @@ private:
         const F_GHRSAL* premiere = &heures;
         for (bool found = true; std::exchange(found, false);) {
             for (const F_GHRSAL& matin : matins_) {
-                const int pause = premiere->EV_HeureDebut - matin.EV_HeureFin;
-                if (matin.EV_PeriodeDebut == heures.EV_PeriodeDebut && pause >= 0 &&
-                    pause <= longestBreak) {
+                if (matin.EV_PeriodeDebut == heures.EV_PeriodeDebut &&
+                    estUnePause(matin.EV_HeureFin + MinutesInADay,
+                                premiere->EV_HeureDebut + MinutesInADay)) {
                     premiere = &matin;
                     found = true;
                 }
@@ -125,10 +159,9 @@ private:
             // On one date, a morning and an evening are two posts unless that one ends at night.
             constexpr int shortBreak = 60;
             const int fin = finEnMinutes(soir);
-            const int pause = matin.EV_HeureDebut + MinutesInADay - fin;
-            return pause >= 0 &&
-                   pause <= (jour != matin.EV_PeriodeDebut || fin >= MinutesInADay ? longestBreak
-                                                                                   : shortBreak);
+            return estUnePause(fin, matin.EV_HeureDebut + MinutesInADay,
+                               jour != matin.EV_PeriodeDebut || fin >= MinutesInADay ? longestBreak
+                                                                                     : shortBreak);
         });
     }
 
@@ -152,6 +185,7 @@ private:
     }
 
     std::vector<F_GHRSAL> soirs_, matins_, finsConnues_;
+    std::vector<TravailDuJour> prevues_;
 };
 
 // The start of that night isn't on the clock: he worked as planned.
@@ -267,7 +301,7 @@ void rattacheLesFinsDeNuit(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& 
 {
     if (pointages.empty())
         return;
-    NuitsEnDeuxParties nuits(pointages);
+    NuitsEnDeuxParties nuits(pointages, nuitsPrevues(contexte, pointages));
     nuits.addStored(contexte);
     const int siennes = nuits.dates(), dates = siennes != 0 ? siennes : fichier.dates;
     const std::vector<F_GHRSAL> lus = pointages;

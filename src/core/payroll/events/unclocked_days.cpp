@@ -3,6 +3,7 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_hours.h"
@@ -101,6 +102,17 @@ bool pointaitSesDerniersJours(ContexteEvaluation& contexte, DayNumber avant)
     return siens.pointes.size() > siens.manquants.size();
 }
 
+// A fixed term that nobody has ended yet is over on its date, unless he came later.
+Periode jusquASonTerme(const F_RENSSAL& fiche, const std::vector<F_GHRSAL>& travail, Periode jours)
+{
+    const DayNumber terme = fiche.FP_Contrat_.DateFint;
+    if (terme == 0 || terme < fiche.FP_Societe_.DateDEmbauche ||
+        fiche.FP_Societe_.DateDepart != 0 || !isFixedTerm(fiche) ||
+        std::ranges::any_of(travail, [=](const F_GHRSAL& e) { return e.EV_PeriodeDebut > terme; }))
+        return jours;
+    return {jours.debut, std::min(jours.fin, terme)};
+}
+
 } // namespace
 
 bool estUnJourPointe(const F_GHRSAL& e)
@@ -134,6 +146,9 @@ std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode
     std::vector<F_GHRSAL> travail;
     std::ranges::copy_if(dits, std::back_inserter(travail),
                          [&](const F_GHRSAL& e) { return countsAsWork(contexte, e); });
+    jours = jusquASonTerme(*contexte.fiche, travail, jours);
+    if (jours.fin < jours.debut)
+        return {};
     JoursPrevus siens = joursPrevus(contexte, dits, jours);
     const JoursALHeure aLHeure(contexte, travail, jours);
     std::erase_if(siens.manquants, [&](DayNumber jour) { return aLHeure.seulementDits(jour); });

@@ -23,6 +23,7 @@
 #include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
@@ -177,7 +178,9 @@ public:
             std::ranges::any_of(semainesAMiTemps_,
                                 [=](const Periode& each) { return contient(each, jour); }))
             return;
-        if ((commePrevu || isWhole) && (absent.heures != 0 || absent.conge > 0))
+        if (isWhole && !commePrevu) // but the clock may have come once a payslip had withheld them
+            reduce(siens, heuresRetenuesATort(contexte_, jour, connus_), 1 - absent.conge);
+        else if (commePrevu && (absent.heures != 0 || absent.conge > 0))
             reduce(siens, restent > NegligibleAbsence ? restent : 0, 1 - absent.conge);
         std::ranges::copy_if(siens, std::back_inserter(postes),
                              [](const Poste& poste) { return poste.heures != 0; });

@@ -84,7 +84,7 @@ protected:
         ASSERT_TRUE(written(SMODIFIER(constantes)));
     }
 
-    void hire(int numero, const Semaine& semaine, bool feries)
+    void hire(int numero, const Semaine& semaine, bool feries, Horaire pause = {})
     {
         F_PARFOR_GHR_PSEM modele;
         PARFOR_PrepareCleGHRPSEM(modele, numero);
@@ -95,7 +95,13 @@ protected:
                 continue;
             const int jour = (rang + Lundi) % 7;
             const auto de = Int16(60 * debut), a = Int16(60 * fin);
-            modele.GS_.P_.JoursH_[jour] = {de, de, de, de, a, a};
+            const bool hasBreak = pause != Horaire();
+            modele.GS_.P_.JoursH_[jour] = {de,
+                                           de,
+                                           hasBreak ? Int16(60 * pause.debut) : de,
+                                           hasBreak ? Int16(60 * pause.fin) : de,
+                                           a,
+                                           a};
             modele.GS_.P_.Jours_[jour] = heuresDesHoraires(modele.GS_.P_.JoursH_[jour]);
         }
         chomeSelonSesHeures(modele);
@@ -2180,6 +2186,59 @@ TEST_F(Shifts, ANightInTwoPartsIsTheSameWhateverTheDateOfItsEnd)
         const int planned = matricule == once ? 1 : 0; // the night before has no break then
         EXPECT_EQ(counted().feries, 6 + 5 + planned) << matricule.toStdString();
     }
+}
+
+// A guard sleeps on the site, from Wednesday to Sunday. The Monday after it is in his week of
+// leave.
+TEST_F(Shifts, ANightWithALongPlannedBreakIsTheSameInTwoParts)
+{
+    const Horaire off, night{20, 7}, evening{20, 0};
+    int numero = 95;
+    for (const auto& [pause, morning] :
+         {std::pair(Horaire{0, 4}, Horaire{4, 7}), {Horaire{0, 6}, Horaire{6, 7}}}) {
+        const auto paid = [&](const Geste& told) {
+            hire(++numero, {off, off, night, night, night, night, night}, true, pause);
+            const QString matricule = QString::number(numero);
+            isAbsent(matricule, "0200", {nov(18), nov(22)}, {});
+            told(matricule);
+            select(matricule);
+            EXPECT_TRUE(calculate());
+            return std::tuple(counted(), value(200, Element::Nombre), cumul(Cumul::Brut));
+        };
+        const auto asPlanned = paid([](const QString&) {});
+        const auto byNight = paid([&](const QString& matricule) {
+            for (const int jour : {11, 12, 13, 14, 15})
+                clocks(jour, std::vector{evening, morning})(matricule);
+        });
+        const auto byMorning = paid([&](const QString& matricule) {
+            clocks(11, evening)(matricule);
+            for (const int jour : {12, 13, 14, 15})
+                clocks(jour, std::vector{morning, evening})(matricule);
+            clocks(16, morning)(matricule);
+        });
+        EXPECT_EQ(byNight, asPlanned) << "back at " << morning.debut;
+        EXPECT_EQ(byMorning, asPlanned) << "back at " << morning.debut;
+    }
+}
+
+// His absence of the whole day was paid before the clock told what he had worked until he left.
+TEST_F(Shifts, HoursClockedOnceADayOfIllnessIsPaidHaveTheirPremiums)
+{
+    const Horaire late{15, 23};
+    int numero = 95;
+    const auto ill = [&] {
+        hire(++numero, {late, late, late, late, late}, false);
+        isAbsent(QString::number(numero), "0110", {nov(30), nov(30)}, {});
+        return QString::number(numero);
+    };
+    const QString other = ill(), him = ill();
+    runMonths(1);
+    clocks(30, {15, 22})(him);
+    select(other);
+    const Compte usual = counted();
+    select(him);
+    EXPECT_EQ(counted().nuits, usual.nuits + 1);
+    EXPECT_EQ(counted().repas, usual.repas + 1);
 }
 
 // The 11th is a holiday. He had gone home at one, and came back in the afternoon of the 10th.

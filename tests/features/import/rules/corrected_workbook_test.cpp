@@ -237,8 +237,10 @@ TEST_F(CorrectedWorkbook, NamesPlannedDaysThatNobodyClocked)
                       Not(HasSubstr("comme prévu ("))));
     EXPECT_THAT(clock({{"0002", {17}}, {"0003", {24}}}), Not(HasSubstr("comme prévu")))
         << "work on days off alone";
-    EXPECT_THAT(clock({{"0001", third}, {"0003", first + second}}),
-                HasSubstr("comme prévu (du 19/01/2026 au 23/01/2026)"));
+    const std::map<QString, QList<int>> untilTheSecond{{"0001", third}, {"0003", first + second}};
+    EXPECT_THAT(clock(untilTheSecond), HasSubstr("comme prévu (du 19/01/2026 au 23/01/2026)"));
+    fixedTermUntil(JourDepuisDate(18, 1, 2026))("0003"); // his departure is still to be typed
+    EXPECT_THAT(clock(untilTheSecond), Not(HasSubstr("comme prévu")));
 }
 
 // Where nobody is clocked, the file has what differs from the planning, some days a month.

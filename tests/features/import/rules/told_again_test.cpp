@@ -1,12 +1,14 @@
 // What a workbook tells again changes nothing, and what it corrects replaces what a former one
 // gave, as far as no payslip has paid it. Each story is told in two ways, which end with the same
 // payslips.
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/F_PER.h"
 #include "core/datamodel/records/F_VAN.h"
 #include "core/payroll/entry/absence_table.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/loans/advances.h"
@@ -698,6 +700,23 @@ TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
     EXPECT_EQ(inMarch([&] { brings("29/03/2026;01:00;29/03/2026;04:00"); }), inMarch([] {
                   typed("0300", {day(29, 3), day(29, 3)}, 2);
               }));
+    // Who stays an hour longer in a planned night has its hours.
+    const auto worksOnSaturdayNights = [] {
+        const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+        SPREMIERE(modeles, 1);
+        constexpr Int16 debut = 22 * 60, fin = 5 * 60;
+        auto& semaine = modeles->GS_.P_;
+        semaine.JoursH_[Lundi] = {};
+        semaine.Jours_[Lundi] = {};
+        semaine.JoursH_[Samedi] = {debut, debut, debut, debut, fin, fin};
+        semaine.Jours_[Samedi] = heuresDesHoraires(semaine.JoursH_[Samedi]);
+        ASSERT_TRUE(written(SMODIFIER(modeles)));
+    };
+    EXPECT_EQ(inMarch([&] {
+                  worksOnSaturdayNights();
+                  brings("28/03/2026;22:00;29/03/2026;06:00");
+              }),
+              inMarch(worksOnSaturdayNights));
 }
 
 // Whatever else happens on that day, before its sheet comes or after.

@@ -292,7 +292,12 @@ TEST_F(WorkedHours, ADayCountsWholeWhateverStandsBetweenItsLines)
              line("0001", "12:00", "18:00", "GARE") + line("0001", "19:00", "23:00", "GARE") +
              line("0002", "13:00", "17:00", "GARE"),
          {{"GARE", 10}},
-         {{"PONT", 4}, {"GARE", 4}}}};
+         {{"PONT", 4}, {"GARE", 4}}},
+        // One that ended earlier, told again in one line.
+        {line("0001", "13:00", "17:00", "GARE") + line("0001", "18:00", "01:00", "GARE") +
+             line("0002", "08:00", "12:00", "PONT") + line("0001", "13:00", "23:00", "GARE"),
+         {{"GARE", 10}},
+         {{"PONT", 4}}}};
     for (const auto& c : cases) {
         for (int pass = 0; pass < 2; ++pass) {
             writeFile("heures.txt", c.lines);

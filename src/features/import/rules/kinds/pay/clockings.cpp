@@ -145,14 +145,41 @@ bool continueDApres(const F_GHRSAL& heures, const F_GHRSAL& autres)
            (debut < autreDebut) == (fin < autreFin);
 }
 
+// A line that begins or ends with one before it, and has all of it, tells the whole day again.
+bool reditLaJournee(const F_GHRSAL& heures, std::span<const F_GHRSAL> avant)
+{
+    const int debut = debutEnMinutes(heures), fin = finEnMinutes(heures);
+    return std::ranges::any_of(avant, [&](const F_GHRSAL& e) {
+        const int sonDebut = debutEnMinutes(e), saFin = finEnMinutes(e);
+        return e.EV_PeriodeDebut == heures.EV_PeriodeDebut && sonDebut < saFin &&
+               sonDebut >= debut && saFin <= fin && (sonDebut == debut || saFin == fin);
+    });
+}
+
 void oteLesHeuresCommunes(std::vector<F_GHRSAL>& pointages)
 {
     for (std::size_t rang = 0; rang < pointages.size(); ++rang) {
-        for (const F_GHRSAL& autres : std::vector<F_GHRSAL>(pointages)) {
-            if (continueDApres(pointages[rang], autres))
-                pointages[rang] = horsDe(pointages[rang], travailDe(autres, {})).front();
+        const std::vector<F_GHRSAL> lus = pointages;
+        for (std::size_t autre = 0; autre < lus.size(); ++autre) {
+            if (continueDApres(pointages[rang], lus[autre]) &&
+                !(rang < autre && reditLaJournee(lus[autre], std::span(lus).first(autre))))
+                pointages[rang] = horsDe(pointages[rang], travailDe(lus[autre], {})).front();
         }
     }
+}
+
+// What the night, or the day, has beyond those that were planned.
+double heuresEnPlus(ContexteEvaluation& contexte, const F_GHRSAL& heures,
+                    const std::vector<F_GHRSAL>& pointages)
+{
+    if (estHorsDeSesHoraires(contexte, heures))
+        return heures.CT_Nombre.value();
+    double pointees = 0;
+    for (const F_GHRSAL& e : pointages) {
+        if (e.EV_PeriodeDebut == heures.EV_PeriodeDebut && !estUneIntervention(e))
+            pointees += e.CT_Nombre.value();
+    }
+    return std::max(0.0, pointees - heuresPrevues(contexte, heures.EV_PeriodeDebut));
 }
 
 // What a shift lasts more or less than its times say, in the nights in which the clocks change. A
@@ -163,7 +190,7 @@ double changementDHeure(ContexteEvaluation& contexte, const F_GHRSAL& heures,
     const double enMoins = heureDeLEte(*contexte.donnees, *contexte.fiche, heures.EV_PeriodeDebut,
                                        debutEnMinutes(heures), finEnMinutes(heures));
     return heureDeLHiver(*contexte.donnees, *contexte.fiche, heures, pointages) -
-           (enMoins > 0 && estHorsDeSesHoraires(contexte, heures) ? enMoins : 0);
+           (enMoins > 0 ? std::min(enMoins, heuresEnPlus(contexte, heures, pointages)) : 0);
 }
 
 // A sheet of call-outs has those of a day off that the clock had too: it doesn't correct its file.
