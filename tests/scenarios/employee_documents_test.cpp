@@ -630,17 +630,18 @@ TEST_F(EmployeeDocuments, ACorrectedDepartureReachesTheCertificateThatIsWorkedOu
 
 TEST_F(EmployeeDocuments, WhoCameBackHasALineForEachStay)
 {
-    {
+    const auto edit = [](const auto& change) {
         FileOwner owner;
         const auto salaries = owner.files().add<F_SAL>();
         ASSERT_TRUE(found(ChercheSalarie(salaries, "0018")));
         SaisieSalarie saisie(owner);
         ASSERT_TRUE(saisie.load());
-        saisie.changeEmbauche(JourDepuisDate(9, 2, 2026));
+        change(saisie);
         ASSERT_FALSE(saisie.prepare());
         ASSERT_TRUE(saisie.write(salaries.recordNumber()));
         saisie.finish();
-    }
+    };
+    edit([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(9, 2, 2026)); });
     const auto print = [this](const char* kind) {
         start("AUBRY", "Registre du personnel");
         user.choose("Impression", kind);
@@ -666,6 +667,22 @@ TEST_F(EmployeeDocuments, WhoCameBackHasALineForEachStay)
     user.click("Nouveau document");
     answer("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("Début de l'emploi 09/02/2026"));
+
+    // Once he has left again, the receipt that was kept is that of another departure.
+    constexpr auto receipt = "Solde de tout compte", lastDay = "Dernier jour travaillé";
+    start("ROUSSEL", receipt);
+    EXPECT_EQ(user.text(lastDay), "31/01/2026");
+    user.click("Continuer");
+    answer("Imprimer");
+    edit([](SaisieSalarie& saisie) { saisie.changeDepart(JourDepuisDate(20, 2, 2026)); });
+    start("ROUSSEL", receipt);
+    EXPECT_EQ(user.text(lastDay), "20/02/2026");
+    user.click("Continuer");
+    EXPECT_TRUE(showsLabel("est de son contrat précédent"));
+    answer("Imprimer");
+    start("ROUSSEL", receipt);
+    EXPECT_EQ(user.text(lastDay), "20/02/2026");
+    user.click("Reprendre tel quel");
 }
 
 TEST_F(EmployeeDocuments, OneThatWasKeptTellsWhatHisPayslipsGiveNow)

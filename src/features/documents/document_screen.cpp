@@ -126,7 +126,8 @@ void EcranDocument::declareCommands()
 
 bool EcranDocument::commence(const EcransDocument& ecrans)
 {
-    const bool kept = document().load();
+    const bool exists = document().load();
+    const bool kept = exists && document().estDuDernierSejour(); // he may have come back since
     if (!kept)
         document().propose();
     begin();
@@ -155,6 +156,8 @@ bool EcranDocument::commence(const EcransDocument& ecrans)
         document().signeLe(std::max(document().date(), DonneDateDeTravail()));
     begin();
     QStringList said = doutes(kept);
+    if (exists && !kept)
+        said << programText(u"DOCSEJ");
     if (!aConserver_)
         said << outdated;
     avertissement_ = said.join('\n');

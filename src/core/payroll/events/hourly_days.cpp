@@ -17,6 +17,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/clocked_weeks.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_hours.h"
@@ -91,37 +92,31 @@ double heuresDeLaPaie(ContexteEvaluation& contexte, const HistoriqueDePaie& paie
            (complementaires ? paie.cumul(complementaires->VB_Numero, mois) : 0);
 }
 
+double heuresDesRetenues(const HistoriqueDePaie& paie, Periode mois)
+{
+    constexpr int retenues[] = {400, 410, Rubrique::AbsenceConges};
+    const auto montant = [&](int rubrique) {
+        return paie.rubrique(rubrique, int(Element::MontantSalarial), mois);
+    };
+    double retenu = -montant(Rubrique::AjustementDesAbsences);
+    for (const int rubrique : retenues)
+        retenu += montant(rubrique);
+    const double salaire = montant(Rubrique::SalaireDeBase);
+    return salaire == 0 ? 0 : retenu * paie.cumul(Cumul::HeuresPeriode, mois) / salaire;
+}
+
 namespace {
 
-// Of the days that a closed payslip had as planned, those that were clocked since, with what they
-// have by the plan: the clock has the difference beside it. Whole hours and these would be longer
-// than their times.
-std::map<DayNumber, double> joursCorriges(std::span<const F_GHRSAL> evenements)
+bool estSansPlanning(const ContexteEvaluation& contexte)
 {
-    constexpr double rounding = 0.01;
-    std::map<DayNumber, double> prevues, restent;
-    for (const F_GHRSAL& e : evenements) {
-        if (isCancelled(e))
-            continue;
-        if (estCommePrevu(e))
-            prevues[e.EV_PeriodeDebut] += e.EV_Valeur;
-        else if (estUnPointage(e) && e.EV_DateValidite > e.EV_PeriodeFin &&
-                 e.EV_HeureDebut != e.EV_HeureFin)
-            restent[e.EV_PeriodeDebut] +=
-                DureeEnHeures(e.EV_HeureDebut, e.EV_HeureFin) - e.EV_Valeur;
-    }
-    std::erase_if(prevues, [&](const auto& prevue) {
-        const auto reste = restent.find(prevue.first);
-        return reste == restent.end() || prevue.second > reste->second + rounding;
-    });
-    return prevues;
+    return contexte.fiche->FP_GHR_CodePAM.isBlank();
 }
 
 // By the day that they are clocked for.
-std::map<DayNumber, double> heuresPointees(ContexteEvaluation& contexte, Periode jours)
+std::map<DayNumber, double> heuresPointees(ContexteEvaluation& contexte, Periode jours,
+                                           PostesConnus connus = PostesConnus::Aujourdhui)
 {
-    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
-        contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, jours);
+    const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, jours, connus);
     std::map<DayNumber, double> pointees = joursCorriges(evenements);
     for (const F_GHRSAL& e : evenements) {
         if (estUnPointage(e))
@@ -152,7 +147,8 @@ Periode joursDeSonSejour(const F_RENSSAL& fiche, Periode jours)
 }
 
 // An intermittent contract has months of few hours or none, whose clock is that of the others.
-bool pointaitSesAutresMois(ContexteEvaluation& contexte, DayNumber mois, double part)
+bool pointaitSesAutresMois(ContexteEvaluation& contexte, DayNumber mois, double part,
+                           PostesConnus connus)
 {
     constexpr int asLongAsASummer = 3; // in months
     const F_RENSSAL& fiche = *contexte.fiche;
@@ -161,7 +157,7 @@ bool pointaitSesAutresMois(ContexteEvaluation& contexte, DayNumber mois, double 
         const Periode jours = joursDeSonSejour(fiche, {debut, DonneFinDeMois(debut)});
         if (jours.fin < jours.debut)
             return false;
-        if (sontSesHeures(contexte, heuresPointees(contexte, jours), jours, part))
+        if (sontSesHeures(contexte, heuresPointees(contexte, jours, connus), jours, part))
             return true;
     }
     return false;
@@ -169,13 +165,14 @@ bool pointaitSesAutresMois(ContexteEvaluation& contexte, DayNumber mois, double 
 
 // Of the month of that day the clock knows most hours of his contract. Who stays the whole year may
 // have the days that it proposes, unless his own are others.
-bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occasionnel)
+bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occasionnel,
+                         PostesConnus connus)
 {
     constexpr double half = 0.5, muchLonger = 1.5;
     const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const std::map<DayNumber, double> pointees = heuresPointees(contexte, mois);
+    const std::map<DayNumber, double> pointees = heuresPointees(contexte, mois, connus);
     if (!sontSesHeures(contexte, pointees, joursDeSonSejour(*contexte.fiche, mois), half) &&
-        !pointaitSesAutresMois(contexte, mois.debut, half))
+        !pointaitSesAutresMois(contexte, mois.debut, half, connus))
         return false;
     if (occasionnel)
         return true;
@@ -205,13 +202,13 @@ DayNumber premierPointage(ContexteEvaluation& contexte, std::span<const F_GHRSAL
 // An extra without a planning comes when he is asked, and so may a seasonal worker or a student.
 // Once his time clock knows some of these days, he has worked no other ones, whatever his contract
 // proposes for them.
-bool neVientQuAuPointage(ContexteEvaluation& contexte, DayNumber pointe)
+bool neVientQuAuPointage(ContexteEvaluation& contexte, DayNumber pointe, PostesConnus connus)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     return fiche.FP_GHR_CodePAM.isBlank() && pointe != 0 &&
            (estUnExtra(*contexte.donnees, fiche) ||
             aSesJoursAuPointage(contexte, pointe,
-                                estPayeDeSesSeulesHeures(*contexte.donnees, fiche)));
+                                estPayeDeSesSeulesHeures(*contexte.donnees, fiche), connus));
 }
 
 // Those of the month of that day that a total of its hours counts: the open payslip has those of
@@ -240,6 +237,23 @@ std::optional<double> ecartAvecLaMoyenne(ContexteEvaluation& contexte, Periode m
     return heures;
 }
 
+double heuresTardives(ContexteEvaluation& contexte, Periode mois);
+
+// Whether the payslip of that month, in which these hours were worked, had them before his clock
+// did: somebody typed its total.
+bool avaitCompte(ContexteEvaluation& contexte, Periode mois, double tardives)
+{
+    if (tardives <= 0 || !estSansPlanning(contexte))
+        return false;
+    HistoriqueDePaie paie;
+    lisLaPaieALHeure(contexte, paie, mois);
+    double ecart = heuresDeLaPaie(contexte, paie, mois) - heuresTardives(contexte, mois) -
+                   heuresDesRetenues(paie, mois);
+    for (const double duJour : std::views::values(heuresPointees(contexte, mois)))
+        ecart -= duJour;
+    return std::abs(ecart) < tardives / 2;
+}
+
 // What the payslip of that month paid of earlier days, whose clock came after their own, less what
 // it took back for absences on them.
 double heuresTardives(ContexteEvaluation& contexte, Periode mois)
@@ -265,14 +279,25 @@ double heuresTardives(ContexteEvaluation& contexte, Periode mois)
                 absence.heures + absence.conge * prevues.employe(jour);
     }
     double heures = 0;
-    for (const auto& [debut, siennes] : parMois)
-        heures += ecartAvecLaMoyenne(contexte, {debut, DonneFinDeMois(debut)}).value_or(siennes);
+    for (const auto& [debut, siennes] : parMois) {
+        const Periode leur{debut, DonneFinDeMois(debut)};
+        const auto ecart = ecartAvecLaMoyenne(contexte, leur);
+        const bool isLast = addDays(leur.fin, 1) == mois.debut;
+        heures += ecart ? *ecart : isLast && avaitCompte(contexte, leur, siennes) ? 0 : siennes;
+    }
     return heures;
 }
 
-// Those of the month of that day, if somebody typed them: closed payslips that paid others than
+// What a payslip that was paid by his clock has for the days of the month. If somebody typed its
+// total, that is higher by the late hours, which other months had settled or still will.
+struct TotalDuMois {
+    double heures = 0;
+    double tardives = 0;
+};
+
+// The hours of the month of that day, if somebody typed them: closed payslips that paid others than
 // those of the contract had a total too.
-std::optional<double> totalTape(ContexteEvaluation& contexte, DayNumber jour)
+std::optional<TotalDuMois> totalTape(ContexteEvaluation& contexte, DayNumber jour)
 {
     // An import or a certificate asks beside any calculation.
     const auto& paie = contexte.fiche->FP_Salaire_;
@@ -282,7 +307,7 @@ std::optional<double> totalTape(ContexteEvaluation& contexte, DayNumber jour)
     if (contient(ouverts, jour)) {
         const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
         return heures && heures->VB_.ElementCum.isTyped()
-                   ? std::optional(heures->VB_.ElementCum.value())
+                   ? std::optional(TotalDuMois{heures->VB_.ElementCum.value()})
                    : std::nullopt;
     }
     if (jour > paie.DateDeCloture)
@@ -293,25 +318,27 @@ std::optional<double> totalTape(ContexteEvaluation& contexte, DayNumber jour)
     if (payees.bulletins().empty() || ontSonHoraire(contexte, payees, mois))
         return std::nullopt;
     if (!estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche))
-        return payees.cumul(Cumul::HeuresPeriode, mois);
-    // His clock has those that have a premium too.
+        return TotalDuMois{payees.cumul(Cumul::HeuresPeriode, mois)};
+    // His clock has those that have a premium too. Lines of their own may have settled late ones.
     constexpr double rounding = 0.05;
-    const double siennes = heuresDeLaPaie(contexte, payees, mois) - heuresTardives(contexte, mois);
-    return siennes < rounding ? 0 : siennes;
+    const double tardives = heuresTardives(contexte, mois) +
+                            (estSansPlanning(contexte) ? heuresDesRetenues(payees, mois) : 0);
+    const double siennes = heuresDeLaPaie(contexte, payees, mois) - tardives;
+    return siennes < rounding ? TotalDuMois{}
+                              : TotalDuMois{siennes, estSansPlanning(contexte) ? tardives : 0};
 }
 
-// The total is nearer to the days that are told than to these and all the planned ones. Whoever
-// typed it knew what was told by then.
-bool neLaissePasDAutresJours(ContexteEvaluation& contexte, Periode mois, double total)
+// The total is nearer to the days that are told than to these and all the planned ones.
+bool neLaissePasDAutresJours(ContexteEvaluation& contexte, Periode mois, const TotalDuMois& total,
+                             std::span<const F_GHRSAL> evenements)
 {
-    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
-        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, mois);
     double dites = 0, autres = 0, feriees = 0;
     std::set<DayNumber> connus;
+    for (const double corrigees : std::views::values(joursCorriges(evenements)))
+        dites += corrigees;
     for (const F_GHRSAL& e : evenements) {
         const bool isWork = countsAsWork(contexte, e);
-        if (isCancelled(e) || estCommePrevu(e) || e.EV_DateValidite > mois.fin ||
-            (!isWork && !estUneAbsence(*contexte.donnees, e)))
+        if (isCancelled(e) || estCommePrevu(e) || (!isWork && !estUneAbsence(*contexte.donnees, e)))
             continue;
         dites += isWork ? valeurEvenement(e) : 0;
         for (const DayNumber jour : joursDe({e.EV_PeriodeDebut, e.EV_PeriodeFin}))
@@ -325,7 +352,24 @@ bool neLaissePasDAutresJours(ContexteEvaluation& contexte, Periode mois, double 
         feriees += heuresDuFeriePaye(*contexte.fiche, prevues, jour);
     }
     constexpr double rounding = 0.01;
-    return total - feriees < dites + autres / 2 + rounding;
+    // Whoever typed it counted all the days of the month, and no late hours.
+    const double siennes = total.heures - feriees, toutes = siennes + total.tardives;
+    const bool isTyped = std::abs(toutes - dites - autres) < std::abs(siennes - dites);
+    return (isTyped ? toutes : siennes) < dites + autres / 2 + rounding;
+}
+
+// Whoever typed it knew what was told by then. Without a planning, the days that were clocked since
+// are those that he had counted beside it.
+bool neLaissePasDAutresJours(ContexteEvaluation& contexte, Periode mois, const TotalDuMois& total,
+                             PostesConnus connus)
+{
+    const std::vector<F_GHRSAL> tous = evenementsConnus(contexte, mois, connus);
+    std::vector<F_GHRSAL> alors = evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                        contexte.salarie->SA_No_Salarie, mois);
+    std::erase_if(alors, [=](const F_GHRSAL& e) { return e.EV_DateValidite > mois.fin; });
+    return neLaissePasDAutresJours(contexte, mois, total, alors) ||
+           (estSansPlanning(contexte) && tous.size() > alors.size() &&
+            neLaissePasDAutresJours(contexte, mois, total, tous));
 }
 
 DayNumber finDuSejour(const F_RENSSAL& fiche)
@@ -349,125 +393,6 @@ bool estConvenuSansMoisEntier(DonneesDePaie& donnees, const F_RENSSAL& fiche)
     const F_TAB* motif = donnees.entreeDeTable(TypeTable::MotifDepart, presence.MotifDepart.text());
     return presence.DateDepart == 0 ||
            (motif && motif->TA_CodeDADSU.text().toInt() == MotifDeclare::FinDeContrat);
-}
-
-Periode semainesDe(Periode jours)
-{
-    return {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
-}
-
-// The weeks of these days that a time clock knows.
-std::set<DayNumber> semainesPointees(ContexteEvaluation& contexte, Periode jours,
-                                     PostesConnus connus)
-{
-    std::set<DayNumber> semaines;
-    for (const F_GHRSAL& e : evenementsConnus(contexte, semainesDe(jours), connus)) {
-        if (estUnPointage(e))
-            semaines.insert(DonneLundiDeLaSemaine(e.EV_PeriodeDebut));
-    }
-    return semaines;
-}
-
-// What was typed or clocked of his work, by day.
-std::map<DayNumber, double> heuresDites(ContexteEvaluation& contexte,
-                                        std::span<const F_GHRSAL> evenements)
-{
-    std::map<DayNumber, double> dites = joursCorriges(evenements);
-    for (const F_GHRSAL& e : evenements) {
-        if (countsAsWork(contexte, e) && !isCancelled(e) && !estCommePrevu(e) &&
-            !estUneIntervention(e))
-            dites[e.EV_PeriodeDebut] += valeurEvenement(e);
-    }
-    return dites;
-}
-
-// What his contract has for a week, and what his clock has.
-struct SemaineDite {
-    double prevu = 0;
-    double reste = 0; // without absences
-    double faites = 0;
-    int travailles = 0;
-    std::set<int> muets; // the weekdays of his contract of which nothing is told
-
-    // It has the hours of his contract, on days of his own: one more such day would take him
-    // further from them. But a clock that has some exceptions of a week of leave hasn't the others.
-    bool estFaite() const
-    {
-        return faites >= prevu / 2 && 2 * travailles * (reste - faites) < faites;
-    }
-    bool estEntiere() const { return estFaite() && reste == prevu; }
-};
-
-// By their Mondays, those that his contract alone tells.
-std::map<DayNumber, SemaineDite> semainesDites(ContexteEvaluation& contexte, Periode jours,
-                                               PostesConnus connus)
-{
-    const Periode toutes = semainesDe(jours);
-    const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, toutes, connus);
-    const std::map<DayNumber, double> dites = heuresDites(contexte, evenements);
-    const HeuresPrevues prevues(contexte, toutes);
-    auto absences = absencesParJour(contexte, evenements, toutes, connus);
-    std::map<DayNumber, SemaineDite> semaines;
-    for (const DayNumber lundi : semainesPointees(contexte, jours, connus)) {
-        if (!prevues.selonLeContrat(lundi))
-            continue;
-        SemaineDite& semaine = semaines[lundi];
-        for (const DayNumber jour : joursDe({lundi, DonneDimancheDeLaSemaine(lundi)})) {
-            const double duJour = prevues.employe(jour);
-            const AbsenceDuJour& absent = absences[jour];
-            const double reste = std::max(0.0, duJour * (1 - absent.conge) - absent.heures);
-            semaine.prevu += duJour;
-            semaine.reste += reste;
-            if (const auto siennes = dites.find(jour);
-                siennes != dites.end() && siennes->second > 0) {
-                semaine.faites += siennes->second;
-                ++semaine.travailles;
-            } else if (siennes == dites.end() && reste > 0) {
-                semaine.muets.insert(JourDeLaSemaine(jour));
-            }
-        }
-    }
-    return semaines;
-}
-
-// The weekdays that most of his whole weeks leave free. Nothing after the month tells it, so that a
-// payslip made in time knows as much as a later one.
-std::set<int> joursLibres(ContexteEvaluation& contexte, DayNumber lundi, PostesConnus connus)
-{
-    constexpr int weeks = 4;
-    const Periode autour{addDays(lundi, -weeks * DaysInAWeek),
-                         std::min(addDays(lundi, weeks * DaysInAWeek), DonneFinDeMois(lundi))};
-    std::map<int, int> libres;
-    int entieres = 0;
-    for (const SemaineDite& semaine : std::views::values(semainesDites(contexte, autour, connus))) {
-        if (!semaine.estEntiere())
-            continue;
-        ++entieres;
-        for (const int weekday : semaine.muets)
-            ++libres[weekday];
-    }
-    std::set<int> siens;
-    for (const auto& [weekday, fois] : libres) {
-        if (2 * fois > entieres)
-            siens.insert(weekday);
-    }
-    return siens;
-}
-
-// The weeks of these days of which his clock has all that he worked. One that leave or his hire
-// leaves a part of has the free days of the others.
-std::set<DayNumber> semainesFaites(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
-{
-    std::set<DayNumber> faites;
-    if (!contexte.fiche->FP_GHR_CodePAM.isBlank())
-        return faites;
-    for (const auto& [lundi, semaine] : semainesDites(contexte, jours, connus)) {
-        if (semaine.estFaite() ||
-            (semaine.travailles > 0 && !semaine.muets.empty() &&
-             std::ranges::includes(joursLibres(contexte, lundi, connus), semaine.muets)))
-            faites.insert(lundi);
-    }
-    return faites;
 }
 
 } // namespace
@@ -515,7 +440,7 @@ JoursALHeure::Contrat JoursALHeure::contratDe(ContexteEvaluation& contexte,
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return {};
     const DayNumber pointe = premierPointage(contexte, travail, jours, connus);
-    Contrat contrat{true, pointe != 0, neVientQuAuPointage(contexte, pointe)};
+    Contrat contrat{true, pointe != 0, neVientQuAuPointage(contexte, pointe, connus)};
     if (pointe == 0 || contrat.sansTotal)
         return contrat;
     contrat.quelquesJours = vientPourQuelquesJours(contexte, pointe);
@@ -526,7 +451,7 @@ JoursALHeure::Contrat JoursALHeure::contratDe(ContexteEvaluation& contexte,
 
 JoursALHeure::JoursALHeure(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                            Periode jours, PostesConnus connus)
-    : contexte_(contexte), actuel_(contratDe(contexte, travail, jours, connus)),
+    : contexte_(contexte), connus_(connus), actuel_(contratDe(contexte, travail, jours, connus)),
       corriges_(joursCorriges(travail))
 {
     const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
@@ -554,6 +479,25 @@ bool JoursALHeure::seulementDits(DayNumber jour) const
     return seulementDits(actuel_, jour);
 }
 
+// What is known of the month of that day, for as long as the payslip is calculated.
+template <typename Compute>
+double JoursALHeure::duMois(const char* quoi, DayNumber jour, const Compute& compute) const
+{
+    if (!contexte_.garderResultats())
+        return compute();
+    const F_RENSSAL& fiche = *contexte_.fiche;
+    const DayNumber ouvert = joursDuBulletin(contexte_).debut;
+    const QString key = QString("%1 %2 %3 %4 %5 %6 %7")
+                            .arg(quoi)
+                            .arg(fiche.FP_Societe_.DateDEmbauche)
+                            .arg(fiche.FP_Salaire_.DateDeCloture)
+                            .arg(DonneDebutDeMois(jour))
+                            .arg(ouvert)
+                            .arg(jour < ouvert)
+                            .arg(int(connus_));
+    return contexte_.donnees->cache.value(key, [&] { return std::optional<double>(compute()); });
+}
+
 bool JoursALHeure::seulementDits(const Contrat& contrat, DayNumber jour) const
 {
     if (!contrat.alHeure)
@@ -562,30 +506,23 @@ bool JoursALHeure::seulementDits(const Contrat& contrat, DayNumber jour) const
     // What a closed payslip paid of some days is no total that somebody typed.
     if (isClocked && contrat.quelquesJours && jour <= contexte_.fiche->FP_Salaire_.DateDeCloture)
         return true;
-    const bool sansTotal = contrat.sansTotal || isClocked;
-    const auto compute = [&] {
-        return std::optional<double>(selonLeMois(contrat.connus, sansTotal, jour));
-    };
-    if (!contexte_.garderResultats())
-        return *compute() != 0;
-    const DayNumber ouvert = joursDuBulletin(contexte_).debut;
-    const QString key = QString("told days %1 %2 %3 %4 %5")
-                            .arg(contexte_.fiche->FP_Societe_.DateDEmbauche)
-                            .arg(DonneDebutDeMois(jour))
-                            .arg(ouvert)
-                            .arg(jour < ouvert)
-                            .arg(contrat.connus + 2 * sansTotal);
-    return contexte_.donnees->cache.value(key, compute) != 0;
+    const auto fin = [&] { return finDuPointage(contexte_, jour, connus_); };
+    const bool sansTotal =
+        isClocked || (contrat.sansTotal && jour <= duMois("end of the clock", jour, fin));
+    constexpr const char* told[] = {"told days", "told days, some known", "told days, no total",
+                                    "told days, some known, no total"};
+    return duMois(told[contrat.connus + 2 * sansTotal], jour,
+                  [&] { return selonLeMois(contrat.connus, sansTotal, jour); }) != 0;
 }
 
 bool JoursALHeure::selonLeMois(bool connus, bool sansTotal, DayNumber jour) const
 {
-    const std::optional<double> total = totalTape(contexte_, jour);
+    const std::optional<TotalDuMois> total = totalTape(contexte_, jour);
     if (!total)
         return sansTotal;
-    if (*total == 0 || !connus)
-        return *total == 0;
-    return neLaissePasDAutresJours(contexte_, joursDuTotal(contexte_, jour), *total);
+    if (total->heures == 0 || !connus)
+        return total->heures == 0;
+    return neLaissePasDAutresJours(contexte_, joursDuTotal(contexte_, jour), *total, connus_);
 }
 
 } // namespace ravo

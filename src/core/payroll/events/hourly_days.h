@@ -31,6 +31,9 @@ bool ontSonHoraire(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, P
 
 // What they paid in all: their total leaves out the hours that have a premium.
 double heuresDeLaPaie(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois);
+// Of them, what its lines of absences and leave withheld, at the price of an hour; below 0 for what
+// they gave back.
+double heuresDesRetenues(const HistoriqueDePaie& paie, Periode mois);
 
 // Whether he was hired by the hour and without a planning for a fixed term that has no whole month.
 bool estEngagePourQuelquesJours(ContexteEvaluation& contexte);
@@ -62,9 +65,12 @@ private:
     static Contrat contratDe(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                              Periode jours, PostesConnus connus);
     bool seulementDits(const Contrat& contrat, DayNumber jour) const;
+    template <typename Compute>
+    double duMois(const char* quoi, DayNumber jour, const Compute& compute) const;
     bool selonLeMois(bool connus, bool sansTotal, DayNumber jour) const;
 
     ContexteEvaluation& contexte_;
+    const PostesConnus connus_;
     Contrat actuel_;
     // Of closed days, if he had another stay or another contract then.
     mutable std::vector<std::pair<AncienneTranche, Contrat>> anciens_;

@@ -172,21 +172,15 @@ struct HeuresPayees {
 // counts at the price of an hour.
 HeuresPayees heuresPayees(ContexteEvaluation& contexte, Periode jours)
 {
-    constexpr int retenues[] = {400, 410, Rubrique::AbsenceConges}, rendues = 415;
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
     HistoriqueDePaie paie;
     lisLaPaieALHeure(contexte, paie, jours);
-    const auto montant = [&](int rubrique) {
-        return paie.rubrique(rubrique, int(Element::MontantSalarial), mois);
-    };
-    double retenu = -montant(rendues);
-    for (const int rubrique : retenues)
-        retenu += montant(rubrique);
     const double periode = paie.cumul(Cumul::HeuresPeriode, mois);
-    const double salaire = montant(Rubrique::SalaireDeBase);
+    const double salaire =
+        paie.rubrique(Rubrique::SalaireDeBase, int(Element::MontantSalarial), mois);
     const double heures = paie.cumul(Cumul::HeuresNormales, mois) +
                           paie.cumul(Cumul::HeuresSupplementaires, mois) -
-                          (salaire == 0 ? 0 : retenu * periode / salaire);
+                          heuresDesRetenues(paie, mois);
     const double prix =
         periode == 0 ? contratDuJour(contexte, jours.fin).tauxHoraire : salaire / periode;
     return {heures, heures * prix};

@@ -52,6 +52,20 @@ bool coupe(ContexteEvaluation& contexte, const F_GHRSAL& conge, Periode arret)
 
 } // namespace
 
+DayNumber debutAvantLArret(DonneesDePaie& donnees, const F_GHRSAL& conge)
+{
+    DayNumber debut = conge.EV_PeriodeDebut;
+    const DayNumber veille = addDays(debut, -1);
+    if (!estUnCongePris(donnees, conge))
+        return debut;
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), conge.SA_No_Salarie, {veille, veille})) {
+        if (!isCancelled(e) && valeurEvenement(e) >= 0 && vientDUnArret(donnees, e))
+            debut = std::min(debut, e.EV_PeriodeDebut.get());
+    }
+    return debut;
+}
+
 std::vector<F_GHRSAL> congesEntre(ContexteEvaluation& contexte, Periode jours)
 {
     std::vector<F_GHRSAL> conges = evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),

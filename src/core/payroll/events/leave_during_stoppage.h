@@ -9,6 +9,7 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 struct ContexteEvaluation;
 
 // The parts of a leave outside his stoppages: itself alone when it has no day of theirs.
@@ -16,6 +17,10 @@ std::vector<F_GHRSAL> congeHorsDesArrets(ContexteEvaluation& contexte, const F_G
 
 // From the first to the last day that these parts leave out of it; none usually.
 Periode joursEnArret(const F_GHRSAL& conge, const std::vector<F_GHRSAL>& parties);
+
+// Since when he may have been on that leave: a stoppage that ended on its eve has taken its first
+// days, or has cut it in two.
+DayNumber debutAvantLArret(DonneesDePaie& donnees, const F_GHRSAL& conge);
 
 // His leave that has some of these days.
 std::vector<F_GHRSAL> congesEntre(ContexteEvaluation& contexte, Periode jours);

@@ -40,6 +40,12 @@ Periode semainesDe(Periode jours)
     return {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
 }
 
+// What a closed payslip took for his usual days is what his clock had told by then.
+PostesConnus habitudesConnues(PostesConnus connus)
+{
+    return connus == PostesConnus::QuandPayes ? connus : PostesConnus::Aujourdhui;
+}
+
 // Events that no closed payslip has counted.
 bool estOuvert(ContexteEvaluation& contexte, const F_GHRSAL& e)
 {
@@ -109,7 +115,8 @@ class Postes {
 public:
     Postes(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
         : contexte_(contexte), connus_(connus), estSuspendu_(*contexte.fiche),
-          prevues_(contexte, {semainesDe(jours).debut, addDays(semainesDe(jours).fin, 1)}),
+          prevues_(contexte, {semainesDe(jours).debut, addDays(semainesDe(jours).fin, 1)},
+                   habitudesConnues(connus)),
           travail_(evenementsConnus(contexte, semainesDe(jours), connus))
     {
         // The week that he comes back in may have days of his former stay.
@@ -518,7 +525,7 @@ std::set<DayNumber> joursPayesChezLui(ContexteEvaluation& contexte, Periode jour
         contexte, evenementsConnus(contexte, jours, connus), connus, Formation::Omise);
     if (payees.empty())
         return siens;
-    const HeuresPrevues prevues(contexte, semainesDe(jours));
+    const HeuresPrevues prevues(contexte, semainesDe(jours), habitudesConnues(connus));
     for (const auto& [jour, ailleurs] : payees) {
         if (ailleurs.heures > 0 &&
             ailleurs.heures >= heuresDuJour(prevues, jour) - NegligibleAbsence)
@@ -535,7 +542,7 @@ int joursAvecRepas(ContexteEvaluation& contexte, Periode jours, PostesConnus con
         heures[poste.jour] += poste.heures;
     if (heures.empty())
         return 0;
-    const HeuresPrevues prevues(contexte, semainesDe(jours));
+    const HeuresPrevues prevues(contexte, semainesDe(jours), habitudesConnues(connus));
     const std::set<DayNumber> chezLui = joursPayesChezLui(contexte, jours, connus);
     return int(std::ranges::count_if(heures, [&](const auto& jour) {
         return !chezLui.contains(jour.first) &&

@@ -2559,7 +2559,15 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
         {"each month its last week, typed", 23, 30, {16 * 7.0, 22 * 7.0}, 58},
         {"each month its last week, the second typed", 23, 30, {0, 14 * 7.0}, 58},
     };
-    int numero = 60;
+    // Whoever has no planning comes on the same days, and each of his payslips is the same.
+    constexpr int first = 60, sansPlanning = 80;
+    const auto forEachOfThem = [&](const auto& visit) {
+        for (const int before : {first, sansPlanning}) {
+            int numero = before;
+            for (const auto& way : ways)
+                visit(way, QString::number(++numero));
+        }
+    };
     const auto clocksDays = [&](const QString& him, int first, int last) {
         for (int jour = first; jour <= last; ++jour) {
             const JourSemaine weekday = JourDeLaSemaine(nov(jour));
@@ -2568,39 +2576,106 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
                 clocks(jour, jour == 24 ? Horaire{9, 19} : jour == 25 ? Horaire{9, 14} : day)(him);
         }
     };
-    for (const auto& way : ways) {
-        hireForTheSeason(++numero, day);
-        const QString him = QString::number(numero);
+    forEachOfThem([&](const auto& way, const QString& him) {
+        hireForTheSeason(him.toInt(), day);
+        if (him.toInt() > sansPlanning)
+            edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = ""; })(him);
         isAbsent(him, "0100", {nov(10), nov(10)}, {});
         isAbsent(him, "0200", {nov(17), nov(17)}, {});
         clocksDays(him, 2, way.late - 1);
         clocksDays(him, way.last + 1, 30);
         if (way.typed[0] != 0)
             typed(Cumul::HeuresPeriode, way.typed[0])(him);
-    }
+    });
     runMonths(1);
-    numero = 60;
-    for (const auto& way : ways) {
-        const QString him = QString::number(++numero);
+    forEachOfThem([&](const auto& way, const QString& him) {
         clocksDays(him, way.late, way.last);
         clocksDays(him, 31, way.lateNext - 1);
         if (way.typed[1] != 0)
             typed(Cumul::HeuresPeriode, way.typed[1])(him);
-    }
+    });
     runMonths(1);
-    numero = 60;
-    for (const auto& way : ways)
-        clocksDays(QString::number(++numero), way.lateNext, 92);
+    forEachOfThem([&](const auto& way, const QString& him) { clocksDays(him, way.lateNext, 92); });
     runMonths(1);
+    constexpr double ofAnHour = 0.13; // a hundredth
     double whole = 0;
-    numero = 60;
-    for (const auto& way : ways) {
-        select(QString::number(++numero));
+    std::map<std::string, double> ofNovember;
+    forEachOfThem([&](const auto& way, const QString& him) {
+        select(him);
         HistoriqueDePaie paie;
         paie.readEarlier(*files().file<F_SAL>(), {nov(1), nov(120)});
         const double brut = paie.cumul(Cumul::Brut, {nov(1), nov(120)});
         whole = whole == 0 ? brut : whole;
-        EXPECT_NEAR(brut, whole, 0.13) << way.name; // a hundredth of an hour
+        EXPECT_NEAR(brut, whole, ofAnHour) << way.name << ", " << him.toStdString();
+        const double sien = paie.cumul(Cumul::Brut, {nov(1), nov(30)});
+        EXPECT_NEAR(sien, ofNovember.try_emplace(way.name, sien).first->second, ofAnHour)
+            << way.name;
+    });
+}
+
+// None has a planning. The last days of each month are clocked after it is closed, and its total
+// that was typed by then counts them.
+TEST_F(Shifts, WeekendsThatATypedTotalHasCountedArePaidOnce)
+{
+    constexpr std::array ends{0, 30, 61, 92};
+    const Horaire day{9, 16};
+    enum Way { InTime, Late, Typed };
+    const struct {
+        JourSemaine first; // that he comes on, up to Sunday or alone
+        bool isAlone;
+        double contract;
+    } lives[] = {{Samedi, false, 60.67}, {Samedi, true, 30.33}, {Mercredi, true, 30.33}};
+    std::map<std::pair<int, int>, QString> people;
+    int numero = 60;
+    for (int life = 0; life < int(std::size(lives)); ++life) {
+        for (const Way way : {InTime, Late, Typed}) {
+            hireForTheSeason(++numero, day);
+            const QString& him = people[{life, way}] = QString::number(numero);
+            edited([&](SaisieSalarie& saisie) {
+                saisie.changeEmbauche(nov(2));
+                saisie.fiche.FP_GHR_CodePAM = "";
+                saisie.valeurs.salaire.HoraireBase =
+                    Operand::ofValue(lives[life].contract, Operand::Entered);
+            })(him);
+        }
+    }
+    for (std::size_t month = 1; month < ends.size(); ++month) {
+        for (const auto& [how, him] : people) {
+            const auto& [life, way] = how;
+            const auto& [first, isAlone, contract] = lives[life];
+            const auto comes = [&](int jour) {
+                const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+                return jour != 11 && (weekday == first || (!isAlone && weekday == Dimanche));
+            };
+            constexpr int untold = 7;
+            const bool isLast = month + 1 == ends.size();
+            const int before = way == InTime || month == 1 ? 0 : untold;
+            const int after = way == InTime || isLast ? 0 : untold;
+            int days = 0;
+            for (int jour = std::max(2, ends[month - 1] + 1 - before); jour <= ends[month];
+                 ++jour) {
+                if (comes(jour) && jour <= ends[month] - after)
+                    clocks(jour, day)(him);
+                days += comes(jour) && jour > ends[month - 1];
+            }
+            if (way == Typed && !isLast)
+                typed(Cumul::HeuresPeriode, 7.0 * days)(him);
+        }
+        runMonths(1);
+    }
+    const auto paid = [this](const QString& him) {
+        select(him);
+        HistoriqueDePaie paie;
+        const Periode months{nov(1), nov(92)};
+        paie.readEarlier(*files().file<F_SAL>(), months);
+        return std::pair(paie.cumul(Cumul::Brut, months),
+                         paie.rubrique(meals, int(Element::Nombre), months));
+    };
+    for (const auto& [how, him] : people) {
+        const auto [brut, repas] = paid(him);
+        const auto [brutInTime, repasInTime] = paid(people[{how.first, InTime}]);
+        EXPECT_NEAR(brut, brutInTime, 0.26) << "life " << how.first << ", way " << how.second;
+        EXPECT_EQ(repas, repasInTime) << "life " << how.first << ", way " << how.second;
     }
 }
 

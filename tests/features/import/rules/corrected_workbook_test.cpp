@@ -504,6 +504,18 @@ TEST_F(CorrectedWorkbook, DoesNotMissWhatBeganInAnEarlierMonth)
     EXPECT_THAT(absences({"0001;0200;23/02/2026;24/02/2026;2"}), HasSubstr("n'est plus"));
 }
 
+// An illness of January took some days of it, and left the others to February.
+TEST_F(CorrectedWorkbook, DoesNotMissTheRestOfALeaveThatAnIllnessInterrupted)
+{
+    absences({"0001;0200;19/01/2026;07/02/2026;", "0002;0200;26/01/2026;07/02/2026;"});
+    importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;26/01/2026;31/01/2026\n"
+                         "0002;0110;26/01/2026;31/01/2026\n");
+    runMonths(1);
+    const QStringList next{"0001;0200;16/02/2026;18/02/2026;", "0002;0200;16/02/2026;18/02/2026;"};
+    EXPECT_THAT(absences(next), Not(HasSubstr("n'est plus")));
+    EXPECT_THAT(absences({"0001;0200;23/02/2026;24/02/2026;"}), HasSubstr("du 16/02/2026"));
+}
+
 TEST_F(CorrectedWorkbook, SaysNothingOfAClosedMonthWhenWhatItForgotComesTwice)
 {
     absences({"0001;0100;12/01/2026;13/01/2026;14", "0001;0200;26/01/2026;06/02/2026;11"});

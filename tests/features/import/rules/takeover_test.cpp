@@ -809,13 +809,14 @@ TEST_F(Takeover, APastBeforeTheHiringIsNamedAsItComes)
         importWorkbook("HC", QString(cumulTitles) + "0004;31/01/2026;BRUT;2200\n");
     EXPECT_THAT(report.toStdString(), HasSubstr("du 31/01/2026 précède son embauche (01/02/2026)"));
     EXPECT_THAT(importWorkbook("HC", books.cumuls).toStdString(), Not(HasSubstr("embauche")));
-    // He had been here before.
-    edited([](SaisieSalarie& saisie) {
-        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(2, 6, 2017);
-    })("0004");
-    EXPECT_THAT(
-        importWorkbook("HC", QString(cumulTitles) + "0004;31/01/2026;BRUT;2200\n").toStdString(),
-        Not(HasSubstr("embauche")));
+    // He had been here before, all the time since or for a season that counts as so many months.
+    for (const DayNumber since : {JourDepuisDate(2, 6, 2017), JourDepuisDate(1, 10, 2025)}) {
+        edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Societe_.DateAnciennete = since; })(
+            "0004");
+        EXPECT_THAT(importWorkbook("HC", QString(cumulTitles) + "0004;30/09/2025;BRUT;2200\n")
+                        .toStdString(),
+                    Not(HasSubstr("embauche")));
+    }
 }
 
 // What he earned last year, and since when he is known, are all that the guide asks of a season.

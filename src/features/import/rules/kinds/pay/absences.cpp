@@ -536,10 +536,11 @@ std::vector<F_GHRSAL> AbsencesLues::deFichiersPrecedents(int salarie,
         // What began in a month that is closed was in the file of that one.
         const bool isRest = absence.EV_FlagsControl.test(EtatEvenement::Suite);
         const DayNumber began = addDays(absence.EV_PeriodeDebut, isRest ? -1 : 0);
+        const DayNumber depuis = std::min(began, debutAvantLArret(lu_.donnees, absence));
         if ((contient(remplacee_, began) && precedent_.avaitDonne(absence)) ||
             std::ranges::any_of(mois[genre(absence)], [&](Periode siens) {
-                return contient(siens, began) || (began >= ouvert && began < siens.debut &&
-                                                  absence.EV_PeriodeFin >= siens.debut);
+                return contient(siens, depuis) || (depuis >= ouvert && depuis < siens.debut &&
+                                                   absence.EV_PeriodeFin >= siens.debut);
             }))
             absences.push_back(absence);
     }

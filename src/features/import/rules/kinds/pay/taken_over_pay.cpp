@@ -50,12 +50,13 @@ bool PaieReprise::write(ContexteEvaluation& contexte, const std::vector<TravailD
     passe.ligne = lu_.journal.ligne;
     passe.salarie = contexte.salarie->SA_No_Salarie;
     passe.defauts = defautsDuPasse(contexte, Reprise::EnCours) + totauxDates;
-    // Who came back has a past that precedes his hiring, and his seniority may tell it.
+    // Who came back has a past that precedes his hiring, as his seniority tells. It may begin after
+    // that past: his seasons add up without the months between them (article L1244-2).
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
-    const DayNumber debut = std::min(embauche, debutDeLAnciennete(*contexte.fiche));
+    const bool estRevenu = isBefore(debutDeLAnciennete(*contexte.fiche), embauche);
     const auto before = std::ranges::find_if(
-        mois, [&](const MoisRepris::Ligne& each) { return isBefore(each.jours.fin, debut); });
-    if (embauche != 0 && before != mois.end() &&
+        mois, [&](const MoisRepris::Ligne& each) { return isBefore(each.jours.fin, embauche); });
+    if (embauche != 0 && !estRevenu && before != mois.end() &&
         avantSonRetour(*contexte.fiche).FP_Societe_.DateDepart == 0)
         passe.defauts << programText(u"IMDEMB").arg(FormateDate(before->jours.fin),
                                                     FormateDate(embauche));
