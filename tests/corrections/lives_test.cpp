@@ -38,6 +38,7 @@
 namespace ravo::test {
 namespace {
 
+constexpr int publicHolidays = 307;
 constexpr int mutuelle = 6200;
 constexpr int congesDuDepart = 520;
 constexpr int voiture = 600, logement = 602;
@@ -1265,6 +1266,23 @@ const std::vector<Vie>& lives()
                        {8, typed(Rubrique::AuDelaDuPlanning, Element::Nombre, 14)}}),
          asleepInJuly({{7, followsAnotherPlanning(onHolidaysToo)},
                        {8, clocked({{day(14, 7), 9 * 60, 16 * 60}})}})},
+        {"the same of somebody whose team has it off",
+         asleepInJuly({{8, typed(Rubrique::AuDelaDuPlanning, Element::Nombre, 18)}}),
+         asleepInJuly({{8, clocked({{day(14, 7), 9 * 60, 18 * 60}})}})},
+        {"a public holiday that he worked in an unpaid week, which is told in parts or at once",
+         {{1, hired(day(1, 1))},
+          {7, awayAsPlanned("0100", {day(13, 7), day(13, 7)})},
+          {7, awayAsPlanned("0100", {day(15, 7), day(17, 7)})},
+          {7, clocked({{day(14, 7), 9 * 60, 16 * 60}})}},
+         {{1, hired(day(1, 1))},
+          {7, awayAsPlanned("0100", {day(13, 7), day(17, 7)})},
+          {7, clocked({{day(14, 7), 9 * 60, 16 * 60}})}},
+         "7,00 h pointées ou tapées le 14/07/2026",
+         1,
+         true},
+        {"one that he worked by the hour, clocked or typed",
+         hourly({{1, hired(day(1, 1))}, {7, typed(publicHolidays, Element::Nombre, 7)}}),
+         hourly({{1, hired(day(1, 1))}, {7, clocked({{day(14, 7), 9 * 60, 16 * 60}})}})},
         {"a week of short days, on its first payslip or corrected later",
          asleepInJuly({{8, clockedWeek(5)}}),
          asleepInJuly({{8, clockedWeek(9)}, {9, clockedWeek(5)}})},

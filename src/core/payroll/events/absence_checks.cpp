@@ -369,7 +369,7 @@ double heuresHorsDeLAbsence(ContexteEvaluation& contexte, const Absence& absence
         if (isCancelled(e) || estCommePrevu(e))
             continue;
         heures += valeurEvenement(e);
-        someOutside |= estHorsDeSesHoraires(contexte, e);
+        someOutside |= estHorsDesHeuresRetenues(contexte, e);
     }
     return heures > NegligibleAbsence && someOutside && exclutLeTravail(contexte, absence, jour)
                ? heures

@@ -104,14 +104,25 @@ bool estPointee(const F_GHRSAL& e)
     return isGenerated(e) && e.EV_FlagsControl.test(EtatEvenement::Importe) && hasTimes(e);
 }
 
+bool estHorsDeLaJournee(ContexteEvaluation& contexte, const F_GHRSAL& pointage,
+                        HeuresPrevues::Fetes fetes)
+{
+    const DayNumber jour = pointage.EV_PeriodeDebut;
+    const HeuresPrevues prevues(contexte, {jour, jour});
+    return hasTimes(pointage) && (prevues.employe(jour, fetes) <= 0 ||
+                                  !seRecouvrent(pointage, journeePrevue(prevues, pointage)));
+}
+
 } // namespace
 
 bool estHorsDeSesHoraires(ContexteEvaluation& contexte, const F_GHRSAL& pointage)
 {
-    const DayNumber jour = pointage.EV_PeriodeDebut;
-    const HeuresPrevues prevues(contexte, {jour, jour});
-    return hasTimes(pointage) && (prevues.employe(jour, HeuresPrevues::MemeFermee) <= 0 ||
-                                  !seRecouvrent(pointage, journeePrevue(prevues, pointage)));
+    return estHorsDeLaJournee(contexte, pointage, HeuresPrevues::MemeFermee);
+}
+
+bool estHorsDesHeuresRetenues(ContexteEvaluation& contexte, const F_GHRSAL& pointage)
+{
+    return estHorsDeLaJournee(contexte, pointage, HeuresPrevues::CommeLesAutresJours);
 }
 
 // --- Which hours are call-outs

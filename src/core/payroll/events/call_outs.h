@@ -52,5 +52,8 @@ bool estSaJournee(const HeuresPrevues& prevues, const F_GHRSAL& intervention);
 // On a day off, or before or after the times of his planning. A day on which the company is closed
 // has those that it would have had: his leave takes them.
 bool estHorsDeSesHoraires(ContexteEvaluation& contexte, const F_GHRSAL& pointage);
+// The same for an absence that withholds hours: it takes those of a public holiday too, and so
+// leaves him what he worked of them.
+bool estHorsDesHeuresRetenues(ContexteEvaluation& contexte, const F_GHRSAL& pointage);
 
 } // namespace ravo

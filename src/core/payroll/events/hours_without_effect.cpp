@@ -76,7 +76,10 @@ public:
                 connues = true;
                 faites += e.EV_Valeur;
             }
-            const double payees = suspendu ? 0 : prevues.employe(each);
+            // The hours of his contract have a public holiday, whether he works on it or not.
+            const double feriees = suspendu ? 0 : heuresDuFeriePaye(*contexte.fiche, prevues, each);
+            const double payees =
+                suspendu ? 0 : prevues.employe(each) + std::clamp(faites, 0.0, feriees);
             const double ecart = connues ? faites - payees : 0;
             if (ArrondiDecimales(2, ecart) == 0 || reachesPayslip(each))
                 continue;

@@ -265,7 +265,7 @@ double heuresHorsDeSesHoraires(ContexteEvaluation& contexte, const SemaineTapee&
     double heures = 0;
     for (const F_GHRSAL& e : semaine.evenements) {
         if (e.EV_PeriodeDebut == jour && countsAsWork(contexte, e) && !estCommePrevu(e) &&
-            !estUneIntervention(e) && estHorsDeSesHoraires(contexte, e))
+            !estUneIntervention(e) && estHorsDesHeuresRetenues(contexte, e))
             heures += e.EV_Valeur;
     }
     return heures;
@@ -286,22 +286,23 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
         evenementsConnus(contexte, {semaine.periode.debut, addDays(semaine.periode.fin, 1)},
                          semaine.connus),
         semaine.connus);
-    double feries = 0, retenues = 0;
+    double feries = 0, feriesRetenus = 0, retenues = 0;
     double horsContrat = 0, prevuesHorsContrat = 0; // before he came, suspended, or since he left
     const JoursSuspendus estSuspendu(*contexte.fiche);
     for (const DayNumber jour : joursDe(semaine.periode)) {
-        if (estSuspendu(jour)) { // work on a public holiday has a line of its own
-            horsContrat += std::max(prevues(jour, HeuresPrevues::MemeFermee),
-                                    prevues(jour, HeuresPrevues::CommeLesAutresJours) -
-                                        heuresDuJour(contexte, semaine, jour).faites);
+        if (estSuspendu(jour)) {
+            horsContrat += prevues(jour, HeuresPrevues::CommeLesAutresJours);
             prevuesHorsContrat += prevues(jour);
             continue;
         }
-        const double open = prevues.employe(jour, HeuresPrevues::MemeFermee);
         const double whole = prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
         const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
         const auto absence = absences.find(jour);
         const double absent = absence == absences.end() ? 0 : absence->second.heures;
+        // An absence takes a public holiday as any other day.
+        const double sansFerie = prevues.employe(jour, HeuresPrevues::MemeFermee);
+        const double open = absent > NegligibleHours ? whole : sansFerie;
+        feriesRetenus += open - sansFerie;
         // What the day of an accident lacks takes no pay, and is no work.
         const auto sien = ailleurs.find(jour);
         const double payees =
@@ -331,10 +332,11 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
     if (feries + retenues + horsContrat == 0)
         return {};
     const double nuits = feries == 0 ? 0 : nuitsFeriees(contexte, semaine);
-    return {std::min(semaine.total, semaine.contrat) + retenues -
-                std::max(prevues.somme(semaine.periode) - prevuesHorsContrat - nuits,
-                         semaine.contrat - feries - nuits - horsContrat),
-            retenues};
+    return {
+        std::min(semaine.total, semaine.contrat) + retenues -
+            std::max(prevues.somme(semaine.periode) + feriesRetenus - prevuesHorsContrat - nuits,
+                     semaine.contrat - feries - nuits - horsContrat),
+        retenues};
 }
 
 // Hours may have been given for some of its days alone.

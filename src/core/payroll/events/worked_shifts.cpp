@@ -178,8 +178,8 @@ public:
         if (!connu && !enConge && !seulementDits(jour) && !semainePointee(travail_, prevues_, jour))
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
         // What was typed or clocked leaves hours of absence out by itself, but not a whole day of
-        // it.
-        const double restent = prevues_(jour) - absent.heures;
+        // it, which may be a public holiday.
+        const double restent = prevues_(jour, HeuresPrevues::CommeLesAutresJours) - absent.heures;
         const bool isWhole = absent.heures > 0 && restent <= NegligibleAbsence;
         if (commePrevu && (absent.heures > 0 || absent.conge > 0) &&
             std::ranges::any_of(semainesAMiTemps_,

@@ -176,7 +176,7 @@ std::vector<F_GHRSAL> heuresNotees(ContexteEvaluation& contexte, DayNumber jour,
                          parametresTemps().NatureHTrav, jour);
     std::erase_if(siennes, [&](const F_GHRSAL& e) {
         return isCancelled(e) || estUneIntervention(e) || e.EV_DateValidite > connuesLe ||
-               (!estCommePrevu(e) && hasTimes(e) && estHorsDeSesHoraires(contexte, e));
+               (!estCommePrevu(e) && hasTimes(e) && estHorsDesHeuresRetenues(contexte, e));
     });
     if (std::ranges::all_of(siennes, estCommePrevu) || sontCorrigees(contexte, jour, siennes))
         siennes.clear();
