@@ -129,6 +129,9 @@ struct ContexteEvaluation {
     // Closed days keep the planning of their payslips, whatever was agreed for them since: arrears
     // have no meals.
     bool planningPaye = false;
+    // But nobody tells the hours of a public holiday that he has off: it follows what was agreed.
+    enum PlanningConvenu { AvecSonContrat, DejaRegle, ConnuAujourdhui };
+    PlanningConvenu planningConvenu = AvecSonContrat;
     // So do they keep their contract.
     bool contratPaye = false;
 

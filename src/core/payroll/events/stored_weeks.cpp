@@ -97,6 +97,21 @@ bool aUnAutreContrat(ContexteEvaluation& contexte, DayNumber jour)
            std::abs(paye.tauxHoraire - convenu.tauxHoraire) > rounding;
 }
 
+namespace {
+
+bool suitLeConvenu(ContexteEvaluation& contexte, const F_GHRCAL& semaine)
+{
+    if (semaine.CL_Critere_.ConvenuDepuis == 0 || contexte.planningPaye)
+        return false;
+    const auto convenu = contexte.planningConvenu;
+    return convenu == ContexteEvaluation::ConnuAujourdhui ||
+           (convenu == ContexteEvaluation::DejaRegle &&
+            !vientDEtreConvenue(semaine, *contexte.fiche)) ||
+           aUnAutreContrat(contexte, semaine.CL_PeriodeFin);
+}
+
+} // namespace
+
 std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
                                   std::vector<F_GHRSAL>& planning,
                                   std::vector<Periode>& replanifies)
@@ -105,7 +120,7 @@ std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
     for (const F_GHRCAL& semaine : semainesSaisies(contexte, TypeCalendrier::PlanningSalarie,
                                                    contexte.fiche->SA_No_Salarie, jours)) {
         const DayNumber convenu = semaine.CL_Critere_.ConvenuDepuis;
-        if (convenu == 0 || !aUnAutreContrat(contexte, semaine.CL_PeriodeFin)) {
+        if (!suitLeConvenu(contexte, semaine)) {
             semaines.push_back(semaine);
             continue;
         }

@@ -23,8 +23,9 @@ const F_GHRCAL* semaineDu(const std::vector<F_GHRCAL>& semaines, DayNumber jour)
 bool aUnAutreContrat(ContexteEvaluation& contexte, DayNumber jour);
 
 // His weeks on these days. Closed ones keep the planning that they were paid by, unless another
-// contract was agreed for them since: its arrears pay the planning that came with it. These days go
-// to `replanifies`, and what was generated for them by the other one out of `planning`.
+// contract was agreed for them since: its arrears pay the planning that came with it. A public
+// holiday that he has off follows any that was agreed (ContexteEvaluation::planningConvenu). These
+// days go to `replanifies`, and what was generated for them by the other one out of `planning`.
 std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
                                   std::vector<F_GHRSAL>& planning,
                                   std::vector<Periode>& replanifies);

@@ -371,6 +371,19 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
     return heures;
 }
 
+// Nobody tells the hours of a public holiday that he has off: they follow the planning that was
+// agreed for its day, though its contract stayed the same.
+template <typename Compute>
+auto selonLePlanningConvenu(ContexteEvaluation& contexte, PostesConnus connus,
+                            const Compute& compute)
+{
+    const auto convenu = connus == PostesConnus::Aujourdhui   ? ContexteEvaluation::ConnuAujourdhui
+                         : connus == PostesConnus::QuandPayes ? ContexteEvaluation::DejaRegle
+                                                              : ContexteEvaluation::AvecSonContrat;
+    const QScopedValueRollback agreed(contexte.planningConvenu, convenu);
+    return compute();
+}
+
 } // namespace
 
 double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, PostesConnus connus)
@@ -379,13 +392,15 @@ double heuresPesees(ContexteEvaluation& contexte, int table, Periode jours, Post
     std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
     std::ranges::copy(postesPayesChezLui(contexte, jours, postes, connus),
                       std::back_inserter(postes));
-    const std::vector<Poste> feries = feriesChomes(contexte, jours, connus);
+    const std::vector<Poste> feries = selonLePlanningConvenu(
+        contexte, connus, [&] { return feriesChomes(contexte, jours, connus); });
     if ((postes.empty() && feries.empty()) || !Get_PARFOR(table, fiche))
         return 0;
     const Ponderation poids(contexte, fiche, jours, Ponderation::DansLeurJour);
+    const auto sansFete = [&](DayNumber jour, Bande bande) { return poids.sansFete(jour, bande); };
     return heuresPesees(contexte, postes, jours, poids) +
-           heuresPesees(contexte, feries, jours,
-                        [&](DayNumber jour, Bande bande) { return poids.sansFete(jour, bande); });
+           selonLePlanningConvenu(contexte, connus,
+                                  [&] { return heuresPesees(contexte, feries, jours, sansFete); });
 }
 
 namespace {
