@@ -491,6 +491,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case MoisApresSonDepart:    return moisPayesApresSonDepart(demande.contexte);
     case EnAlternance:          return learnsATrade(demande);
     case CongesSansPaie:        return congesSansPaie(demande.contexte);
+    case HoraireDAlors:         return horaireDeCesMois(demande.contexte);
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);

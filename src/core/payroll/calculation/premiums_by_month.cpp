@@ -71,12 +71,18 @@ double regleAu(ContexteEvaluation& contexte, DayNumber dernier, Periode jours, c
     return parMois(contexte, jours, PostesConnus::QuandPayes, compte);
 }
 
-double ecartDesMois(ContexteEvaluation& contexte, const Compte& compte)
+Periode moisDAvantSesConges(ContexteEvaluation& contexte)
 {
     constexpr int monthsBefore = 3;
     const DayNumber apres = moisApresSonTravail(contexte);
-    const Periode mois{std::max(AjouteMois(apres, -monthsBefore), debutDuContrat(*contexte.fiche)),
-                       addDays(apres, -1)};
+    return {std::max(AjouteMois(apres, -monthsBefore), debutDuContrat(*contexte.fiche)),
+            addDays(apres, -1)};
+}
+
+double ecartDesMois(ContexteEvaluation& contexte, const Compte& compte)
+{
+    const Periode mois = moisDAvantSesConges(contexte);
+    const DayNumber apres = addDays(mois.fin, 1);
     DayNumber avant = mois.debut, dedans = apres; // the first days that were learnt late
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
@@ -120,6 +126,19 @@ double majorationsDAutresMois(ContexteEvaluation& contexte)
 double salaireDAutresMois(ContexteEvaluation& contexte)
 {
     return garde(contexte, "absences of other months", salairePris);
+}
+
+double horaireDeCesMois(ContexteEvaluation& contexte)
+{
+    if (valueOrZero(contexte, "CP_MAJ_DIM") == 0 && valueOrZero(contexte, "CP_MAJ_FOR") == 0)
+        return 0;
+    const Periode jours = moisDAvantSesConges(contexte);
+    double heures = 0;
+    int mois = 0;
+    for (DayNumber fin = DonneFinDeMois(jours.debut); fin <= jours.fin;
+         fin = DonneFinDeMois(addDays(fin, 1)), ++mois)
+        heures += contratDuJour(contexte, fin).heures;
+    return mois == 0 ? 0 : heures / mois;
 }
 
 } // namespace ravo

@@ -12,4 +12,8 @@ double majorationsDAutresMois(ContexteEvaluation& contexte);
 // The same of the salary that absences and leave took.
 double salaireDAutresMois(ContexteEvaluation& contexte);
 
+// The monthly hours of his contracts in these months, on average, for who had Sundays then. Another
+// program may have paid some of them.
+double horaireDeCesMois(ContexteEvaluation& contexte);
+
 } // namespace ravo

@@ -139,6 +139,7 @@ enum SubTempsDeTravail {
     EnAlternance,            // 1 for an apprentice or a contrat de professionnalisation
     RappelsApresDepart,      // rappelsDejaMajores()
     CongesSansPaie,          // congesSansPaie()
+    HoraireDAlors = 140,     // horaireDeCesMois()
 };
 
 } // namespace ravo

@@ -84,8 +84,11 @@ BulletinsDuDepart bulletinsDuDepart(const PaieDesDocuments& paie, DayNumber dern
 
 bool corrigeSesHeures(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin)
 {
-    const double heures = paie.cumul(Cumul::HeuresPeriode, bulletin);
-    return heures < 0 || (heures > 0 && bulletin.HA_FlagsBulletin & bulletinSansJours);
+    // Overtime is none of the first.
+    return paie.cumul(Cumul::HeuresPeriode, bulletin) < 0 ||
+           (bulletin.HA_FlagsBulletin & bulletinSansJours &&
+            (paie.cumul(Cumul::HeuresPeriode, bulletin) != 0 ||
+             paie.cumul(Cumul::HeuresTravaillees, bulletin) != 0));
 }
 
 bool regleSonDepart(const PaieDesDocuments& paie, const BulletinDeDocument& bulletin,

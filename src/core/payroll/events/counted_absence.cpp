@@ -89,7 +89,12 @@ bool Absence::isTooLarge() const
 double Absence::partDuJour(DayNumber jour) const
 {
     const double heures = heuresDe(jours());
-    if (heures != 0 && heuresDuJour(jour) == 0)
+    // The last days off of a leave may be of a payslip that counts none of them, and a public
+    // holiday is none of its days.
+    const bool counts = heures != 0 ? heuresDuJour(jour) != 0
+                                    : std::abs(nombre_) > NegligibleAbsence &&
+                                          !(isLeave() && prevues().estFerieChome(jour));
+    if (!counts)
         return 0;
     if (!isLeave()) {
         double faites = 0;

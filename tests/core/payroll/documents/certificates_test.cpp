@@ -593,6 +593,41 @@ TEST_F(PapersOfAStay, HaveTheHoursThatWereLearntAfterTheLastPayslip)
     }
 }
 
+TEST_F(PapersOfAStay, HaveTheOvertimeThatWasLearntAfterTheLastPayslip)
+{
+    constexpr int overtime = 200;
+    const char* him = "0001";
+    hirePaid(him, 2600);
+    leavesOn(JourDepuisDate(16, 1, 2026), "DEM")(him);
+    double paid = 0, hours = 0;
+    for (const bool later : {false, true}) {
+        if (later) {
+            furtherPayslip(true)(him);
+            select(him);
+            enter(overtime, Element::Nombre, 3);
+            save();
+            ASSERT_TRUE(calculate());
+            paid += value(overtime);
+            hours += 3;
+            EXPECT_GT(value(overtime), 0);
+        }
+        runMonths(1);
+        select(him);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationChomage attestation(dossier);
+        attestation.propose();
+        attestation.compute(true);
+        const auto& zones = attestation.image.FA_;
+        if (!later) {
+            paid = zones.SalairesBruts;
+            hours = zones.DernierMois_.NbHTrav;
+        }
+        EXPECT_NEAR(zones.SalairesBruts, paid, 0.001);
+        EXPECT_NEAR(zones.DernierMois_.NbHTrav, hours, 0.001);
+        EXPECT_EQ(attestation.payeEnsuite().date, 0);
+    }
+}
+
 // It takes back the rest of that month, and each whole one that was paid since.
 TEST_F(PapersOfAStay, HaveTheLastMonthOfADepartureWheneverItIsLearnt)
 {

@@ -1275,6 +1275,8 @@ TEST_F(Shifts, LeaveLeavesAHolidayItsPremiums)
     const Compte around = countedWith({{nov(4), nov(8)}, {nov(12), nov(15)}});
     EXPECT_EQ(countedWith({{nov(1), nov(8)}, {nov(11), nov(15)}}), around);
     EXPECT_EQ(countedWith({{nov(1), nov(15)}}), around);
+    EXPECT_EQ(countedWith({{nov(1), nov(3)}, {nov(4), nov(8)}, {nov(12), nov(15)}}), around)
+        << "the first has days off alone";
     EXPECT_GT(around.nuits, countedWith({{nov(1), nov(22)}}).nuits);
 }
 
@@ -1473,6 +1475,45 @@ TEST_F(Shifts, ASundayLearntLateLeavesLeaveItsPrice)
         }
         runMonths(1);
     }
+}
+
+// Nobody tells the hours of the 11th, a public holiday that both teams have off.
+TEST_F(Shifts, AHolidayOffFollowsThePlanningThatWasAgreedLate)
+{
+    constexpr int byDay = 91, byNight = 92;
+    const Horaire day{9, 17}, night{21, 5};
+    hire(byDay, {day, day, day, day, day}, false);
+    hire(byNight, {night, night, night, night, night}, false);
+    const auto follows = [this](int planning, DayNumber since) -> Geste {
+        return [=, this](const QString& him) {
+            select(him);
+            ASSERT_TRUE(since == 0 ||
+                        gardeSesSemainesAvant(fiche(), since, codeDuPlanning(planning)));
+            fiche().FP_GHR_CodePAM = codeDuPlanning(planning);
+            save();
+        };
+    };
+    const QString inTime = "93", late = "94";
+    for (const QString& him : {inTime, late}) {
+        hirePaid(him, 2400);
+        hireDateIs(JourDepuisDate(1, 8, 2026))(him);
+        follows(byNight, 0)(him);
+    }
+    follows(byDay, nov(9))(inTime);
+    runMonths(1);
+    follows(byDay, nov(9))(late);
+    for (const int jour : {9, 10, 12, 13, 16, 17, 18, 19, 20, 23, 24, 25, 26, 27, 30})
+        clocks(jour, day)(late);
+    runMonths(1);
+    std::map<QString, double> nights;
+    for (const QString& him : {inTime, late}) {
+        select(him);
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), {nov(1), nov(61)});
+        nights[him] = paie.rubrique(308, int(Element::Nombre), {nov(1), nov(61)});
+    }
+    EXPECT_GT(nights[inTime], 0);
+    EXPECT_NEAR(nights[late], nights[inTime], 0.01);
 }
 
 TEST_F(Shifts, TheNightOfWinterTimeHasAnHourMore)

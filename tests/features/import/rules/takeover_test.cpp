@@ -1021,6 +1021,26 @@ TEST_F(Takeover, ACarThatCameLaterIsNotTakenOffTheFormerMonths)
     EXPECT_EQ(payOf("0001")["rubrique 510"], 6 * 36000 / 300.);
 }
 
+// He works twice as many hours since July, and had Sundays in May.
+TEST_F(Takeover, SundaysOfTheFormerMonthsCountByTheirOwnHours)
+{
+    constexpr double before = 60.67, since = 121.33;
+    company.emplace(2026, 6);
+    importWorkbook("SALARIES", staffTitles + staffRow({"0001", "ROUX", 800}, 30, 9600, 30, 0));
+    importWorkbook("HR", QString(itemTitles) + "0001;31/05/2026;100;;;;800\n"
+                                               "0001;31/05/2026;306;;;;100\n");
+    importWorkbook("HC", QString(cumulTitles) + "0001;31/05/2026;BRUT;900\n");
+    hoursAre(before, 800)("0001");
+    company->runMonths(1);
+    hoursAre(since, 1600)("0001");
+    company->runMonths(1);
+    enter("0001", [this] { company->enterCumul(Cumul::CongesPris, 6); });
+    firstRemarks(); // calculates
+    const double ofADay = 1600 / 26.;
+    const double sundays = 100 * (2 * before + since) / 3 / since * ofADay / (2 * 800 + 1600);
+    EXPECT_NEAR(payOf("0001")["rubrique 510"], 6 * (ofADay + sundays), 0.05);
+}
+
 // The leave that ended his first contract settled the gross pay that it was the tenth of.
 TEST_F(Takeover, ASecondContractIsNotPaidTheLeaveOfTheFirst)
 {
