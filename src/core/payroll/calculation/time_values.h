@@ -139,6 +139,9 @@ enum SubTempsDeTravail {
     EnAlternance,            // 1 for an apprentice or a contrat de professionnalisation
     RappelsApresDepart,      // rappelsDejaMajores()
     CongesSansPaie,          // congesSansPaie()
+    AbsencesDeLAnnee = 135,  // partDeLAnneeEnCours()
+    PlafonneRepris,          // plafonneReprisDeLAnPasse()
+    ExonereRepris,           // exonereReprisDesMoisClos(), that CT_Operande2 numbers
 };
 
 } // namespace ravo
