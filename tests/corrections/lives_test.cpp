@@ -218,6 +218,39 @@ Recit season(Periode jours, Periode absence, int told, const char* nature = "011
     return recit;
 }
 
+Recit apprentice(double salary, Recit events)
+{
+    events.insert(events.begin(), {{1, hired(day(1, 1), 5, salary)},
+                                   {1, edited([](SaisieSalarie& saisie) {
+                                        saisie.fiche.FP_Naissance_.Date = day(1, 3, 2008);
+                                        saisie.fiche.FP_Contrat_.Nature = codeDeTableComplet(
+                                            TypeTable::NatureContrat, "APPRENTI");
+                                        saisie.fiche.FP_Contrat_.DateDebutt = day(1, 1);
+                                        saisie.fiche.FP_Salaire_.BulletinModele = ModeleApprenti;
+                                    })}});
+    return events;
+}
+
+// He leaves at the end of August, and was away before it.
+Recit awayBeforeHeLeft(const char* nature, Periode absence, int told)
+{
+    constexpr int last = 8;
+    Recit recit{{last, leavesOn(day(31, last))}};
+    if (told > last)
+        recit.push_back({told, furtherPayslip(true)});
+    recit.push_back({told, awayAsPlanned(nature, absence)});
+    if (told > last)
+        recit.push_back({told + 1, furtherPayslip(false)});
+    std::ranges::stable_sort(recit, {}, &Fait::mois);
+    return recit;
+}
+
+Recit after(Recit before, const Recit& events)
+{
+    std::ranges::copy(events, std::back_inserter(before));
+    return before;
+}
+
 // What a clock knows of somebody who is paid by the hour from January to May, and why he wasn't
 // there on some days. The user learns it in that month.
 struct ClockedSeason {
@@ -1483,6 +1516,28 @@ const std::vector<Vie>& lives()
         {"leave over two months, on time or learnt in the second one",
          clockedBeforeLeave(day(1, 6), 0, {day(27, 8), day(5, 9)}, 8),
          clockedBeforeLeave(day(1, 6), 0, {day(27, 8), day(5, 9)}, 9)},
+        {"an absence before a departure, on time or learnt after it: its income tax comes back",
+         after({{1, hired(day(1, 1), 10)}}, awayBeforeHeLeft("0100", {day(17, 8), day(28, 8)}, 8)),
+         after({{1, hired(day(1, 1), 10)}}, awayBeforeHeLeft("0100", {day(17, 8), day(28, 8)}, 9)),
+         "Le salaire brut est négatif", 1, true},
+        {"the same of an illness",
+         after({{1, hired(day(1, 1), 10)}}, awayBeforeHeLeft("0110", {day(17, 8), day(21, 8)}, 8)),
+         after({{1, hired(day(1, 1), 10)}}, awayBeforeHeLeft("0110", {day(17, 8), day(21, 8)}, 9)),
+         "Le salaire brut est négatif", 1, true},
+        {"the same of an apprentice above half a minimum wage, whose CSG comes back",
+         apprentice(1200, awayBeforeHeLeft("0100", {day(17, 8), day(19, 8)}, 8)),
+         apprentice(1200, awayBeforeHeLeft("0100", {day(17, 8), day(19, 8)}, 9)),
+         "Le salaire brut est négatif", 1, true},
+        {"an apprentice's absence in July, on time or when he leaves in August",
+         apprentice(900, awayBeforeHeLeft("0110", {day(7, 7), day(8, 7)}, 7)),
+         apprentice(900, awayBeforeHeLeft("0110", {day(7, 7), day(8, 7)}, 8))},
+        {"the same of one who is above half a minimum wage",
+         apprentice(1000, awayBeforeHeLeft("0110", {day(7, 7), day(10, 7)}, 7)),
+         apprentice(1000, awayBeforeHeLeft("0110", {day(7, 7), day(10, 7)}, 8))},
+        {"an apprentice's departure, on time or late", apprentice(900, {{5, leavesOn(day(20, 5))}}),
+         apprentice(
+             900,
+             {{6, leavesOn(day(20, 5))}, {6, furtherPayslip(true)}, {7, furtherPayslip(false)}})},
         {"a clocked season that ends before a public holiday, on time or late",
          clockedSeason({.left = day(2, 4)}), clockedSeason({.told = 5, .left = day(2, 4)})},
     };

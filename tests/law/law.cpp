@@ -656,6 +656,14 @@ public:
         if (contract.byTheHour)
             payHours(due, terms, all.leaveDays * part * terms.hours / 26, all.leaveDays * salary);
 
+        for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
+            if ((each++ - 1) / 12 == (of - 1) / 12)
+                continue;
+            due.lateSalary += brought.salary;
+            due.lateCeiling += brought.ceiling;
+            due.ceiling -= brought.ceiling;
+        }
+
         learn(true);
         due.earned = earned;
         due.earnedBefore = earnedBefore;
@@ -931,6 +939,8 @@ void contribute(Due& due, test::LawfulYear& year, Month of, int employment,
                                                         .contract = employment,
                                                         .month = &ofMonth,
                                                         .hasFund = hasFund,
+                                                        .lateGross = due.lateSalary,
+                                                        .lateCeiling = due.lateCeiling,
                                                         .of = of});
     due.employee = pay.employee;
     due.reduction = pay.reduction;

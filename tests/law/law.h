@@ -29,6 +29,8 @@ struct Due {
     double paidHours = 0;   // with these, and with leave
     double overtime = 0;    // of these hours
     double overtimePay = 0; // of the salary
+    double lateSalary = 0;  // what is learnt of the year before
+    double lateCeiling = 0; // likewise, and no part of the month's
     double equivalent = 0;  // hours of a lorry driver that are paid more, and no overtime
 
     double employee = 0;  // contributions

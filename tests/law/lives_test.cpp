@@ -14,6 +14,11 @@ namespace {
 
 // They differed once.
 constexpr const char* kept[] = {
+    // Days of last year, learnt in a month whose pay exceeds its own ceiling.
+    "permanent 2026-01-01, pays 2000 for 151.67, unpaid 2026-12-28 2027-01-10 told 13, "
+    "bonus 13 4000",
+    "permanent 2026-01-01, pays 2000 for 151.67, ill 2026-12-28 2027-01-27 told 13, bonus 13 4000",
+    "permanent 2026-01-01, pays 5200 for 151.67, unpaid 2026-12-21 2027-01-10 told 13",
     // Absent since last year or ever, and paid something all the same.
     "permanent 2026-01-01, pays 5200 for 151.67, unpaid 2026-12-01 2027-01-31, bonus 13 9000",
     "permanent 2026-01-01, pays 2500 for 151.67, ill 2026-12-01 2027-02-12, "

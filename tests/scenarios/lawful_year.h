@@ -104,6 +104,8 @@ public:
         int contract = 0;          // each has a general reduction of its own
         Overtime* month = nullptr; // when it has several payslips
         bool hasFund = false;      // which pays his leave: the reduction is higher (CSS, D241-10)
+        double lateGross = 0;      // what is learnt late of the year before
+        double lateCeiling = 0;    // likewise
         int of = 1;                // the month that it pays
         int paidIn = 1;
     };
@@ -111,10 +113,15 @@ public:
     {
         constexpr double health = 20;
         const Brackets before = bracketsSoFar();
-        sums_.gross += gross;
+        sums_.gross += gross - work.lateGross;
         const double ceiling = cents(ceilingOf(work.of) * work.ceiling);
         sums_.ceiling += ceiling;
-        const Brackets now = bracketsSoFar();
+        Brackets now = bracketsSoFar();
+        // Each year has its own ceiling, whenever it is learnt (CSS, R242-2).
+        now.add(Brackets(before_), -1);
+        before_.gross += work.lateGross;
+        before_.ceiling += ceilingOf(work.of - 12) * work.lateCeiling;
+        now.add(Brackets(before_), 1);
         const double first = now.one - before.one;
         const double second = now.eight - before.eight - first;
         const double four = now.four - before.four;
@@ -228,6 +235,12 @@ private:
               balanceOne(sums.exceeds() * one), balanceTwo(sums.exceeds() * (eight - one))
         {
         }
+        void add(const Brackets& other, int sign)
+        {
+            for (double Brackets::*part : {&Brackets::one, &Brackets::four, &Brackets::eight,
+                                           &Brackets::balanceOne, &Brackets::balanceTwo})
+                this->*part += sign * other.*part;
+        }
     };
     Brackets bracketsSoFar() const
     {
@@ -236,12 +249,7 @@ private:
         if (before_.ceiling <= 0) // he has never worked: all of it is below a ceiling
             return Brackets({sums_.gross, sums_.gross});
         Brackets both({before_.gross + sums_.gross, before_.ceiling + sums_.ceiling});
-        const Brackets former(before_);
-        both.one -= former.one;
-        both.four -= former.four;
-        both.eight -= former.eight;
-        both.balanceOne -= former.balanceOne;
-        both.balanceTwo -= former.balanceTwo;
+        both.add(Brackets(before_), -1);
         return both;
     }
     struct ForReduction {

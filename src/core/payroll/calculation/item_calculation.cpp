@@ -1,6 +1,7 @@
 // The pass over the items: operands, ceilings, formula, totals.
 #include "core/datamodel/company/company.h"
 #include "core/payroll/calculation/calculation_context.h"
+#include "core/payroll/calculation/closed_limits.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/item_labels.h"
 #include "core/payroll/calculation/month_away.h"
@@ -123,7 +124,11 @@ private:
         const Operand& ofItem = operandeDeRubrique(rubrique_, element);
         const double value =
             evaluate(element, ofItem.isEntered() ? ofItem : Operand::ofValue(defaultRatio));
-        return rubrique_.RU_RapportsTBTC ? value : value * ligne_.valeur(Element::Plafond);
+        if (rubrique_.RU_RapportsTBTC)
+            return value;
+        // What is taken back of last year is below all of its limits.
+        const double repris = plafonneDejaRetire(contexte_);
+        return value * (ligne_.valeur(Element::Plafond) + repris) - repris;
     }
 
     void addEventValues(std::initializer_list<Element> elements)

@@ -236,7 +236,7 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
     const bool reprend = aDesJoursAReprendre(contexte);
     reprendLesCongesSoldes(contexte);
     if (reprend)
-        settles = {reprendLesJoursEnTrop, rendSonImpot};
+        settles.emplace_back(reprendLesJoursEnTrop);
     if (settles.empty() && !joursARendre(contexte).empty())
         settles = {rendLesJoursRepris};
     // Of somebody whose departure nobody knew, no closed payslip has paid the leave.
@@ -248,6 +248,9 @@ ResultatCalcul SUPERCAL_CalculeBulletinSalarie(FileOwner& fichiers, const Demand
                 remetLeRappelDUnParti(before, *rappel);
         });
     }
+    // No later pay makes up for the tax of what his further payslip takes back.
+    if (reprend || suitSonDepart(contexte))
+        settles.emplace_back(rendSonImpot);
     const CotisationsEnRetard retard = cotisationsARegler(contexte);
     if (!retard.dues.empty())
         settles.insert(settles.begin(),

@@ -11,6 +11,7 @@
 #include "core/datamodel/records/F_PARTICCONVENTIONS.h"
 #include "core/datamodel/records/F_PARTICDATESSESSIONS.h"
 #include "core/datamodel/records/F_PARTICIPANT.h"
+#include "core/payroll/calculation/closed_limits.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
@@ -53,14 +54,14 @@ DayNumber lastWithCeiling(const ContexteEvaluation& contexte, DayNumber until)
 // sécurité sociale): it owes its contributions all the same. Where the totals of the line no longer
 // hold that time, its closed payslips count: those of the year, or of the last month of whoever
 // isn't regularised.
-Periode closedTimeWorked(const ContexteEvaluation& contexte, const Assiette& soFar)
+Periode closedTimeWorked(ContexteEvaluation& contexte, const Assiette& soFar)
 {
     const Class_PAI& pai = SocieteCourante->DonnePAI();
     const DayNumber thisYear = pai.DonneDatesPeriode().debut;
     const bool regularised = contexte.fiche->FP_Salaire_.RegulSystematique;
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     const bool hasLeft = depart != 0 && isBefore(depart, contexte.debutPeriode);
-    const bool lacksCeiling = soFar.base > 0 && soFar.plafond <= 0;
+    const bool lacksCeiling = soFar.base > 0 && soFar.plafond + plafonneDejaRetire(contexte) <= 0;
     if (!hasLeft && !lacksCeiling)
         return {};
     DayNumber worked = hasLeft ? depart : contexte.debutPeriode;
@@ -78,11 +79,12 @@ Periode closedTimeWorked(const ContexteEvaluation& contexte, const Assiette& soF
                : Periode{pai.DonneDatesPeriode(year).debut, DayNumber(thisYear - 1)};
 }
 
-// An absence learnt late may take off more than there was.
-Assiette withCeiling(Assiette assiette)
+// An absence learnt late may take off more than there was. Only the pay that it takes back of last
+// year is below 0.
+Assiette withCeiling(Assiette assiette, double ofLastYear = 0)
 {
     for (double* limit : {&assiette.plafond, &assiette.plafondB, &assiette.plafondC})
-        *limit = std::max(*limit, 0.0);
+        *limit = std::max(*limit, std::min(0.0, -ofLastYear));
     return assiette;
 }
 
@@ -193,12 +195,13 @@ double tranche(ContexteEvaluation& contexte, int numero)
     if (const Periode worked = closedTimeWorked(contexte, soFar); worked.debut != 0)
         return trancheOfTimeWorked(contexte, numero, worked, soFar,
                                    regularised ? contexte.dejaCotise : 0);
+    const double ofLastYear = plafonneDejaRetire(contexte);
     if (!regularised)
-        return montantTranche(numero, withCeiling(own));
+        return montantTranche(numero, withCeiling(own, ofLastYear));
     double assessed = contexte.dejaCotise;
     if (l.Assiette != 0 && hasPayslipsForLastYear(contexte))
         leaveOut(contexte, paidForLastYear(contexte), ofYear, assessed);
-    return montantTrancheCumulee(numero, withCeiling(ofYear)) - assessed;
+    return montantTrancheCumulee(numero, withCeiling(ofYear, ofLastYear)) - assessed;
 }
 
 // The deduction leaves at least the minimum that cumul 61 names, and has a yearly ceiling.

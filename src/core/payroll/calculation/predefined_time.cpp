@@ -10,6 +10,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/contract_kinds.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/closed_limits.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/calculation/departure_items.h"
@@ -491,6 +492,10 @@ double workingTimeValue(const DemandePredefinie& demande)
     case MoisApresSonDepart:    return moisPayesApresSonDepart(demande.contexte);
     case EnAlternance:          return learnsATrade(demande);
     case CongesSansPaie:        return congesSansPaie(demande.contexte);
+    case AbsencesDeLAnnee:      return partDeLAnneeEnCours(demande.contexte);
+    case PlafonneRepris:        return plafonneReprisDeLAnPasse(demande.contexte);
+    case ExonereRepris:
+        return exonereReprisDesMoisClos(demande.contexte, RepriseDApprenti(demande.second));
     case HoraireDAlors:         return horaireDeCesMois(demande.contexte);
     case CoefficientFonction: {
         const F_TAB* entree =
@@ -528,7 +533,8 @@ bool estExacte(const DemandePredefinie& demande)
     if (demande.code == TempsDeTravail)
         return demande.sub == PartDuForfait || demande.sub == PartDeLHoraire ||
                demande.sub == HeuresDuTempsPlein || demande.sub == PartTaxeeDesArrets ||
-               demande.sub == HeuresHabituelles || demande.sub == MoisApresSonDepart;
+               demande.sub == HeuresHabituelles || demande.sub == MoisApresSonDepart ||
+               demande.sub == AbsencesDeLAnnee;
     return demande.code == Evenement &&
            (demande.sub == MemesHeuresAuPrixDuMois || demande.sub == HeuresDuContratPassees ||
             demande.sub == PartDesMoisPasses || demande.sub == MoisDAbsence);

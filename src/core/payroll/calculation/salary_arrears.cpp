@@ -176,7 +176,7 @@ double partDuRappel(ContexteEvaluation& contexte, int rang)
         });
     };
     const double owed = kept("RAPPEL", [](const RappelDeSalaire& r) { return r.brut; });
-    constexpr std::array keys{"RAPPEL_0", "RAPPEL_1", "RAPPEL_2", "RAPPEL_3"};
+    constexpr std::array keys{"RAPPEL_0", "RAPPEL_1", "RAPPEL_2", "RAPPEL_3", "RAPPEL_4"};
     std::array<double, keys.size()> parts;
     for (std::size_t part = 0; part < parts.size(); ++part)
         parts[part] =

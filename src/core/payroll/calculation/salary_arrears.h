@@ -18,8 +18,9 @@ struct F_SAL;
 
 // What the reliefs count of it, in money: they have the figures of the months that it is for.
 struct PartsDuRappel {
-    std::array<double, 4> valeurs{}; // the minimum wage of its hours, its overtime, the employer's
-                                     // deduction for that, what an apprentice owes nothing on
+    std::array<double, 5> valeurs{}; // the minimum wage of its hours, its overtime, the employer's
+                                     // deduction for that, what an apprentice owes nothing on, and
+                                     // the cover that his employer pays, if all of his pay is such
 
     PartsDuRappel& add(const PartsDuRappel& autres, int sign = 1);
 };

@@ -139,7 +139,10 @@ enum SubTempsDeTravail {
     EnAlternance,            // 1 for an apprentice or a contrat de professionnalisation
     RappelsApresDepart,      // rappelsDejaMajores()
     CongesSansPaie,          // congesSansPaie()
-    HoraireDAlors = 140,     // horaireDeCesMois()
+    AbsencesDeLAnnee,        // partDeLAnneeEnCours()
+    PlafonneRepris,          // plafonneReprisDeLAnPasse()
+    ExonereRepris,           // exonereReprisDesMoisClos(), that CT_Operande2 numbers
+    HoraireDAlors,           // horaireDeCesMois()
 };
 
 } // namespace ravo

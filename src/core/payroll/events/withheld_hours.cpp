@@ -261,9 +261,6 @@ QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayN
                : programText(u"TPSSNP");
 }
 
-namespace {
-
-// The hours that this payslip takes, or gives back, of days before its own.
 std::map<DayNumber, double> retenuesDesMoisPasses(ContexteEvaluation& contexte, DayNumber debut)
 {
     std::map<DayNumber, double> heures;
@@ -275,8 +272,6 @@ std::map<DayNumber, double> retenuesDesMoisPasses(ContexteEvaluation& contexte, 
     }
     return heures;
 }
-
-} // namespace
 
 double ecartDesJoursRetenus(ContexteEvaluation& contexte)
 {

@@ -58,6 +58,8 @@ bool aDesHeuresRetenues(const ContexteEvaluation& contexte);
 double heuresRetenues(ContexteEvaluation& contexte, Periode jours);
 // The typed ones alone.
 double heuresRetenuesSansDate(const ContexteEvaluation& contexte);
+// Those that the open payslip takes, or gives back, of days before `debut`.
+std::map<DayNumber, double> retenuesDesMoisPasses(ContexteEvaluation& contexte, DayNumber debut);
 // What the days of the payslip that they take are more, or less, than these hours at his average
 // day: an absence of a day of twelve hours is one day.
 double ecartDesJoursRetenus(ContexteEvaluation& contexte);

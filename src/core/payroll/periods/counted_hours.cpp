@@ -1,6 +1,7 @@
 #include "core/payroll/periods/counted_hours.h"
 
 #include "core/datamodel/employee/employee_access.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
@@ -18,10 +19,14 @@ PartsDuRappel partsDe(DonneesDePaie& donnees,
     for (const int rubrique : {HeuresSupDuContrat, HeuresSup10, HeuresSup25, HeuresSup50,
                                HeuresCompl10, HeuresCompl25, HeuresSupDuRappel})
         heuresSup += valeur(rubrique, Element::MontantSalarial);
-    const F_CST* smic = donnees.BSEL_D_LitConstante("RG_SMICS"); // an older plan may lack it
-    return {{smic ? cumul(smic->CT_Operande1) : 0, heuresSup,
-             valeur(DeductionHeuresSup, Element::MontantPatronal),
-             valeur(ExonerationApprenti, Element::Base)}};
+    const auto nomme = [&](const char* code) {
+        const F_CST* constante = donnees.BSEL_D_LitConstante(code); // an older plan may lack it
+        return constante ? cumul(constante->CT_Operande1) : 0;
+    };
+    const double exonere = valeur(ExonerationApprenti, Element::Base);
+    const bool toutExonere = exonere != 0 && exonere >= cumul(Cumul::Brut);
+    return {{nomme("RG_SMICS"), heuresSup, valeur(DeductionHeuresSup, Element::MontantPatronal),
+             exonere, toutExonere ? nomme("PREV_PAT") : 0}};
 }
 
 } // namespace

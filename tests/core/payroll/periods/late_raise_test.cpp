@@ -36,7 +36,7 @@ protected:
     }
 
     // Those on overtime, for him and his employer, the general one, and an apprentice's.
-    std::array<double, 4> reliefsOf(const QString& matricule)
+    std::array<double, 5> reliefsOf(const QString& matricule)
     {
         select(matricule);
         const Periode jours{JourDepuisDate(1, GetParam(), 2026), DateSansFin - 1};
@@ -47,7 +47,8 @@ protected:
                 paie.rubrique(Rubrique::ReductionGenerale, int(Element::MontantPatronal), jours) +
                     paie.rubrique(Rubrique::ReductionGeneraleRetraite,
                                   int(Element::MontantPatronal), jours),
-                paie.rubrique(Rubrique::ExonerationApprenti, int(Element::MontantSalarial), jours)};
+                paie.rubrique(Rubrique::ExonerationApprenti, int(Element::MontantSalarial), jours),
+                paie.rubrique(Rubrique::CsgDeductible, int(Element::MontantSalarial), jours)};
     }
 
     RecordedInteraction user;
@@ -473,6 +474,9 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
         return clocked(lines);
     };
     const Geste nothing = [](const QString&) {};
+    const Geste learnsSince2025 = edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Contrat_.DateDebutt = JourDepuisDate(1, 9, 2025);
+    });
     struct Contrat {
         double heures, salaire; // below 100, for an hour
     };
@@ -526,6 +530,14 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
          {151.67, 800},
          nothing,
          nothing,
+         1,
+         {},
+         ModeleApprenti},
+        {"an apprentice's raise above half a minimum wage, which bears the CSG",
+         {151.67, 800},
+         {151.67, 1000},
+         learnsSince2025,
+         learnsSince2025,
          1,
          {},
          ModeleApprenti},
