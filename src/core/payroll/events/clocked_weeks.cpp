@@ -1,5 +1,6 @@
 #include "core/payroll/events/clocked_weeks.h"
 
+#include "core/database/company/bases.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/evaluator.h"
@@ -163,6 +164,31 @@ std::set<DayNumber> semainesFaites(ContexteEvaluation& contexte, Periode jours, 
     return faites;
 }
 
+namespace {
+
+// The last of these days on which anybody else was clocked, by the files that came before these
+// days were paid if that is asked for; 0 if nobody was.
+DayNumber dernierJourDesAutres(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    DayNumber dernier = 0;
+    for (const F_SAL& autre : records(openFile<F_SAL>(), 1)) {
+        if (autre.SA_No_Salarie == contexte.fiche->SA_No_Salarie)
+            continue;
+        for (const F_GHRSAL& e : evenementsDeLaPeriode(evenements, autre.SA_No_Salarie, jours)) {
+            if (estUnPointage(e) && contient(jours, e.EV_PeriodeDebut) &&
+                (connus != PostesConnus::QuandPayes || e.EV_DateValidite <= jours.fin))
+                dernier = std::max(dernier, e.EV_PeriodeDebut.get());
+        }
+        if (dernier == jours.fin)
+            break;
+        jours.debut = std::max(jours.debut, dernier);
+    }
+    return dernier;
+}
+
+} // namespace
+
 DayNumber finDuPointage(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
 {
     // The days off of two weeks may follow one another. Of his first week nobody knows them.
@@ -196,8 +222,16 @@ DayNumber finDuPointage(ContexteEvaluation& contexte, DayNumber jour, PostesConn
     int longest = daysBetween(premier, dernier) < DaysInAWeek ? ofHisFirstWeek : daysOff;
     for (auto pointe = pointes.begin(); *pointe != dernier; ++pointe)
         longest = std::max(longest, libres(*pointe, *std::next(pointe)));
-    // He has been away for longer than between any two days of his.
-    return libres(dernier, addDays(jours.fin, 1)) > longest ? dernier : finDuMois;
+    const auto estIncomplet = [&](DayNumber fin) {
+        return libres(fin, addDays(jours.fin, 1)) > longest;
+    };
+    // He has been away for longer than between any two days of his, and so has everybody else.
+    if (!estIncomplet(dernier))
+        return finDuMois;
+    const DayNumber desAutres =
+        dernierJourDesAutres(contexte, {addDays(dernier, 1), finDuMois}, connus);
+    const DayNumber fin = std::max(dernier, desAutres);
+    return estIncomplet(fin) ? fin : finDuMois;
 }
 
 } // namespace ravo

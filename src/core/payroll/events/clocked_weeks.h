@@ -27,8 +27,8 @@ std::set<DayNumber> semainesPointees(ContexteEvaluation& contexte, Periode jours
 std::set<DayNumber> semainesFaites(ContexteEvaluation& contexte, Periode jours,
                                    PostesConnus connus);
 
-// Up to which day of that month his clock tells on which days he came. Wages may be paid before the
-// month ends, and its last days be clocked later.
+// Up to which day of that month the clock tells on which days he came: later days of others tell
+// that he didn't. Wages may be paid before the month ends, and its last days be clocked later.
 DayNumber finDuPointage(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus);
 
 } // namespace ravo

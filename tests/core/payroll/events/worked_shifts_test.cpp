@@ -129,6 +129,15 @@ protected:
         })(QString::number(numero));
     }
 
+    // What closed payslips of these days paid.
+    double brutDe(const QString& matricule, Periode jours)
+    {
+        select(matricule);
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), jours);
+        return paie.cumul(Cumul::Brut, jours);
+    }
+
     // As a time clock tells it.
     Geste clocks(int jour, Horaire horaire) { return clocks(jour, std::vector{horaire}); }
     Geste clocks(int jour, const std::vector<Horaire>& horaires)
@@ -2600,7 +2609,7 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
         {"each month its last week, typed", 23, 30, {16 * 7.0, 22 * 7.0}, 58},
         {"each month its last week, the second typed", 23, 30, {0, 14 * 7.0}, 58},
     };
-    // Whoever has no planning comes on the same days, and each of his payslips is the same.
+    // Whoever has no planning comes on the same days.
     constexpr int first = 60, sansPlanning = 80;
     const auto forEachOfThem = [&](const auto& visit) {
         for (const int before : {first, sansPlanning}) {
@@ -2640,18 +2649,32 @@ TEST_F(Shifts, WeeksThatAreClockedAfterTheirPayslipArePaidWhatTheClockGives)
     runMonths(1);
     constexpr double ofAnHour = 0.13; // a hundredth
     double whole = 0;
-    std::map<std::string, double> ofNovember;
     forEachOfThem([&](const auto& way, const QString& him) {
-        select(him);
-        HistoriqueDePaie paie;
-        paie.readEarlier(*files().file<F_SAL>(), {nov(1), nov(120)});
-        const double brut = paie.cumul(Cumul::Brut, {nov(1), nov(120)});
+        const double brut = brutDe(him, {nov(1), nov(120)});
         whole = whole == 0 ? brut : whole;
         EXPECT_NEAR(brut, whole, ofAnHour) << way.name << ", " << him.toStdString();
-        const double sien = paie.cumul(Cumul::Brut, {nov(1), nov(30)});
-        EXPECT_NEAR(sien, ofNovember.try_emplace(way.name, sien).first->second, ofAnHour)
-            << way.name;
     });
+}
+
+// One has a planning, the other none: both have the hours of their contract until the rest comes.
+TEST_F(Shifts, AClockThatEndsBeforeTheMonthDoesntTellThatNobodyCame)
+{
+    constexpr double ofAnHour = 0.13;
+    const Horaire day{9, 16};
+    for (const int number : {61, 62}) {
+        const QString him = QString::number(number);
+        hireForTheSeason(number, day);
+        if (number == 62)
+            edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_CodePAM = ""; })(him);
+        for (const int monday : {2, 9, 16}) {
+            for (int jour = monday; jour < monday + 5; ++jour) {
+                if (jour != 11)
+                    clocks(jour, day)(him);
+            }
+        }
+    }
+    runMonths(1);
+    EXPECT_NEAR(brutDe("62", {nov(1), nov(30)}), brutDe("61", {nov(1), nov(30)}), ofAnHour);
 }
 
 // None has a planning. The last days of each month are clocked after it is closed, and its total
