@@ -138,16 +138,16 @@ TEST_F(Payments, TheClosedMonthTickedByMistakeLeavesTheOpenOne)
     user.command("Virements");
     const QString former = user.text("Période") + user.text("Du") + user.text("au");
     for (int i = 0; i < 2; ++i)
-        user.click("Payer les bulletins clôturés pendant la période");
+        user.click("Bulletins clôturés pendant la période");
     EXPECT_EQ(user.text("Période") + user.text("Du") + user.text("au"), former);
-    EXPECT_EQ(user.text("Payer les bulletins édités du mois en cours"), "1");
+    EXPECT_EQ(user.text("Bulletins édités du mois en cours"), "1");
 }
 
 TEST_F(Payments, AreThoseOfTheClosedMonthUntilTheNextOneIsOpened)
 {
     user.run([] { ASSERT_TRUE(closeMois().moisCloture); });
     user.command("Virements");
-    EXPECT_EQ(user.text("Payer les bulletins clôturés pendant la période"), "1");
+    EXPECT_EQ(user.text("Bulletins clôturés pendant la période"), "1");
     EXPECT_EQ(user.text("Du") + " - " + user.text("au"), "01/02/2026 - 28/02/2026");
     user.click("Créer le fichier de virements");
     EXPECT_EQ(user.text("Libellé des virements"), "Salaires février 2026");
@@ -185,7 +185,7 @@ TEST_F(Payments, AreListedByModeAndAccount)
     double january = 0;
     for (const F_HCUM& each : records(openFile<F_HCUM>(), 1))
         january += each.HU_Constante == Cumul::NetAPayer ? each.HU_ValeurCumul.get() : 0;
-    user.click("Payer les bulletins clôturés pendant la période");
+    user.click("Bulletins clôturés pendant la période");
     EXPECT_EQ(user.text("Du") + " - " + user.text("au"), "01/01/2026 - 31/01/2026");
     EXPECT_THAT(print(), Holds(shownAmount(january)));
     close();
@@ -510,7 +510,7 @@ TEST_F(Payments, AClosedNetIsNotTakenBackTwiceNorPaidAgainInAnotherWay)
 
     const QString angers = productPath("ANGERS.xml");
     user.command("Virements");
-    user.click("Payer les bulletins clôturés pendant la période");
+    user.click("Bulletins clôturés pendant la période");
     user.files = {angers, productPath("NANTES.xml")};
     user.click("Créer le fichier de virements");
     EXPECT_THAT(user.boxText(), AllOf(Says("n'étaient pas payés par ce moyen"), Says("0001 AUBRY"),
@@ -607,7 +607,7 @@ TEST_F(Payments, TheClosedPayslipsOfTheOpenMonthComeBeforeThoseOfTheLast)
 {
     const auto proposed = [this] {
         user.command("Virements");
-        user.click("Payer les bulletins clôturés pendant la période");
+        user.click("Bulletins clôturés pendant la période");
         const QString from = user.text("Du");
         close();
         return from;
@@ -683,7 +683,7 @@ TEST_F(Payments, WhatAClosedMonthLeavesToPayIsNamedUntilItIsPaid)
                       Not(Says("BENALI")), Says("janvier 2026 : aucun paiement noté")));
 
     user.command("Virements");
-    user.click("Payer les bulletins clôturés pendant la période");
+    user.click("Bulletins clôturés pendant la période");
     pay("late");
     const QStringList left = netsARegler(periodOfMonths(2, 2026, 1), 0);
     ASSERT_EQ(left.size(), 1) << qPrintable(left.join('\n'));
@@ -706,7 +706,7 @@ TEST_F(Payments, WhoIsClosedAloneForTheWholeMonthIsPaidAndMissesNoPayslip)
 {
     closeAlone("0001", 28);
     user.command("État des paiements");
-    user.click("Payer les bulletins clôturés pendant la période");
+    user.click("Bulletins clôturés pendant la période");
     EXPECT_THAT(print(), Holds("AUBRY"));
     EXPECT_THAT(user.boxText(), Not(Says("n'est pas édité")));
 }

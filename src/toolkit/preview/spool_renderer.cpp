@@ -126,6 +126,11 @@ bool TRealPrint::ImprimeAvecDialogue(QWidget* parent, PlageImpression affichees)
         return Imprime();
     QPrinter printer(printerOf(document_.settings), QPrinter::HighResolution);
     printer.setPageLayout(sheetLayout(orientation()));
+    // The dialog makes a file's name of the title, or has the whole one when there is no printer.
+    const QString pdf = nomDuPdf(document_.title, document_.settings);
+    printer.setDocName(QFileInfo(pdf).completeBaseName());
+    if (printer.outputFormat() == QPrinter::PdfFormat)
+        printer.setOutputFileName(pdf);
     QPrintDialog dialog(&printer, parent);
     dialog.setMinMax(1, NombrePages());
     dialog.setOption(QAbstractPrintDialog::PrintPageRange, NombrePages() > 1);

@@ -8,10 +8,13 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QFileInfo>
 #include <QLineEdit>
 #include <QPointer>
+#include <QPrintDialog>
 #include <QScrollBar>
 #include <QTest>
+#include <QTimer>
 #include <QToolButton>
 
 namespace ravo::test {
@@ -124,6 +127,21 @@ TEST_F(Preview, ZoomGridAndMagnifier)
     EXPECT_EQ(window->zoom(), 30);
     click("derniere");
     EXPECT_THAT(window->pagesShown(), ElementsAre(9, 10));
+}
+
+// As anywhere else: this machine has no printer, and next month's stands beside it.
+TEST_F(Preview, ItsPdfIsNamedAfterTheDocument)
+{
+    ASSERT_NO_FATAL_FAILURE(open());
+    QString proposed;
+    QTimer::singleShot(0, [&] {
+        auto* dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        proposed = dialog->findChild<QLineEdit*>("filename")->text();
+        dialog->reject();
+    });
+    press(Qt::Key_P, Qt::ControlModifier);
+    EXPECT_EQ(QFileInfo(proposed).fileName(), "LISTE.pdf");
 }
 
 TEST_F(Preview, ATruncatedFileEndsAtItsLastPageAndStaysOnDisk)

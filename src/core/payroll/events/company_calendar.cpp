@@ -220,8 +220,12 @@ std::vector<JourDessine> GHRCAL_ConstruitJours(DonneesDePaie& donnees, Periode p
     for (const DayNumber day : joursDe(periode)) {
         const JourCalendrier jour = table[day];
         const int etat = jour.etat.value_or(JourOuvre);
-        jours.push_back(
-            {.code = etat, .modele = jour.modele.value_or(0), .travail = etat == JourOuvre});
+        // A weekday that is closed each week, as Saturday, is a working day for who has hours on
+        // it.
+        const bool byPlanning = etat == JourFerme && !jour.aSaDate;
+        jours.push_back({.code = byPlanning ? CodeJour::Repos : etat,
+                         .modele = jour.modele.value_or(0),
+                         .travail = etat == JourOuvre});
     }
     return jours;
 }
@@ -304,6 +308,8 @@ std::vector<std::pair<QString, int>> AspectsDuCalendrier::legende(bool duSalarie
     if (duSalarie) {
         entries.emplace_back(programText(u"TPSREP"), CodeJour::Repos);
         entries.emplace_back(programText(u"TPSHOR"), CodeJour::HorsEmploi);
+    } else {
+        entries.emplace_back(programText(u"TPSPLA"), CodeJour::Repos);
     }
     const auto& sousTypes = type_.TT_.SousType.SousTypes;
     for (int sousType = 1; sousType <= int(sousTypes.size()); ++sousType) {

@@ -102,6 +102,15 @@ bool askFileName(OutputChoice& choice, const FileKind& kind)
     return completed.has_value();
 }
 
+} // namespace
+
+QString nomDuPdf(const QString& titre, const ParametresImpression& settings)
+{
+    return dossierPropose() + nomDuDocument({.settings = settings, .title = titre}) + ".pdf";
+}
+
+namespace {
+
 std::optional<OutputFile> openFile(const QString& path, QIODevice::OpenMode mode, int error)
 {
     OutputFile output;

@@ -12,6 +12,7 @@
 namespace ravo {
 
 struct OutputChoice;
+struct ParametresImpression;
 struct Periode;
 
 // The numbers of the error boxes of printing.
@@ -38,6 +39,9 @@ std::optional<OutputFile> openOutput(const Destination& destination, OutputChoic
 // Asks for the name of the PDF or spool file, if the choice needs one and has none. False when the
 // user cancels.
 bool namePagesFile(OutputChoice& choice);
+
+// The whole name that is proposed for a document's PDF file, where the last one went.
+QString nomDuPdf(const QString& titre, const ParametresImpression& settings);
 
 // "2026-03", or "2026-01 à 2026-03", which sorts in a folder.
 QString moisDuFichier(const Periode& jours);
