@@ -180,11 +180,13 @@ DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
 
 namespace {
 
-// Those of which some hours were typed or clocked, or entered as extra ones.
+// Those of which some hours were typed or clocked, or entered as extra ones. Whoever is called out
+// isn't back.
 std::set<DayNumber> joursFaits(ContexteEvaluation& contexte, Periode jours)
 {
     const auto isWork = [&](const F_GHRSAL& e) {
-        return (e.NE_CodeNature == parametresTemps().NatureHTrav && !estCommePrevu(e)) ||
+        return (e.NE_CodeNature == parametresTemps().NatureHTrav && !estCommePrevu(e) &&
+                !estUneIntervention(e)) ||
                (e.EV_PeriodeDebut == e.EV_PeriodeFin && estSaisieEnPlus(*contexte.donnees, e));
     };
     std::map<DayNumber, double> heures;

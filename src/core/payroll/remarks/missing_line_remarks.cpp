@@ -222,6 +222,10 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin)
     const bool isPaidByTheHour = bulletin.fiche().FP_Salaire_.Type == TypeSalaire::Horaire;
     const double joursDuMois = valueOrZero(contexte, "JOURSMOIS"); // of leave
     const auto absence = [&](const BulletinPaye& paye) {
+        // A month that was taken over has its gross pay alone.
+        const auto brut = paye.cumuls.find(Cumul::Brut);
+        if (brut == paye.cumuls.end() || brut->second == 0)
+            return contrat;
         // Of who is paid by the hour, a month without any may have no absence.
         const auto payees = paye.cumuls.find(Cumul::HeuresPeriode);
         if (isPaidByTheHour && paye.cumuls.contains(Cumul::HoraireContrat) &&
