@@ -336,6 +336,9 @@ SalaireDeJours salaireDeCesJours(DossierSalarie& dossier, Periode jours, DayNumb
     ContexteEvaluation contexte(dossier);
     const HeuresPrevues prevues(contexte, mois);
     const double heures = prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
+    if (dossier.fiche().FP_Salaire_.Type == TypeSalaire::Horaire)
+        return {jours, heures,
+                ArrondiDecimales(2, heures * contratConvenu(contexte, contrat).tauxHoraire)};
     const double duMois = prevues.somme(mois, HeuresPrevues::CommeLesAutresJours);
     return {jours, heures,
             duMois == 0 ? 0

@@ -1020,8 +1020,8 @@ TEST_F(PapersOfAStay, GiveAWholeMonthToWhoHasJustCome)
         accident.compute(false);
         return accident.image.AAT_;
     };
-    const auto illOn = [&](DayNumber jour) {
-        select("0001");
+    const auto illOn = [&](DayNumber jour, const char* him = "0001") {
+        select(him);
         DossierSalarie dossier(*files().file<F_SAL>());
         AttestationMaladie maladie(dossier);
         maladie.corrige({.dernierJour = addDays(jour, -1)});
@@ -1036,6 +1036,12 @@ TEST_F(PapersOfAStay, GiveAWholeMonthToWhoHasJustCome)
     EXPECT_EQ(worked.PeriodeFin, day(1, 22));
     EXPECT_EQ(worked.MontantSoumis, 900 + 45 + 36); // 9 of 22 days
     EXPECT_EQ(worked.SalBrutRetabli, 2200 + bonus + meals);
+    hired(day(1, 12), 0)("0002");
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    })("0002");
+    EXPECT_EQ(illOn(day(1, 23), "0002").MontantSoumis, 9 * 7 * 13);
     const auto first = accidentOn(day(1, 23)).AAT_TabSalRef_[0];
     EXPECT_EQ(first.PeriodeDu, day(1, 12));
     EXPECT_EQ(first.PeriodeAu, day(1, 22));
