@@ -34,6 +34,8 @@
 #include "toolkit/screens/standard/standard_screen.h"
 #include "toolkit/windows/open_screen.h"
 
+#include <set>
+
 namespace ravo {
 
 namespace {
@@ -318,11 +320,13 @@ private:
             compteRendu.open(LibelleCodeI(tableJournal, masqueJournal));
         BilanDUCS bilan;
         QStringList repris;
+        std::set<int> nommes; // who changed establishment comes for each
         progression_.pendant([&] {
             bilan = DUCS_E_LanceCalcul(
                 options_,
                 [&](const F_SAL& salarie, int total) {
-                    repris << nomComplet(salarie);
+                    if (nommes.insert(salarie.SA_No_Salarie).second)
+                        repris << nomComplet(salarie);
                     return progression_.avance(salarie, total);
                 },
                 [](const QStringList& declarations) {
