@@ -315,7 +315,11 @@ bool Absence::laisseLesFetes() const
             heuresDuPrix(prevues().employe(jour, HeuresPrevues::CommeLesAutresJours)) - ouvertes;
     }
     constexpr double rounding = 0.01;
-    sansFetes_ = desFetes > rounding && std::abs(std::abs(nombre_) - heures) < rounding;
+    const auto has = [&](double part) {
+        return std::abs(std::abs(nombre_) - part * heures) < rounding;
+    };
+    constexpr double halfTime = 0.5; // as a doctor may prescribe it
+    sansFetes_ = desFetes > rounding && (has(1) || has(halfTime));
     return *sansFetes_;
 }
 
