@@ -136,6 +136,7 @@ TEST_F(MonthTest, AHalfTimeOfThreeMonthsWithholdsTheSameOfWhoeverIsClocked)
     };
     const std::array parts{
         PartOfADay{63 * 3.5, 210, {21 * 3.5, 20 * 3.5, 22 * 3.5}}, // without New Year's Day
+        PartOfADay{63 * 2.8, 252, {21 * 2.8, 20 * 2.8, 22 * 2.8}},
         PartOfADay{64 * 2.8, 252, {22 * 2.8, 20 * 2.8, 22 * 2.8}}};
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
     const Periode months{jan(1), JourDepuisDate(31, 3, 2026)};
