@@ -301,6 +301,36 @@ TEST_F(KeptSalary, GoesOnWithAHalfTimeOverTheEndOfAMonth)
     EXPECT_EQ(value(benefitsOfAPart), 0) << "they follow what he earns";
 }
 
+// They come off what the employer keeps, never off the hours that he works (article L1226-1): not
+// either when that is less, or nothing any more, while earlier payslips kept more.
+TEST_F(KeptSalary, HasNoLessThanTheAllowancesTypedForAHalfTime)
+{
+    hasBeenThereFor(2);
+    for (const int item : {kept, benefitsOfAPart, netOfAPart})
+        adds(item);
+    isAbsent(him, "0120", {day(1), day(31)}, std::nullopt);
+    runMonths(1);
+    isAbsent(him, "0120", {JourDepuisDate(1, 2, 2026), JourDepuisDate(28, 2, 2026)}, 70);
+    const double ofTheLaw = paid(kept);
+    const double more = ofTheLaw + 50;
+    typed(benefitsOfAPart, amount, more)(him);
+    EXPECT_NEAR(paid(kept), more, 0.01);
+    typed(benefitsOfAPart, amount, 10)(him);
+    EXPECT_NEAR(paid(kept), ofTheLaw, 0.01);
+    // With those of earlier months, whose salary was kept, no more than these days may have.
+    typed(benefitsOfAPart, amount, 9000)(him);
+    EXPECT_LT(paid(kept), 2000);
+    typed(benefitsOfAPart, amount, more)(him);
+    runMonths(1);
+    // The sixty days of the law end on 1 March.
+    isAbsent(him, "0120", {JourDepuisDate(2, 3, 2026), JourDepuisDate(31, 3, 2026)}, 77);
+    EXPECT_EQ(paid(kept), 0);
+    typed(benefitsOfAPart, amount, 400)(him);
+    EXPECT_NEAR(paid(kept), 400, 0.01);
+    typed(kept, amount, 100)(him);
+    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("dépassent de 300,00"));
+}
+
 // Thirty days after an accident, two thirds of the salary are less than its allowances. Nothing of
 // that comes off what is due for the days before.
 TEST_F(KeptSalary, OfDaysAtNinetyPercentIsDueWhateverFollowsThem)

@@ -355,10 +355,34 @@ double dejaGardeEnTrop(ContexteEvaluation& contexte, DayNumber debut)
 
 } // namespace
 
-double maintienDeLaLoi(ContexteEvaluation& contexte)
+double maintienDesIndemnitesTapees(ContexteEvaluation& contexte)
 {
-    if (!aDesArrets(contexte))
+    constexpr double estimate = 1.1; // the statement may have a little more
+    const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
+    if (!rubrique || !aDesArrets(contexte))
         return 0;
+    const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    const Operand& tapees = ligne.operande(Element::MontantSalarial);
+    if (!ligne.estActive() || !tapees.isTyped() || tapees.value() <= 0)
+        return 0;
+    double possibles = 0;
+    bool enPartie = false;
+    for (const auto& [arret, jours] :
+         arretsRetenus(arretsConnus(contexte.fichiers), arretsDuBulletin(contexte),
+                       {contexte.debutPeriode, contexte.finPeriode})) {
+        enPartie |= travailleEnPartie(contexte, jours.fin);
+        possibles += indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, arret.motif),
+                                            arret.jours.debut, jours)
+                         .value_or(0);
+    }
+    return enPartie ? std::min(tapees.value(), estimate * possibles) / (1 + primesParEuro(contexte))
+                    : 0;
+}
+
+namespace {
+
+double selonLaLoi(ContexteEvaluation& contexte)
+{
     const bool enPartie = estGardeEnPartie(contexte);
     const ArretsEntiers entiers = enPartie ? ArretsEntiers() : arretsEntiers(contexte);
     if (entiers.tous)
@@ -370,6 +394,15 @@ double maintienDeLaLoi(ContexteEvaluation& contexte)
         return -rendu;
     const MaintienLegal du = maintienDuBulletin(contexte);
     return (du.estDu ? du.salaire : -dejaGardeEnTrop(contexte, du.arret)) - rendu;
+}
+
+} // namespace
+
+double maintienDeLaLoi(ContexteEvaluation& contexte)
+{
+    const double du = aDesArrets(contexte) ? selonLaLoi(contexte) : 0;
+    // What goes back of other days has allowances of its own.
+    return du < 0 ? du : std::max(du, maintienDesIndemnitesTapees(contexte));
 }
 
 double indemnitesSansPerte(ContexteEvaluation& contexte, int rubrique)

@@ -58,6 +58,12 @@ DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& a
 // what it asks for. 0 when it never is due.
 DayNumber finDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret);
 
+// The least that is kept, with its bonuses, when somebody types the allowances of a payslip on
+// whose days of illness he works some hours: they come off what the employer keeps, never off the
+// hours worked (article L1226-1). What goes beyond all that these days may have is of others, whose
+// salary was kept.
+double maintienDesIndemnitesTapees(ContexteEvaluation& contexte);
+
 // What the line of that item has by itself: what the law has the employer keep, if the payslip has
 // the line of allowances that go with a part of the salary, or all of it, if earlier payslips kept
 // it whole. What was kept for days that it gives back comes off.

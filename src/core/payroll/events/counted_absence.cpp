@@ -315,7 +315,10 @@ bool Absence::laisseLesFetes() const
             heuresDuPrix(prevues().employe(jour, HeuresPrevues::CommeLesAutresJours)) - ouvertes;
     }
     constexpr double rounding = 0.01;
-    sansFetes_ = desFetes > rounding && std::abs(std::abs(nombre_) - heures) < rounding;
+    // A doctor lets him work half of each day, or six tenths.
+    const double tenths = std::round(10 * std::abs(nombre_) / heures);
+    sansFetes_ = heures > 0 && desFetes > rounding && tenths >= 1 && tenths <= 10 &&
+                 std::abs(std::abs(nombre_) - tenths * heures / 10) < rounding;
     return *sansFetes_;
 }
 

@@ -47,11 +47,18 @@ bool runsPast(ContexteEvaluation& contexte, const F_GHRSAL& evenement, DayNumber
            premierJourOuvert(nature, *contexte.fiche) <= fin;
 }
 
-double plannedHours(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+// Of those that were planned, the ones that he didn't work.
+double hoursLost(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
     constexpr int unweighted = 0;
     const QScopedValueRollback seen(contexte.evenements.evenement, &evenement);
     return CALCCST_HeuresEvenement(contexte, unweighted);
+}
+
+double plannedHours(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
+{
+    const QScopedValueRollback seen(contexte.evenements.evenement, &evenement);
+    return heuresPrevuesDeLEvenement(contexte);
 }
 
 Periode periodeDe(const F_GHRSAL& evenement)
@@ -89,6 +96,9 @@ double shareOf(ContexteEvaluation& contexte, const F_GHRSAL& premier, const F_GH
     }
     if (const Absence absence(contexte, entier); absence.laisseLesFetes())
         return ArrondiDecimales(contexte.decimales.nombre, absence.nombreEntre(periodeDe(premier)));
+    if (ArrondiDecimales(2, hoursLost(contexte, entier)) == number)
+        return ArrondiDecimales(contexte.decimales.nombre, hoursLost(contexte, premier));
+    // Whoever works some hours of each day has clocked those of the months that are over alone.
     const double hours = plannedHours(contexte, entier);
     const double share =
         hours != 0 ? plannedHours(contexte, premier) / hours
@@ -407,7 +417,7 @@ void prendLesHeuresDeSesDates(ContexteEvaluation& contexte, F_GHRSAL& absence)
         absence.CT_Nombre = Operand::ofCode(QString(HeuresDesDates), nombre.flags);
         return;
     }
-    const double prevues = ArrondiDecimales(2, plannedHours(contexte, absence));
+    const double prevues = ArrondiDecimales(2, hoursLost(contexte, absence));
     const int jours = nature->NE_NombreParJour
                           ? daysBetween(absence.EV_PeriodeDebut, absence.EV_PeriodeFin) + 1
                           : 1;

@@ -432,6 +432,11 @@ double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation)
     return heuresDeLEvenement(contexte, ponderation, true);
 }
 
+double heuresPrevuesDeLEvenement(ContexteEvaluation& contexte)
+{
+    return heuresDeLEvenement(contexte, unweighted, false);
+}
+
 double heuresDeSesJours(ContexteEvaluation& contexte, bool selonLeNombre)
 {
     if (!contexte.evenements.evenement)

@@ -11,6 +11,8 @@ struct ContexteEvaluation;
 
 // Those of the current event.
 double CALCCST_HeuresEvenement(ContexteEvaluation& contexte, int ponderation);
+// Those that were planned within its times, though he may have worked some of them.
+double heuresPrevuesDeLEvenement(ContexteEvaluation& contexte);
 // Those that it would have if it took all of its first and last days, without a table.
 // `selonLeNombre`: without public holidays if its typed number leaves them out.
 double heuresDeSesJours(ContexteEvaluation& contexte, bool selonLeNombre = false);

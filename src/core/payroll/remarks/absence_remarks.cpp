@@ -473,9 +473,21 @@ void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
         remarkTaxedBenefits(bulletin);
         remarkNetBenefits(bulletin);
     }
-    double beyond = received - onThisOne(kept);
+    const double beyond = received - onThisOne(kept);
     if (beyond <= 0 || valueOrZero(contexte, "H_MALADIE") <= 0 || isWorkedOutByTheLaw(contexte))
         return;
+
+    const F_RUB* rubrique = rubriqueDuMaintien(donnees);
+    const auto say = [&](double trop) {
+        if (trop > 0 && rubrique)
+            bulletin.say(u"CAL109", formatAmount(trop, contexte.decimales.montant),
+                         rubrique->RU_Intitule.text());
+    };
+    // What earlier payslips kept is none of the salary of the hours that he works now.
+    const double manque = ArrondiDecimales(contexte.decimales.montant,
+                                           maintienDesIndemnitesTapees(contexte) - onThisOne(kept));
+    if (manque > 0)
+        return say(manque);
 
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -12),
@@ -492,11 +504,7 @@ void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin)
         }
         return total;
     };
-    beyond = ArrondiDecimales(contexte.decimales.montant, beyond + before(benefits) - before(kept));
-    const F_RUB* rubrique = rubriqueDuMaintien(donnees);
-    if (beyond > 0 && rubrique)
-        bulletin.say(u"CAL109", formatAmount(beyond, contexte.decimales.montant),
-                     rubrique->RU_Intitule.text());
+    say(ArrondiDecimales(contexte.decimales.montant, beyond + before(benefits) - before(kept)));
 }
 
 void remarkSplitLeave(const BulletinCalcule& bulletin)

@@ -124,6 +124,56 @@ TEST_F(MonthTest, HoursWorkedOnADayOfAbsenceAreDue)
     EXPECT_EQ(remarks.count("h pointées ou tapées"), 3) << remarks.toStdString();
 }
 
+// His clock knows the months that are over alone, and tells nothing of how the hours that were
+// typed for all of them are shared.
+TEST_F(MonthTest, AHalfTimeOfThreeMonthsWithholdsTheSameOfWhoeverIsClocked)
+{
+    constexpr int withheldIll = 410;
+    struct PartOfADay {
+        double hours; // typed for the three months
+        int minutes;  // worked
+        std::array<double, 3> withheld;
+    };
+    const std::array parts{
+        PartOfADay{63 * 3.5, 210, {21 * 3.5, 20 * 3.5, 22 * 3.5}}, // without New Year's Day
+        PartOfADay{63 * 2.8, 252, {21 * 2.8, 20 * 2.8, 22 * 2.8}},
+        PartOfADay{64 * 2.8, 252, {22 * 2.8, 20 * 2.8, 22 * 2.8}}};
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+    const Periode months{jan(1), JourDepuisDate(31, 3, 2026)};
+    const auto name = [](std::size_t part, bool isClocked) {
+        return QString::number(2 * part + isClocked + 1);
+    };
+    for (std::size_t part = 0; part < parts.size(); ++part) {
+        for (const bool isClocked : {false, true}) {
+            hirePaid(name(part, isClocked), 2100);
+            isAbsent(name(part, isClocked), ill, months, parts[part].hours);
+        }
+    }
+    for (int month = 0; month < 3; ++month) {
+        const DayNumber first = JourDepuisDate(1, month + 1, 2026);
+        for (std::size_t part = 0; part < parts.size(); ++part) {
+            std::vector<ClockedLine> lines;
+            for (const DayNumber day : joursDe({first, DonneFinDeMois(first)})) {
+                if (day != jan(1) && JourDeLaSemaine(day) != Samedi &&
+                    JourDeLaSemaine(day) != Dimanche)
+                    lines.push_back({day, 480, 480 + parts[part].minutes});
+            }
+            clocked(lines)(name(part, true));
+        }
+        calculateAll();
+        for (std::size_t part = 0; part < parts.size(); ++part) {
+            for (const bool isClocked : {false, true}) {
+                select(name(part, isClocked));
+                EXPECT_NEAR(value(withheldIll, Element::Nombre),
+                            parts[part].withheld[std::size_t(month)], 0.011)
+                    << "month " << month + 1 << ", part " << part << ", clocked " << isClocked;
+            }
+        }
+        EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("de moins que son planning")));
+        runMonths(1);
+    }
+}
+
 // A foreman's sheet may have somebody who is away, on a day off or at another time than his own.
 // Who worked until he saw the doctor, or was called while he was away without pay, is no mistake.
 TEST_F(MonthTest, HoursOutsideHisTimesAreNamedWhereHisAbsenceExcludesThem)
