@@ -223,8 +223,8 @@ private:
             augmente.HU_ValeurCumul = cumul(numero);
         };
         pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
-            if (!ligne || !differ(payeSur(rubrique, Element::MontantSalarial),
-                                  ligne.valeur(Element::MontantSalarial)))
+            if (!ligne ||
+                !differ(payeSur(rubrique.RU_Rubrique), ligne.valeur(Element::MontantSalarial)))
                 return;
             F_HBNS& augmentee = augmentee_.lignes.emplace_back();
             PrepareCleHistoRubrique(augmentee, salarie_.SA_No_Salarie, rubrique.RU_Rubrique,
@@ -412,7 +412,9 @@ private:
         });
         return std::ranges::all_of(saisies, [&](const auto& saisie) {
             const auto& [place, valeur] = saisie;
-            return saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
+            // Typed for one stoppage, they don't tell those of another.
+            return !(apprisTard_.arrets && vientDeLaCaisse(place.numero) && !place.isCumul()) &&
+                   saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
                                 true) == IssueDeValeur::Enregistree;
         });
     }
@@ -432,12 +434,12 @@ private:
             for (const Element element : {Element::Nombre, Element::Base, Element::TauxSalarial,
                                           Element::MontantSalarial}) {
                 const PlaceDeValeur place{int(element), rubrique.RU_Rubrique};
-                const double valeur = payeSur(rubrique, element);
+                const double valeur = payeSur(rubrique.RU_Rubrique, element);
                 const double sienne = ligne ? ligne.valeur(element).get() : 0;
                 const bool isTyped = ligne && element == Element::MontantSalarial &&
                                      ligne.operande(element).isTyped();
                 if ((isTyped || estUneSaisie(rubrique, element)) &&
-                    (differ(valeur, sienne) || vientDeLaCaisse(rubrique)) &&
+                    (differ(valeur, sienne) || vientDeLaCaisse(rubrique.RU_Rubrique)) &&
                     !placeCommune(contexte, place).isCumul()) {
                     saisies_[place] = valeur;
                     if (element == Element::Nombre
@@ -449,10 +451,6 @@ private:
         });
     }
 
-    double payeSur(const F_RUB& rubrique, Element element) const
-    {
-        return payeSur(rubrique.RU_Rubrique, element);
-    }
     double payeSur(int rubrique, Element element = Element::MontantSalarial) const
     {
         const LignePayee* ligne = paye_.ligne(rubrique);
@@ -468,7 +466,7 @@ private:
         };
         bool same = aPeuPres_ || !differ(paye(Cumul::Brut), cumul(Cumul::Brut));
         pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
-            const double siens = payeSur(rubrique, Element::MontantSalarial);
+            const double siens = payeSur(rubrique.RU_Rubrique);
             const double montant = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
             same &= !differ(siens, montant) ||
                     (aPeuPres_ && aLePrixDUnJour(rubrique) && isNearly(siens, montant));
@@ -499,10 +497,10 @@ private:
     {
         bool changed = false;
         pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
-            changed |= sensDuCumul(rubrique, Cumul::Brut) == 0 &&
-                       sensDuCumul(rubrique, Cumul::NetAPayer) != 0 && ligne &&
-                       differ(payeSur(rubrique, Element::MontantSalarial),
-                              ligne.valeur(Element::MontantSalarial));
+            changed |=
+                sensDuCumul(rubrique, Cumul::Brut) == 0 &&
+                sensDuCumul(rubrique, Cumul::NetAPayer) != 0 && ligne &&
+                differ(payeSur(rubrique.RU_Rubrique), ligne.valeur(Element::MontantSalarial));
         });
         return changed;
     }

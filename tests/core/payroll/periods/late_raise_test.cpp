@@ -608,6 +608,10 @@ TEST_P(LateRaise, CountsTheAllowancesOfAStoppageThatIsToldWithIt)
         };
     };
     const Geste nothing = [](const QString&) {};
+    const Geste typedAllowances = [=](const QString& matricule) {
+        away("0120", 3, 10)(matricule);
+        typed(Rubrique::IndemnitesBrutes, Element::MontantSalarial, 300)(matricule);
+    };
     const Geste inPart = has({420, 435, 8210}), whole = has({420, 430, 8200});
     const struct {
         Geste lines, known, late;
@@ -618,6 +622,7 @@ TEST_P(LateRaise, CountsTheAllowancesOfAStoppageThatIsToldWithIt)
         {inPart, away("0120", 4, 13), nothing},
         {inPart, away("0120", 4, 13), away("0100", 18, 19)},
         {inPart, away("0120", 3, 10), away("0120", 16, 25)},
+        {whole, typedAllowances, away("0120", 17, 20)},
     };
     const auto forEach = [&](const auto& tell) { forEachPair(lives, tell); };
     const Geste raised = edited([=](SaisieSalarie& saisie) {
@@ -648,14 +653,17 @@ TEST_P(LateRaise, CountsTheAllowancesOfAStoppageThatIsToldWithIt)
         const double closed = grossOf(matricule);
         return closed + cumul(Cumul::Brut);
     };
-    QStringList named, due;
-    static const QRegularExpression typedAmount("tapez (\\S+) sur « Rappel");
-    for (auto each = typedAmount.globalMatch(remarks); each.hasNext();)
-        named << each.next().captured(1);
+    std::vector<double> named, due; // of each life, in their order
+    static const QRegularExpression amount("tapez (\\d+),(\\d+) sur « Rappel");
+    for (auto each = amount.globalMatch(remarks); each.hasNext();) {
+        const auto match = each.next();
+        named.push_back((match.captured(1) + '.' + match.captured(2)).toDouble());
+    }
     forEach([&](const auto&, const QString& inTime, const QString& late) {
-        due << formatAmount(soFar(inTime) - soFar(late));
+        due.push_back(soFar(inTime) - soFar(late));
     });
-    EXPECT_EQ(named, due); // of each life, in this order
+    constexpr double rounding = 0.015;
+    EXPECT_THAT(named, ::testing::Pointwise(::testing::DoubleNear(rounding), due));
 }
 
 // Its day was another one, which is learnt once a payslip has paid it.
