@@ -340,18 +340,17 @@ JoursDIntervention reconnaitLesInterventions(ContexteEvaluation& contexte,
         if (!lue.chomee && isHere)
             (lue.estDansSesHoraires() ? trouves.dejaPayes : trouves.enPlus).insert(jour);
         for (F_GHRSAL* pointage : lue.pointages) {
+            // The hours of a holiday are its own, and have its premium: it pays a whole day, so who
+            // comes for a part of it may come earlier, or stay longer.
+            if (lue.chomee && minutesCommunes(*pointage, lue.travail) > 0)
+                continue;
             std::vector<F_GHRSAL> parties = enPlusDeSaJournee(lue, *pointage, isHere);
             for (F_GHRSAL& partie : parties) {
                 for (const int flag : {EtatEvenement::Importe, EtatEvenement::JourConfirme})
                     partie.EV_FlagsControl.set(flag);
             }
-            // The hours of a holiday are its own, and have its premium.
-            if (!lue.chomee || minutesCommunes(*pointage, lue.travail) <= 0) {
-                *pointage = parties.front();
-                parties.erase(parties.begin());
-            } else {
-                *pointage = partieDans(*pointage, lue.travail);
-            }
+            *pointage = parties.front();
+            parties.erase(parties.begin());
             std::ranges::copy(parties, std::back_inserter(autres));
         }
     }

@@ -97,16 +97,6 @@ std::vector<F_GHRSAL> horsDe(const F_GHRSAL& pointage, const TravailDuJour& trav
     return restent;
 }
 
-F_GHRSAL partieDans(const F_GHRSAL& pointage, const TravailDuJour& travail)
-{
-    constexpr double minutes = 60;
-    F_GHRSAL sienne = partieDe(pointage, std::max(debutEnMinutes(pointage), travail.debut),
-                               std::min(finEnMinutes(pointage), travail.fin));
-    sienne.CT_Nombre =
-        Operand::ofValue(minutesCommunes(pointage, travail) / minutes, Operand::Entered);
-    return sienne;
-}
-
 bool ditUnePartieDe(const F_GHRSAL& connue, const F_GHRSAL& pointage)
 {
     if (connue.EV_HeureDebut == connue.EV_HeureFin ||

@@ -25,8 +25,6 @@ TravailDuJour travailDe(const F_GHRSAL& pointage, const TravailDuJour& modele);
 int minutesCommunes(const F_GHRSAL& pointage, const TravailDuJour& travail);
 // What is left of it before this work, after it and in its break.
 std::vector<F_GHRSAL> horsDe(const F_GHRSAL& pointage, const TravailDuJour& travail);
-// The rest of it, which must be some.
-F_GHRSAL partieDans(const F_GHRSAL& pointage, const TravailDuJour& travail);
 
 // The known hours are those before or after a break, and these, which are told again.
 bool ditUnePartieDe(const F_GHRSAL& connue, const F_GHRSAL& pointage);

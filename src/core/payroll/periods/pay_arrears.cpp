@@ -143,7 +143,7 @@ private:
                 return false;
             corrige_ = isCorrected;
             saisies_.clear();
-            selonSesHeures_.clear();
+            calculees_.clear();
             if (!calcule(Contrat::Paye))
                 return false;
             retrouveLesSaisies();
@@ -197,11 +197,11 @@ private:
         if (selon == Contrat::Connu) {
             std::vector<Periode> payes = refaits_;
             payes.push_back(joursPayes());
-            const std::optional<int> tardifs = ditToutATemps(contexte, payes);
+            const std::optional<ApprisTard> tardifs = ditToutATemps(contexte, payes);
             if (!tardifs)
                 return false;
-            apprisTard_ = *tardifs != 0;
-            if (apprisTard_ && !oublieLesReglements(contexte, refaits_))
+            apprisTard_ = *tardifs;
+            if (apprisTard_.evenements != 0 && !oublieLesReglements(contexte, refaits_))
                 return false;
         }
         for (const F_GHRSAL& e :
@@ -223,8 +223,8 @@ private:
             augmente.HU_ValeurCumul = cumul(numero);
         };
         pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
-            if (!ligne || !differ(payeSur(rubrique, Element::MontantSalarial),
-                                  ligne.valeur(Element::MontantSalarial)))
+            if (!ligne ||
+                !differ(payeSur(rubrique.RU_Rubrique), ligne.valeur(Element::MontantSalarial)))
                 return;
             F_HBNS& augmentee = augmentee_.lignes.emplace_back();
             PrepareCleHistoRubrique(augmentee, salarie_.SA_No_Salarie, rubrique.RU_Rubrique,
@@ -392,8 +392,8 @@ private:
             ValeursDuContrat valeurs{.salaire = salaire};
             cumul->VB_.ElementCum = *valeurs.operande(numero);
         }
-        return ((!differ(enPlus, 0) && !apprisTard_) || recompteLesHeuresSup(essai_, jours)) &&
-               remetLesSaisies(contexte, enPlus, apprisTard_);
+        const bool isSame = !differ(enPlus, 0) && apprisTard_.evenements == 0;
+        return (isSame || recompteLesHeuresSup(essai_, jours)) && remetLesSaisies(contexte, enPlus);
     }
 
     Periode joursPayes() const
@@ -402,15 +402,19 @@ private:
         return {bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
     }
 
-    bool remetLesSaisies(ContexteEvaluation& contexte, double enPlus, bool recompte = false) const
+    bool remetLesSaisies(ContexteEvaluation& contexte, double enPlus) const
     {
         auto saisies = enPlus > 0 ? sansLesHeuresDuContrat(contexte, saisies_, enPlus) : saisies_;
         std::erase_if(saisies, [&](const auto& saisie) {
-            return recompte && selonSesHeures_.contains(saisie.first);
+            const bool isNumber = saisie.first.element == int(Element::Nombre);
+            return calculees_.contains(saisie.first) &&
+                   (isNumber ? apprisTard_.evenements != 0 : apprisTard_.arrets);
         });
         return std::ranges::all_of(saisies, [&](const auto& saisie) {
             const auto& [place, valeur] = saisie;
-            return saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
+            // Typed for one stoppage, they don't tell those of another.
+            return !(apprisTard_.arrets && vientDeLaCaisse(place.numero) && !place.isCumul()) &&
+                   saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
                                 true) == IssueDeValeur::Enregistree;
         });
     }
@@ -430,26 +434,23 @@ private:
             for (const Element element : {Element::Nombre, Element::Base, Element::TauxSalarial,
                                           Element::MontantSalarial}) {
                 const PlaceDeValeur place{int(element), rubrique.RU_Rubrique};
-                const double valeur = payeSur(rubrique, element);
+                const double valeur = payeSur(rubrique.RU_Rubrique, element);
+                const double sienne = ligne ? ligne.valeur(element).get() : 0;
                 const bool isTyped = ligne && element == Element::MontantSalarial &&
                                      ligne.operande(element).isTyped();
                 if ((isTyped || estUneSaisie(rubrique, element)) &&
-                    (differ(valeur, ligne ? ligne.valeur(element).get() : 0) ||
-                     vientDeLaCaisse(rubrique)) &&
+                    (differ(valeur, sienne) || vientDeLaCaisse(rubrique.RU_Rubrique)) &&
                     !placeCommune(contexte, place).isCumul()) {
                     saisies_[place] = valeur;
-                    if (element == Element::Nombre && ligne && ligne.valeur(element) != 0 &&
-                        operandeDeRubrique(rubrique, element).isCode())
-                        selonSesHeures_.insert(place);
+                    if (element == Element::Nombre
+                            ? sienne != 0 && operandeDeRubrique(rubrique, element).isCode()
+                            : !isTyped && !differ(valeur, sienne))
+                        calculees_.insert(place);
                 }
             }
         });
     }
 
-    double payeSur(const F_RUB& rubrique, Element element) const
-    {
-        return payeSur(rubrique.RU_Rubrique, element);
-    }
     double payeSur(int rubrique, Element element = Element::MontantSalarial) const
     {
         const LignePayee* ligne = paye_.ligne(rubrique);
@@ -465,7 +466,7 @@ private:
         };
         bool same = aPeuPres_ || !differ(paye(Cumul::Brut), cumul(Cumul::Brut));
         pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
-            const double siens = payeSur(rubrique, Element::MontantSalarial);
+            const double siens = payeSur(rubrique.RU_Rubrique);
             const double montant = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
             same &= !differ(siens, montant) ||
                     (aPeuPres_ && aLePrixDUnJour(rubrique) && isNearly(siens, montant));
@@ -496,10 +497,10 @@ private:
     {
         bool changed = false;
         pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
-            changed |= sensDuCumul(rubrique, Cumul::Brut) == 0 &&
-                       sensDuCumul(rubrique, Cumul::NetAPayer) != 0 && ligne &&
-                       differ(payeSur(rubrique, Element::MontantSalarial),
-                              ligne.valeur(Element::MontantSalarial));
+            changed |=
+                sensDuCumul(rubrique, Cumul::Brut) == 0 &&
+                sensDuCumul(rubrique, Cumul::NetAPayer) != 0 && ligne &&
+                differ(payeSur(rubrique.RU_Rubrique), ligne.valeur(Element::MontantSalarial));
         });
         return changed;
     }
@@ -531,13 +532,14 @@ private:
     BulletinPaye paye_;
     ContratDuJour contrat_;
     std::map<PlaceDeValeur, double> saisies_;
-    // Numbers that his hours give too. Those that it counted may have been replaced since.
-    std::set<PlaceDeValeur> selonSesHeures_;
+    // Of these, numbers that his hours give too, which may have been replaced since, and estimated
+    // allowances: a raise leaves them as they were paid, but another stoppage has its own.
+    std::set<PlaceDeValeur> calculees_;
     PartsDuRappel parts_, partsRappelees_;
     bool attendait_ = false;
     bool corrige_ = false;
     bool aPeuPres_ = false; // nothing keeps the price that its absences had
-    bool apprisTard_ = false;
+    ApprisTard apprisTard_;
     bool chercheLeDixieme_ = false;
     std::optional<double> dixieme_; // of a day of leave of the year before
     FileOwner essai_;

@@ -102,11 +102,12 @@ void oublieSonDepart(F_RENSSAL& fiche, const F_HAFF& bulletin)
     fiche.FP_EtatPaieComplementaire = EtatComplementaire::Aucun;
 }
 
-std::optional<int> ditToutATemps(ContexteEvaluation& contexte, std::span<const Periode> payes)
+std::optional<ApprisTard> ditToutATemps(ContexteEvaluation& contexte,
+                                        std::span<const Periode> payes)
 {
+    ApprisTard tardifs;
     if (payes.empty())
-        return 0;
-    int tardifs = 0;
+        return tardifs;
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
     for (const F_GHRSAL& e : evenementsValides(evenements, contexte.salarie->SA_No_Salarie,
                                                addDays(payes.front().fin, 1))) {
@@ -117,7 +118,8 @@ std::optional<int> ditToutATemps(ContexteEvaluation& contexte, std::span<const P
         if (siens == payes.end() || e.EV_DateValidite <= siens->fin || isCancelled(e) ||
             !estDitATemps(contexte, e, siens->fin))
             continue;
-        ++tardifs;
+        ++tardifs.evenements;
+        tardifs.arrets |= contexte.donnees->nature(e.NE_CodeNature)->NE_ArretsDeTravail != 0;
         if (countsAsWork(contexte, e) && remplace(contexte, e))
             continue;
         if (!found(readRecord(evenements, e.NoEnreg)))
@@ -222,14 +224,14 @@ private:
         ContexteEvaluation contexte(essai_);
         const F_RENSSAL& fiche = *contexte.fiche;
         const DayNumber reglees = fiche.FP_GHR_DateDerEnregHS;
-        const std::optional<int> tardifs = ditToutATemps(contexte, payes_);
+        const std::optional<ApprisTard> tardifs = ditToutATemps(contexte, payes_);
         if (!tardifs || !replanifieDepuis(contexte, depuis_) ||
             !oublieLesReglements(contexte, payes_))
             return false;
         const auto& paie = fiche.FP_Salaire_;
         if (!recompteLesHeuresSup(essai_, {paie.DebutPeriodePaie, paie.FinPeriodePaie}))
             return false;
-        aRegler_ = *tardifs != 0 || fiche.FP_GHR_DateDerEnregHS != reglees;
+        aRegler_ = tardifs->evenements != 0 || fiche.FP_GHR_DateDerEnregHS != reglees;
         return aRegler_;
     }
 

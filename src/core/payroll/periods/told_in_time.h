@@ -21,9 +21,15 @@ void oublieSonDepart(F_RENSSAL& fiche, const F_HAFF& bulletin);
 // The same of days before a hiring that turns out to be later.
 void oublieSonEmbauche(F_RENSSAL& fiche, const F_HAFF& bulletin);
 
+struct ApprisTard {
+    int evenements = 0;
+    bool arrets = false; // some of them are stoppages, which may bring daily allowances
+};
+
 // In a trial, gives the work and the absences of these payslips' days the dates of their own, and
-// answers how many had others. Nothing when a write failed.
-std::optional<int> ditToutATemps(ContexteEvaluation& contexte, std::span<const Periode> payes);
+// answers which had others. Nothing when a write failed.
+std::optional<ApprisTard> ditToutATemps(ContexteEvaluation& contexte,
+                                        std::span<const Periode> payes);
 
 // In a trial, as if no run had settled weeks of these payslips once they were closed: they would
 // have paid them. Answers whether it was written.

@@ -8,10 +8,9 @@
 
 namespace ravo {
 
-bool vientDeLaCaisse(const F_RUB& rubrique)
+bool vientDeLaCaisse(int rubrique)
 {
-    return rubrique.RU_Rubrique == Rubrique::IndemnitesBrutes ||
-           rubrique.RU_Rubrique == Rubrique::IndemnitesBrutesEnPartie;
+    return rubrique == Rubrique::IndemnitesBrutes || rubrique == Rubrique::IndemnitesBrutesEnPartie;
 }
 
 bool aLePrixDUnJour(const F_RUB& rubrique)
@@ -27,7 +26,7 @@ bool estUneSaisie(const F_RUB& rubrique, Element element)
 {
     const Operand& parDefaut = operandeDeRubrique(rubrique, element);
     const bool isFree =
-        (!parDefaut.isCode() && parDefaut.value() == 0) || vientDeLaCaisse(rubrique);
+        (!parDefaut.isCode() && parDefaut.value() == 0) || vientDeLaCaisse(rubrique.RU_Rubrique);
     if (element == Element::MontantSalarial)
         return isFree && rubrique.RU_Formule == FormuleMontant;
     return formulaUses(rubrique.RU_Formule, element) && (isFree || element != Element::Base);

@@ -8,7 +8,7 @@ namespace ravo {
 struct F_RUB;
 
 // The allowances of an illness follow the pay of the months before it.
-bool vientDeLaCaisse(const F_RUB& rubrique);
+bool vientDeLaCaisse(int rubrique);
 // A price or an amount that the plan works out may follow the salary, and isn't taken for one.
 bool estUneSaisie(const F_RUB& rubrique, Element element);
 // An absence or leave: each day has the price of the contract that it had then.

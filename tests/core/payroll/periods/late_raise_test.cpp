@@ -51,6 +51,16 @@ protected:
                 paie.rubrique(Rubrique::CsgDeductible, int(Element::MontantSalarial), jours)};
     }
 
+    Geste has(const std::vector<int>& items)
+    {
+        return [=, this](const QString& matricule) {
+            select(matricule);
+            for (const int item : items)
+                line(item);
+            save();
+        };
+    }
+
     RecordedInteraction user;
 
     void expectSameReliefs(const QString& late, const QString& inTime, const std::string& whose)
@@ -70,14 +80,6 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
     const auto on = [](int jour) { return addDays(JourDepuisDate(1, GetParam(), 2026), jour - 1); };
     const auto away = [](const char* nature, Periode jours) -> Geste {
         return [=](const QString& matricule) { isAbsent(matricule, nature, jours, {}); };
-    };
-    const auto has = [this](std::initializer_list<int> items) -> Geste {
-        return [=, this, lines = std::vector(items)](const QString& matricule) {
-            select(matricule);
-            for (const int item : lines)
-                line(item);
-            save();
-        };
     };
     const Periode ill{on(12), on(37)};
     const struct {
@@ -591,6 +593,77 @@ TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
         expectSameReliefs(late, inTime, life.name);
     });
+}
+
+// The open payslip has the kept salary of a stoppage and its allowances, both as the raise has
+// them.
+TEST_P(LateRaise, CountsTheAllowancesOfAStoppageThatIsToldWithIt)
+{
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    const DayNumber debut = AjouteMois(JourDepuisDate(1, GetParam(), 2026), 1);
+    const auto away = [=](const char* nature, int premier, int dernier) -> Geste {
+        return [=](const QString& matricule) {
+            isAbsent(matricule, nature, {addDays(debut, premier - 1), addDays(debut, dernier - 1)},
+                     {});
+        };
+    };
+    const Geste nothing = [](const QString&) {};
+    const Geste typedAllowances = [=](const QString& matricule) {
+        away("0120", 3, 10)(matricule);
+        typed(Rubrique::IndemnitesBrutes, Element::MontantSalarial, 300)(matricule);
+    };
+    const Geste inPart = has({420, 435, 8210}), whole = has({420, 430, 8200});
+    const struct {
+        Geste lines, known, late;
+    } lives[] = {
+        {inPart, nothing, away("0120", 4, 13)},
+        {whole, nothing, away("0120", 4, 13)},
+        {inPart, nothing, away("0110", 4, 22)},
+        {inPart, away("0120", 4, 13), nothing},
+        {inPart, away("0120", 4, 13), away("0100", 18, 19)},
+        {inPart, away("0120", 3, 10), away("0120", 16, 25)},
+        {whole, typedAllowances, away("0120", 17, 20)},
+    };
+    const auto forEach = [&](const auto& tell) { forEachPair(lives, tell); };
+    const Geste raised = edited([=](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Affectation_.DateEntree = debut;
+        saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2100, Operand::Entered);
+    });
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        for (const QString& matricule : {inTime, late}) {
+            hirePaid(matricule, 2000);
+            hireDateIs(JourDepuisDate(1, 3, 2019))(matricule);
+            life.lines(matricule);
+        }
+    });
+    runMonths(1);
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        raised(inTime);
+        for (const QString& matricule : {inTime, late})
+            life.known(matricule);
+    });
+    runMonths(1);
+    forEach([&](const auto& life, const QString& inTime, const QString& late) {
+        raised(late);
+        for (const QString& matricule : {inTime, late})
+            life.late(matricule);
+    });
+    const QString remarks = remarksOfAll();
+    const auto soFar = [&](const QString& matricule) {
+        const double closed = grossOf(matricule);
+        return closed + cumul(Cumul::Brut);
+    };
+    std::vector<double> named, due; // of each life, in their order
+    static const QRegularExpression amount("tapez (\\d+),(\\d+) sur « Rappel");
+    for (auto each = amount.globalMatch(remarks); each.hasNext();) {
+        const auto match = each.next();
+        named.push_back((match.captured(1) + '.' + match.captured(2)).toDouble());
+    }
+    forEach([&](const auto&, const QString& inTime, const QString& late) {
+        due.push_back(soFar(inTime) - soFar(late));
+    });
+    constexpr double rounding = 0.015;
+    EXPECT_THAT(named, ::testing::Pointwise(::testing::DoubleNear(rounding), due));
 }
 
 // Its day was another one, which is learnt once a payslip has paid it.

@@ -684,6 +684,10 @@ TEST_F(ToldAgain, ACallOutIsPaidBesideItsDayWhateverElseTellsOfIt)
         const QStringList paid = onHoliday("15/01/2026;22:00;16/01/2026;01:00");
         EXPECT_EQ(paid, onHoliday("17/01/2026;22:00;18/01/2026;01:00"));
         EXPECT_NE(paid, onHoliday(""));
+        // Who comes for a part of its day has worked less than it pays, at whatever time he begins.
+        EXPECT_EQ(onHoliday("15/01/2026;07:00;15/01/2026;11:00"),
+                  onHoliday("15/01/2026;09:00;15/01/2026;12:00,"
+                            "15/01/2026;13:00;15/01/2026;14:00"));
     }
 
     const auto isLate = [&](const Story& story, int closed) {
