@@ -127,6 +127,7 @@ TEST_F(Funds, ANewAddressReachesTheEstablishmentsExceptCopiesEditedByHand)
 {
     addEstablishment("A", 1, false);
     addEstablishment("B", 1, true, "SITE-B");
+    EXPECT_EQ(caisseDeLEtablissement("B", 1)->KE_No_Affiliation, "SITE-B"); // typed there alone
     PrintedPdf pdf;
     onFund("URSSAF", "Modifier");
     user.fill("Adresse/Adresse", "3 rue Gaëtan-Rondeau");

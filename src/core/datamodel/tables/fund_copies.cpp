@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_ETA.h"
 #include "core/datamodel/records/F_ETC.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/datamodel/tables/lookups.h"
 
 namespace ravo {
 namespace {
@@ -69,12 +70,25 @@ bool memeCopieCaisse(const F_KES& avant, const F_KES& apres)
     return AdresseOrganismeIdentiqueCaisse(copie, lue);
 }
 
+QString numeroDeCotisant(const QString& etablissement, const F_KES& caisse)
+{
+    const auto sites = openFile<F_ETA>();
+    const bool isMain = caisse.KE_NatureOrganisme == NatureCaisse::Urssaf &&
+                        ChercheEtablissement(sites, etablissement) &&
+                        (sites->KE_Caisse == 0 || sites->KE_Caisse == caisse.KE_Code);
+    return isMain ? sites->No_Cotisant.text() : QString();
+}
+
 std::optional<F_KES> caisseDeLEtablissement(const QString& etablissement, int code)
 {
     std::optional<F_KES> caisse = readCaisse(code);
+    if (!caisse)
+        return caisse;
+    if (caisse->KE_No_Affiliation.isBlank())
+        caisse->KE_No_Affiliation = numeroDeCotisant(etablissement, *caisse);
     const auto copies = openFile<F_ETC>();
     PrepareCleAdresseOrganismeNumero(*copies, etablissement, code);
-    if (!caisse || !found(SCHERCHER(copies, 2)))
+    if (!found(SCHERCHER(copies, 2)))
         return caisse;
     const TAdresse& adresse = copies->EC_Adr;
     if (!adresse.Rue1.isBlank() || !adresse.CodePostal.isBlank() || !adresse.Commune.isBlank())

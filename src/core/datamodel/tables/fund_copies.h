@@ -23,6 +23,9 @@ bool memeCopieCaisse(const F_KES& avant, const F_KES& apres);
 // that the establishment has of its own there.
 std::optional<F_KES> caisseDeLEtablissement(const QString& etablissement, int code);
 
+// The number that an establishment's own record has for its URSSAF; empty for other funds.
+QString numeroDeCotisant(const QString& etablissement, const F_KES& caisse);
+
 // What a site owes to a fund that it has no copy of is declared nowhere. A new one gets a copy of
 // each fund that the `modele` has; without a model, of all of them.
 [[nodiscard]] bool attachToCaisses(const QString& etablissement, const QString& modele = {});

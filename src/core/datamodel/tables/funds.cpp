@@ -44,10 +44,13 @@ TMasqueCode masqueDesCodesDucs(const F_KES& caisse)
 
 void setCaissePrincipale(F_ETA& etablissement, const F_KES& caisse)
 {
+    const bool isAnother =
+        etablissement.KE_Caisse != 0 && etablissement.KE_Caisse != caisse.KE_Code;
     etablissement.KE_Caisse = caisse.KE_Code;
     etablissement.ET_Caisse = caisse.KE_Intitule1;
     etablissement.ET_AdrCaisse = caisse.KE_Adr;
-    etablissement.No_Cotisant = caisse.KE_No_Affiliation;
+    if (isAnother || !caisse.KE_No_Affiliation.isBlank()) // else he may have typed his own
+        etablissement.No_Cotisant = caisse.KE_No_Affiliation;
 }
 
 QString seuleRetraiteComplementaire()

@@ -27,15 +27,20 @@ double arrondiDUCS(double valeur, const TModeArrondi& mode)
 
 F_ETC rattachementDUCS(const QString& etablissement, int caisse)
 {
+    const F_KES fund = readCaisse(caisse).value_or(F_KES());
     const auto rattachements = openFile<F_ETC>();
     PrepareCleAdresseOrganismeNumero(*rattachements, etablissement, caisse);
-    if (found(SCHERCHER(rattachements, 2)))
-        return *rattachements;
-    F_ETC copie;
-    PrepareCleAdresseOrganismeNumero(copie, etablissement, caisse);
-    CopieCaisseVersAdresseOrganisme(readCaisse(caisse).value_or(F_KES()), copie);
-    copie.EC_CodeEtabDeposant = etablissement;
-    return copie;
+    F_ETC rattachement;
+    if (found(SCHERCHER(rattachements, 2))) {
+        rattachement = *rattachements;
+    } else {
+        PrepareCleAdresseOrganismeNumero(rattachement, etablissement, caisse);
+        CopieCaisseVersAdresseOrganisme(fund, rattachement);
+        rattachement.EC_CodeEtabDeposant = etablissement;
+    }
+    if (rattachement.EC_No_Affiliation.isBlank())
+        rattachement.EC_No_Affiliation = numeroDeCotisant(etablissement, fund);
+    return rattachement;
 }
 
 bool paieParBanque(const F_DUCS1& entete)
