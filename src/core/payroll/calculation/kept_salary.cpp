@@ -362,8 +362,10 @@ double maintienDesIndemnitesTapees(ContexteEvaluation& contexte)
     if (!rubrique || !aDesArrets(contexte))
         return 0;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
+    if (!ligne.estActive())
+        return 0;
     const Operand& tapees = ligne.operande(Element::MontantSalarial);
-    if (!ligne.estActive() || !tapees.isTyped() || tapees.value() <= 0)
+    if (!tapees.isTyped() || tapees.value() <= 0)
         return 0;
     double possibles = 0;
     bool enPartie = false;
