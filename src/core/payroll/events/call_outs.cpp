@@ -6,6 +6,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
@@ -25,6 +26,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 namespace ravo {
 namespace {
@@ -177,11 +179,60 @@ struct JourneeLue {
     }
 };
 
-std::map<DayNumber, JourneeLue> journeesLues(const ContexteEvaluation& contexte,
+// Nobody knows when somebody works who is paid by the hour without a planning. A clock that has
+// most of his hours in the weeks that it tells has all that he worked, in the evening or at night
+// as well.
+std::set<DayNumber> joursSansAutreHoraire(ContexteEvaluation& contexte,
+                                          const HeuresPrevues& prevues,
+                                          std::span<const F_GHRSAL> pointages)
+{
+    constexpr double quarter = 0.25, half = 0.5, muchLonger = 1.5;
+    std::set<DayNumber> lus, connus, semaines;
+    double heures = 0, duContrat = 0;
+    bool areLonger = true; // than any day that his contract proposes
+    for (const F_GHRSAL& pointage : pointages) {
+        const DayNumber jour = pointage.EV_PeriodeDebut;
+        if (!sansHoraires(*contexte.fiche, prevues, jour))
+            return {};
+        lus.insert(jour);
+        semaines.insert(DonneLundiDeLaSemaine(jour));
+        heures += pointage.CT_Nombre.value();
+        areLonger &= pointage.CT_Nombre.value() >
+                     muchLonger * prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+    }
+    const Periode toutes{*semaines.begin(), DonneDimancheDeLaSemaine(*lus.rbegin())};
+    const std::vector<F_GHRSAL> evenements =
+        evenementsConnus(contexte, toutes, PostesConnus::Aujourdhui);
+    for (const F_GHRSAL& e : evenements) {
+        const DayNumber jour = e.EV_PeriodeDebut;
+        if (!estPointee(e) || isCancelled(e) || !semaines.contains(DonneLundiDeLaSemaine(jour)))
+            continue;
+        connus.insert(jour);
+        heures += lus.contains(jour) ? 0 : e.EV_Valeur.get();
+    }
+    const auto absences = absencesParJour(contexte, evenements, toutes, PostesConnus::Aujourdhui);
+    for (const DayNumber jour : joursDe(toutes)) {
+        if (semaines.contains(DonneLundiDeLaSemaine(jour)) && !absences.contains(jour))
+            duContrat += prevues.employe(jour, HeuresPrevues::CommeLesAutresJours);
+    }
+    const bool isPartTime =
+        estATempsPartiel(contexte, contratDuJour(contexte, *lus.begin()).heures);
+    if (heures < (areLonger && isPartTime ? quarter : half) * duContrat)
+        return {};
+    // What comes beside a day that is clocked already, or is off, is more work.
+    std::erase_if(lus, [&](DayNumber jour) {
+        return connus.contains(jour) || absences.contains(jour) || prevues.estFerieChome(jour);
+    });
+    return lus;
+}
+
+std::map<DayNumber, JourneeLue> journeesLues(ContexteEvaluation& contexte,
                                              const HeuresPrevues& prevues,
                                              std::vector<F_GHRSAL>& pointages)
 {
     constexpr double minutes = 60;
+    constexpr int jusquAuLendemain = 2 * MinutesInADay;
+    const std::set<DayNumber> libres = joursSansAutreHoraire(contexte, prevues, pointages);
     std::map<DayNumber, JourneeLue> journees;
     for (F_GHRSAL& pointage : pointages) {
         const DayNumber jour = pointage.EV_PeriodeDebut;
@@ -199,10 +250,14 @@ std::map<DayNumber, JourneeLue> journeesLues(const ContexteEvaluation& contexte,
             !hasTimes(journee.prevue) || sansHoraires(*contexte.fiche, prevues, jour);
         if (journee.sansHoraires)
             journee.travail.pause = journee.travail.reprise = journee.travail.fin;
-        // Evenings may be what he comes for.
-        if (journee.sansHoraires && (estIntermittent(*contexte.fiche) ||
-                                     estOccasionnel(*contexte.donnees, *contexte.fiche)))
+        // Evenings may be what he comes for, and nights whoever has no planning.
+        const bool comesWhenAsked =
+            estIntermittent(*contexte.fiche) || estOccasionnel(*contexte.donnees, *contexte.fiche);
+        if (journee.sansHoraires && comesWhenAsked)
             journee.travail = touteLaJournee;
+        if (libres.contains(jour) ||
+            (comesWhenAsked && sansHoraires(*contexte.fiche, prevues, jour)))
+            journee.travail = {0, jusquAuLendemain, jusquAuLendemain, jusquAuLendemain};
         journee.heures += pointage.CT_Nombre.value();
         journee.communes += std::min(pointage.CT_Nombre.value(),
                                      minutesCommunes(pointage, journee.travail) / minutes);

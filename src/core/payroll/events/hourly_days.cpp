@@ -16,6 +16,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/clocked_weeks.h"
 #include "core/payroll/events/hourly_pay.h"
@@ -164,14 +165,18 @@ bool pointaitSesAutresMois(ContexteEvaluation& contexte, DayNumber mois, double 
 }
 
 // Of the month of that day the clock knows most hours of his contract. Who stays the whole year may
-// have the days that it proposes, unless his own are others.
+// have the days that it proposes, unless his own are others: fewer hours then tell those of a
+// part-timer too, as nobody knows of any more work.
 bool aSesJoursAuPointage(ContexteEvaluation& contexte, DayNumber jour, bool occasionnel,
                          PostesConnus connus)
 {
-    constexpr double half = 0.5, muchLonger = 1.5;
+    constexpr double quarter = 0.25, half = 0.5, muchLonger = 1.5;
     const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
     const std::map<DayNumber, double> pointees = heuresPointees(contexte, mois, connus);
-    if (!sontSesHeures(contexte, pointees, joursDeSonSejour(*contexte.fiche, mois), half) &&
+    const bool isPartTime =
+        !occasionnel && estATempsPartiel(contexte, contratDuJour(contexte, jour).heures);
+    if (!sontSesHeures(contexte, pointees, joursDeSonSejour(*contexte.fiche, mois),
+                       isPartTime ? quarter : half) &&
         !pointaitSesAutresMois(contexte, mois.debut, half, connus))
         return false;
     if (occasionnel)

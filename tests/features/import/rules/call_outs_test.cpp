@@ -3,6 +3,7 @@
 // apart, once or twice, he is paid what lies outside his day. By hand:
 //     RAVO_SEED=7 test_features_import_rules    draws others
 //     RAVO_LIVES=100 …                          draws so many
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/printing/import/format_source.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -234,6 +235,42 @@ TEST_F(CallOuts, OfADayWithTwoTheClockMayHaveOne)
             << more << " after\n"
             << files.front().toStdString() << "then\n"
             << files.back().toStdString();
+}
+
+// Without a planning nobody knows when he comes: an evening has the same hours as an afternoon, and
+// none beyond his contract as long as his clock has fewer than that.
+TEST_F(CallOuts, WhoeverComesInTheEveningAloneHasNone)
+{
+    const auto paidFor = [this](const std::vector<int>& days, int start, int hours, bool isTyped) {
+        return after(
+            [=] {
+                edited([](SaisieSalarie& saisie) {
+                    saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+                    saisie.valeurs.salaire.SalaireHoraire =
+                        Operand::ofValue(16.5, Operand::Entered);
+                    saisie.valeurs.salaire.HoraireBase = Operand::ofValue(52, Operand::Entered);
+                    saisie.fiche.FP_GHR_CodePAM = "";
+                })("0001");
+                QString rows;
+                for (const int day : days)
+                    rows += row(day, start * hour, (start + hours) * hour);
+                if (isTyped)
+                    typed(Cumul::HeuresPeriode, double(days.size()) * hours)("0001");
+                EXPECT_THAT(bring(rows).toStdString(), Not(testing::HasSubstr("planning")));
+            },
+            false);
+    };
+    const std::vector<int> fridays{9, 16, 23, 30};
+    const std::vector<int> threeAWeek{5, 7, 9, 12, 14, 16, 19, 21, 23, 26, 28, 30};
+    const std::pair<std::vector<int>, int> clocks[] = {
+        {threeAWeek, 3}, {threeAWeek, 4}, {fridays, 4}};
+    for (const auto& [days, hours] : clocks) {
+        for (const bool isTyped : {false, true}) {
+            const QStringList paid = paidFor(days, 17, hours, isTyped);
+            EXPECT_EQ(paid, paidFor(days, 13, hours, isTyped)) << hours << isTyped;
+            EXPECT_THAT(paid.join('\n').toStdString(), Not(testing::HasSubstr("cumul 92:")));
+        }
+    }
 }
 
 TEST_F(CallOuts, ABreakThatNoClockHasIsNamed)
