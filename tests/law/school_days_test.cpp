@@ -33,7 +33,8 @@ struct SchoolDays {
     double hours = 0; // those of his contract, in a month
     double price = 0; // of an hour
     std::optional<Absence> away;
-    Month lateMonth = 0; // whose clock comes a month later
+    Month lateMonth = 0;  // whose clock comes a month later
+    Month wrongMonth = 0; // whose last day comes with other hours, and is put right a month later
     Day left = last;
 };
 
@@ -76,6 +77,8 @@ SchoolDays drawSchoolDays(std::uint64_t seed)
         his.left = dice.dayBetween(hired + days(40), last);
     const Month end = monthOf(his.left);
     his.lateMonth = his.lateMonth < end ? his.lateMonth : 0;
+    if (his.lateMonth == 0 && dice.percent(50))
+        his.wrongMonth = dice.between(1, end - 1);
     if (his.away && his.away->days.last > his.left)
         his.away = {};
     if (his.away)
@@ -131,8 +134,13 @@ Recit telling(const SchoolDays& his)
         // As the guide says.
         if (hoursOf(his, {firstDay(month), firstDay(month + 1) - days(1)}) == 0)
             recit.push_back({month, test::typed(Cumul::HeuresPeriode, 0)});
-        if (!lines.empty())
-            recit.push_back({month + (month == his.lateMonth), test::clocked(lines)});
+        if (lines.empty())
+            continue;
+        if (month == his.wrongMonth) {
+            recit.push_back({month + 1, test::clocked({lines.back()})});
+            lines.back().end += 60 * (month % 2 == 0 ? 1 : -1);
+        }
+        recit.push_back({month + (month == his.lateMonth), test::clocked(lines)});
     }
     if (his.left != last)
         recit.push_back({monthOf(his.left), test::leavesOn(fromQDate(dateOf(his.left)))});
@@ -161,6 +169,8 @@ std::string textOf(const SchoolDays& his)
                      .arg(his.away->told);
     if (his.lateMonth != 0)
         facts << QString("month %1 late").arg(his.lateMonth);
+    if (his.wrongMonth != 0)
+        facts << QString("month %1 wrong").arg(his.wrongMonth);
     facts << "left " + dateOf(his.left).toString(Qt::ISODate);
     return facts.join(' ').toStdString();
 }
@@ -180,6 +190,10 @@ const SchoolDays kept[] = {
      .away = Absence{.kind = Away::WorkAccident,
                      .days = {firstDay(5) - days(1), firstDay(5) + days(11)},
                      .told = 6}},
+    // A week with an hour too many, of which closed payslips had none beyond the contract.
+    {.week = {2, 0, 0, 2, 2}, .hours = 21.06, .price = 14.6, .wrongMonth = 2},
+    // The payslip of August has no hours but those that July lacked.
+    {.week = {3, 0, 0, 3}, .hours = 26, .price = 16.5, .wrongMonth = 7},
 };
 
 TEST(DrawnSchoolDays, ArePaidWithTheHolidaysOfTheirWeeks)

@@ -126,7 +126,6 @@ private:
     Answer changesSelectionBound(FieldCall& call);
     void declareSelectionFields();
     void describeSelection();
-    const std::map<int, int>& situation();
     void forgetPicked();
     bool visitEmployees();
     ResultatEdition print();
@@ -135,9 +134,7 @@ private:
     bool started_ = false;
     QString selectionText_;
     QString monthText_;
-    std::optional<std::map<int, int>> situation_; // counted once
-    QString situationText_;
-    QString missingText_;
+    QString situationText_; // counted once
     QString companiesText_;
 };
 

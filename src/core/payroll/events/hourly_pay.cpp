@@ -260,13 +260,22 @@ private:
                !aDesJoursPrevusPointesDepuis() && !aEuLaMoyenne(contexte_, dernier_);
     }
 
-    // An intermittent contract has such months, whose payslip settled nothing.
+    // An intermittent contract has such months, whose payslip settled nothing. One whose hours are
+    // typed, if only as 0, has settled on a line of its own what was known of the months before.
     bool etaitSansTravail()
     {
         return estIntermittent(alors_) && dernier_.debut > alors_.FP_Societe_.DateDEmbauche &&
                dernier_.debut > premierJourRegleIci(alors_) &&
                !sontPointes(contexte_, dernier_, PostesConnus::Aujourdhui) &&
-               heuresPayees(contexte_, dernier_).heures == 0;
+               heuresPayees(contexte_, dernier_).heures == 0 && !aAjusteLesAbsences();
+    }
+
+    bool aAjusteLesAbsences()
+    {
+        HistoriqueDePaie paie;
+        lisLaPaieALHeure(contexte_, paie, dernier_);
+        return paie.rubrique(Rubrique::AjustementDesAbsences, int(Element::MontantSalarial),
+                             {DonneDebutDeMois(dernier_.debut), DonneFinDeMois(dernier_.fin)}) != 0;
     }
 
     // Days that his clock lacked then count as planned, but somebody may have typed the others.
@@ -325,7 +334,7 @@ HeuresParJour heuresMajorees(ContexteEvaluation& contexte, Periode jours, Jours 
             contient(jours, e.EV_PeriodeFin))
             heures[e.EV_PeriodeFin] += e.EV_Valeur;
     }
-    for (const auto& [jour, semaine] : semainesEnPlus(contexte, lesquels)) {
+    for (const auto& [jour, semaine] : semainesPayeesEnPlus(contexte, lesquels)) {
         if (contient(jours, jour))
             heures[jour] += semaine;
     }
@@ -471,7 +480,10 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
     // The mean of a contract has absences withheld by themselves, and its payslip gives them back.
     const bool parAbsence = aDAutresAbsences(contexte, mois);
     const double payees = heuresDeLaPaie(contexte, paie, mois);
-    if (ontSonHoraire(contexte, paie, mois)) // or no payslip
+    // An intermittent contract has no usual month, once a clock told its hours.
+    const bool etaientPointees =
+        estIntermittent(*contexte.fiche) && sontPointes(contexte, mois, PostesConnus::QuandPayes);
+    if (!etaientPointees && ontSonHoraire(contexte, paie, mois)) // or no payslip
         return tapees && parAbsence && payees != 0 ? connues - dues : 0;
     if (!tapees && parAbsence)
         return 0;

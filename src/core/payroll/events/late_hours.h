@@ -20,5 +20,7 @@ HeuresParJour heuresPeseesParContrat(ContexteEvaluation& contexte, int ponderati
 // dates have them.
 HeuresParJour semainesAuDelaDuPlanning(ContexteEvaluation& contexte, Jours jours);
 HeuresParJour semainesEnPlus(ContexteEvaluation& contexte, Jours jours);
+// Without those that the hours of the period hold, when somebody typed these.
+HeuresParJour semainesPayeesEnPlus(ContexteEvaluation& contexte, Jours jours);
 
 } // namespace ravo

@@ -117,7 +117,7 @@ HeuresParJour heuresAPart(ContexteEvaluation& contexte, const NombreDHeures& nom
         return heuresDesEvenements(
             contexte, nombre, {PremierJour, change ? bulletin.fin : addDays(bulletin.debut, -1)});
     case Heures::Complementaires:
-        return semainesEnPlus(contexte, jours);
+        return semainesPayeesEnPlus(contexte, jours);
     case Heures::AuDelaDuPlanning:
         return semainesAuDelaDuPlanning(contexte, jours);
     case Heures::Pesees:

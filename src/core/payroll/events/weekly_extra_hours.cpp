@@ -120,18 +120,31 @@ public:
         return total;
     }
 
-    // The hours beyond a week's contract are the last ones that he worked in it.
-    HeuresParJour parSemaine(Jours jours) const
+    // The hours beyond a week's contract are the last ones that he worked in it. The total of the
+    // period may hold those that nobody entered as such; it can't give back what closed payslips
+    // had paid beside theirs.
+    HeuresParJour parSemaine(Jours jours, bool dansUnTotal = false) const
     {
         HeuresParJour heures;
+        std::map<DayNumber, double> payees; // beside a total, by the month that paid them
         for (const Semaine& semaine : std::views::values(semaines_)) {
-            if (const double siennes = semaine.sansDates(); siennes != 0)
+            const double siennes = dansUnTotal ? -rendues(semaine, payees) : semaine.sansDates();
+            if (siennes != 0)
                 heures[dernierJourTravaille(contexte_, semaine.jours)] += siennes;
             for (const auto& [jour, siennes] : semaine.jourParJour)
                 heures[jour] += siennes;
         }
         if (jours == Jours::DejaPayes)
             heures.erase(heures.lower_bound(jours_.debut), heures.end());
+        return heures;
+    }
+
+    double rendues() const
+    {
+        double heures = 0;
+        std::map<DayNumber, double> payees;
+        for (const Semaine& semaine : std::views::values(semaines_))
+            heures += rendues(semaine, payees);
         return heures;
     }
 
@@ -157,6 +170,23 @@ public:
     }
 
 private:
+    double rendues(const Semaine& semaine, std::map<DayNumber, double>& payees) const
+    {
+        const double enMoins = -semaine.sansDates();
+        if (enMoins <= NegligibleHours || semaine.jours.fin >= jours_.debut)
+            return 0;
+        const DayNumber mois = DonneDebutDeMois(semaine.jours.fin);
+        if (!payees.contains(mois)) {
+            HistoriqueDePaie paie;
+            const Periode jours{mois, DonneFinDeMois(mois)};
+            paie.readEarlier(*contexte_.salarie, jours);
+            payees[mois] = std::max(0.0, paie.cumul(complementaires_->VB_Numero, jours));
+        }
+        const double siennes = std::min(enMoins, payees[mois]);
+        payees[mois] -= siennes;
+        return siennes;
+    }
+
     HeuresAuDela worked(Periode semaines, PostesConnus connus)
     {
         return heuresNonPayees(contexte_, groupe_, semaines, connus).auDelaDuContrat;
@@ -413,6 +443,23 @@ HeuresParJour semainesEnPlus(ContexteEvaluation& contexte, Jours jours)
 
 namespace {
 
+// The hours of the period then hold those that nobody entered as extra ones.
+bool sontDansUnTotal(const ContexteEvaluation& contexte)
+{
+    const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire && periode &&
+           periode->VB_.ElementCum.isTyped();
+}
+
+} // namespace
+
+HeuresParJour semainesPayeesEnPlus(ContexteEvaluation& contexte, Jours jours)
+{
+    return Semaines(contexte).parSemaine(jours, sontDansUnTotal(contexte));
+}
+
+namespace {
+
 // On some of the days of his payslip, or he was in the week that it begins with or in others of
 // which more is known since.
 bool estOuEtaitATempsPartiel(ContexteEvaluation& contexte)
@@ -436,13 +483,10 @@ bool estOuEtaitATempsPartiel(ContexteEvaluation& contexte)
 
 double heuresAuDelaDuContrat(ContexteEvaluation& contexte)
 {
-    const F_RENSSAL& fiche = *contexte.fiche;
-    const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
-    const bool areAllTyped = fiche.FP_Salaire_.Type == TypeSalaire::Horaire && periode &&
-                             periode->VB_.ElementCum.isTyped();
-    if (areAllTyped || estIntermittent(fiche) || !estOuEtaitATempsPartiel(contexte))
+    if (estIntermittent(*contexte.fiche) || !estOuEtaitATempsPartiel(contexte))
         return 0;
-    return heuresEnPlus(contexte).sansDates;
+    return sontDansUnTotal(contexte) ? ArrondiDecimales(2, -Semaines(contexte).rendues())
+                                     : heuresEnPlus(contexte).sansDates;
 }
 
 namespace {
@@ -478,9 +522,10 @@ double heuresAuDixiemeDesSemaines(ContexteEvaluation& contexte)
         return 0;
     const auto compute = [&] { return std::optional(withinTheTenths(contexte, *complementaires)); };
     const double total = complementaires->VB_.ValeurCum_.Intermediaire;
-    // Nobody has any, unless earlier weeks give back as many as this payslip pays.
-    if (total == 0 &&
-        (complementaires->VB_.ElementCum.isTyped() || !estOuEtaitATempsPartiel(contexte)))
+    // Nobody has any, unless earlier weeks give back as many as this payslip pays. A total of the
+    // period and an intermittent contract have none to give back.
+    if (total == 0 && (complementaires->VB_.ElementCum.isTyped() || sontDansUnTotal(contexte) ||
+                       estIntermittent(*contexte.fiche) || !estOuEtaitATempsPartiel(contexte)))
         return 0;
     return contexte.garderResultats() // both lines ask
                ? contexte.donnees->cache.value(QString("extra hours %1").arg(total), compute)

@@ -28,7 +28,8 @@ struct HeuresEnPlus {
 HeuresEnPlus heuresEnPlus(ContexteEvaluation& contexte);
 
 // What pays them by itself: heuresEnPlus().sansDates. Below 0 when earlier weeks have fewer since.
-// None where the hours of the period are typed, which hold them.
+// Where the hours of the period are typed, which hold them, only what is taken back of those that
+// closed payslips had paid.
 double heuresAuDelaDuContrat(ContexteEvaluation& contexte);
 
 // Of all extra hours of the open payslip, those within the tenth of their week. A total that was

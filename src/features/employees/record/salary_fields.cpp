@@ -83,9 +83,7 @@ void FicheSalarie::declareSalaire()
 
     bindTexts(*this, Codes, [this](int cumul) {
         const Operand& operande = *valeurs_.operande(cumul);
-        // The label before it has said "Horaire mensuel".
-        return operande.isCode() ? intituleConstante(operande).remove("Horaire mensuel ")
-                                 : QString();
+        return operande.isCode() ? intituleConstante(operande) : QString();
     });
 
     auto& numeroDuModele = personnel_.FP_Salaire_.BulletinModele;

@@ -42,7 +42,6 @@ void TObjetEditionRubriques::EnregistreGestionnaires()
 {
     TObjetEditionConstanteOuRubrique::EnregistreGestionnaires();
     bind("filtre", filtre);
-    choixRetenus << "filtre";
     // The titles of a column's amounts, which handler 52 leaves out where there is no column.
     int code = 0;
     for (const char* name : {"titreNombre", "titreBase", "titreSalarial", "titrePatronal"})
