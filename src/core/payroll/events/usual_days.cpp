@@ -420,10 +420,12 @@ bool HeuresPrevues::selonLePointage(DayNumber jour) const
     return plan.selonLeContrat && habituelle(jour, semaine(plan.modele));
 }
 
-bool manqueAuPointage(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours)
+bool manqueAuPointage(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
+                      const std::function<bool(const F_GHRSAL&)>& estConnu)
 {
-    const std::vector<F_GHRSAL> evenements =
+    std::vector<F_GHRSAL> evenements =
         evenementsConnus(contexte, jours, PostesConnus::Aujourdhui);
+    std::erase_if(evenements, [&](const F_GHRSAL& e) { return !estConnu(e); });
     const auto takesHours = [&](const F_GHRSAL& e) {
         const Periode siens{std::max(jours.debut, e.EV_PeriodeDebut.get()),
                             std::min(jours.fin, e.EV_PeriodeFin.get())};

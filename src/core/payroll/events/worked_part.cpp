@@ -86,6 +86,12 @@ std::optional<ValeurDuCumul> heuresReprises(ContexteEvaluation& contexte, Period
 
 enum class Ouvert { Compris, Omis };
 
+// Whether closed payslips have settled it, where these alone count.
+bool estConnu(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Ouvert ouvert)
+{
+    return ouvert == Ouvert::Compris || isPaidEvent(contexte, evenement);
+}
+
 // Those since that day, by their first day. What follows his departure has hours of his last month.
 std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayNumber debut,
                                               Ouvert ouvert)
@@ -154,7 +160,7 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
         contexte.donnees->file<F_GHRSAL>(), salarie, {mois.begin()->first, contexte.finPeriode});
     std::erase_if(absences, [&](const F_GHRSAL& e) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        return (ouvert == Ouvert::Omis && !isPaidEvent(contexte, e)) ||
+        return !estConnu(contexte, e, ouvert) ||
                !(estUneAbsence(*contexte.donnees, e) ||
                  (nature && estUnConge(*contexte.donnees, *nature)));
     });
@@ -244,7 +250,10 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
         const double heures = heuresDuesSur(paye.jours);
         const double ecart = heures - normales;
         // Its payslip may have known of no absence: a clock has no hours of such days.
-        if (!duContrat && paye.heures < heures && manqueAuPointage(contexte, prevues, paye.jours))
+        if (!duContrat && paye.heures < heures &&
+            manqueAuPointage(contexte, prevues, paye.jours, [&](const F_GHRSAL& e) {
+                return estConnu(contexte, e, ouvert);
+            }))
             continue;
         travaillees += paye.heures;
         // He may have left within a month that was paid whole, or for the hours that he had worked.
