@@ -421,11 +421,9 @@ bool HeuresPrevues::selonLePointage(DayNumber jour) const
 }
 
 bool manqueAuPointage(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
-                      const std::function<bool(const F_GHRSAL&)>& estConnu)
+                      PostesConnus connus)
 {
-    std::vector<F_GHRSAL> evenements =
-        evenementsConnus(contexte, jours, PostesConnus::Aujourdhui);
-    std::erase_if(evenements, [&](const F_GHRSAL& e) { return !estConnu(e); });
+    const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, jours, connus);
     const auto takesHours = [&](const F_GHRSAL& e) {
         const Periode siens{std::max(jours.debut, e.EV_PeriodeDebut.get()),
                             std::min(jours.fin, e.EV_PeriodeFin.get())};

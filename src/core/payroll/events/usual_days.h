@@ -17,9 +17,9 @@ struct ContexteEvaluation;
 double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                        const JoursALHeure& alHeure, DayNumber jour, PostesConnus connus);
 
-// Whether a time clock knows these days, and something of what counts as known took him away from
-// work on one of them. Whoever types a total may have known it.
+// Whether a time clock knows these days, and something that is known took him away from work on one
+// of them. Whoever types a total may have known it.
 bool manqueAuPointage(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
-                      const std::function<bool(const F_GHRSAL&)>& estConnu);
+                      PostesConnus connus);
 
 } // namespace ravo

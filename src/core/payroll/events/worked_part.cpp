@@ -86,12 +86,6 @@ std::optional<ValeurDuCumul> heuresReprises(ContexteEvaluation& contexte, Period
 
 enum class Ouvert { Compris, Omis };
 
-// Whether closed payslips have settled it, where these alone count.
-bool estConnu(ContexteEvaluation& contexte, const F_GHRSAL& evenement, Ouvert ouvert)
-{
-    return ouvert == Ouvert::Compris || isPaidEvent(contexte, evenement);
-}
-
 // Those since that day, by their first day. What follows his departure has hours of his last month.
 std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayNumber debut,
                                               Ouvert ouvert)
@@ -160,7 +154,7 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
         contexte.donnees->file<F_GHRSAL>(), salarie, {mois.begin()->first, contexte.finPeriode});
     std::erase_if(absences, [&](const F_GHRSAL& e) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        return !estConnu(contexte, e, ouvert) ||
+        return (ouvert == Ouvert::Omis && !isPaidEvent(contexte, e)) ||
                !(estUneAbsence(*contexte.donnees, e) ||
                  (nature && estUnConge(*contexte.donnees, *nature)));
     });
@@ -182,8 +176,9 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
 
 // What he was to work on these days. A public holiday that nobody pays him leaves them, as an
 // absence does (article L3133-3), when his hours are those of his clock: a typed total may hold it.
+// `payees`: since that day, as hours that were clocked late have the payslip of another month.
 double heuresDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
-                  double payees)
+                  double payees, DayNumber depuis, PostesConnus connus)
 {
     const double prevu = prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
     double impayees = 0;
@@ -191,9 +186,10 @@ double heuresDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Pe
         if (prevues.estFerieChome(jour) && !luiPaieSesFeries(*contexte.fiche, jour))
             impayees += prevues(jour, HeuresPrevues::CommeLesAutresJours);
     }
-    return impayees > 0 && sontPointes(contexte, jours, PostesConnus::Aujourdhui)
-               ? std::clamp(payees, prevu - impayees, prevu)
-               : prevu;
+    if (impayees <= 0 || !sontPointes(contexte, jours, connus))
+        return prevu;
+    const double dansLeTotal = payees - somme(toutesSesHeures(contexte, {depuis, jours.fin}, connus));
+    return prevu - impayees + std::clamp(dansLeTotal, 0.0, impayees);
 }
 
 // Who did the hours of his contract in most of the months that another program paid was away in
@@ -223,6 +219,8 @@ void trouveLesAbsencesReprises(std::map<DayNumber, MoisPaye>& mois,
 
 double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Compris)
 {
+    const PostesConnus connus =
+        ouvert == Ouvert::Omis ? PostesConnus::QuandPayes : PostesConnus::Aujourdhui;
     const DayNumber debut = debutDeLAnnee(contexte);
     const HeuresPrevues prevues(contexte,
                                 {DonneDebutDeMois(debut), DonneFinDeMois(contexte.finPeriode)});
@@ -236,7 +234,9 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
     std::map<DayNumber, MoisPaye> mois = moisPayesDepuis(contexte, debut, ouvert);
     suisLePointage(contexte, mois, ouvert);
     trouveLesAbsencesReprises(mois, [&](const MoisPaye& paye) { return heuresDe(paye.jours); });
+    double payees = 0;
     for (const auto& [premier, paye] : mois) {
+        payees += paye.heures;
         if (paye.absent)
             continue;
         constexpr double rounding = 0.01;
@@ -245,15 +245,14 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
         const bool duContrat =
             std::abs(normales * duMois - paye.contrat * heuresDe(paye.jours)) < rounding * duMois;
         const auto heuresDuesSur = [&](Periode jours) {
-            return heuresDues(contexte, prevues, jours, normales);
+            return heuresDues(contexte, prevues, jours, payees, mois.begin()->second.jours.debut,
+                              connus);
         };
         const double heures = heuresDuesSur(paye.jours);
         const double ecart = heures - normales;
         // Its payslip may have known of no absence: a clock has no hours of such days.
         if (!duContrat && paye.heures < heures &&
-            manqueAuPointage(contexte, prevues, paye.jours, [&](const F_GHRSAL& e) {
-                return estConnu(contexte, e, ouvert);
-            }))
+            manqueAuPointage(contexte, prevues, paye.jours, connus))
             continue;
         travaillees += paye.heures;
         // He may have left within a month that was paid whole, or for the hours that he had worked.
