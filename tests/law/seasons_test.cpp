@@ -41,6 +41,7 @@ struct Fact {
     const char* absence = nullptr; // without one, his clock lacks the day, or these hours of it
     int hours = 0;
     bool comesBack = false; // for September
+    DayNumber left = 0;     // before the end of his contract
 };
 
 const Periode summer{on(8, 6), on(28, 8)}, september{on(7, 9), on(30, 9)};
@@ -65,6 +66,10 @@ Recit tellingOf(const Post& post, const Fact& fact, bool isLate)
              saisie.valeurs.salaire.HoraireBase = Operand::ofValue(post.hours, Operand::Entered);
          }));
     ends(summer);
+    if (fact.left != 0) {
+        tell(summer.fin, leavesOn(fact.left, "FIN"), isLate);
+        tell(summer.fin, furtherPayslip(isLate), isLate);
+    }
     if (fact.comesBack) {
         tell(september.debut, hireDateIs(september.debut));
         ends(september);
@@ -77,8 +82,8 @@ Recit tellingOf(const Post& post, const Fact& fact, bool isLate)
         const int hours = post.day[(JourDeLaSemaine(day) - Lundi + DaysInAWeek) % DaysInAWeek];
         const bool isHere = contient(summer, day) || (fact.comesBack && contient(september, day));
         const bool isConcerned = contient(fact.days, day);
-        if (!isHere || hours == 0 || std::ranges::count(holidays, day) ||
-            (isConcerned && fact.absence))
+        if (!isHere || (fact.left != 0 && day > fact.left) || hours == 0 ||
+            std::ranges::count(holidays, day) || (isConcerned && fact.absence))
             continue;
         constexpr int start = 9;
         const ClockedLine usual{day, start * 60, (start + hours) * 60};
@@ -90,6 +95,8 @@ Recit tellingOf(const Post& post, const Fact& fact, bool isLate)
     }
     for (const auto& [month, lines] : files)
         recit.push_back({month, clocked(lines)});
+    if (fact.left != 0)
+        return recit;
     if (isLate && !fact.comesBack && monthOf(fact.days.fin) == monthOf(summer.fin))
         tell(fact.days.fin, furtherPayslip(true), 1);
     if (fact.absence)
@@ -115,6 +122,7 @@ TEST(Seasons, ArePaidTheSameWheneverTheyAreTold)
         Fact fact;
     } lives[] = {{usual, {"away at the end", atTheEnd, "0100"}},
                  {usual, {"injured at the end", atTheEnd, "0120"}},
+                 {usual, {"left before", {}, nullptr, 0, false, on(14, 8)}},
                  {longer, {"a forgotten day", inJune}},
                  {longer, {"the last one of a month", lastOfJuly}},
                  {hotel, {"away for a day", inJune, "0100"}},

@@ -19,6 +19,8 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 
+#include <QScopedValueRollback>
+
 #include <cmath>
 #include <map>
 #include <ranges>
@@ -188,7 +190,8 @@ double heuresDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Pe
     }
     if (impayees <= 0 || !sontPointes(contexte, jours, connus))
         return prevu;
-    const double dansLeTotal = payees - somme(toutesSesHeures(contexte, {depuis, jours.fin}, connus));
+    const double dansLeTotal =
+        payees - somme(toutesSesHeures(contexte, {depuis, jours.fin}, connus));
     return prevu - impayees + std::clamp(dansLeTotal, 0.0, impayees);
 }
 
@@ -294,7 +297,12 @@ double partApprise(ContexteEvaluation& contexte)
         depart >= contexte.debutPeriode)
         return 0;
     const auto compute = [&] {
-        return std::optional(partDeSonHoraire(contexte) - partTravaillee(contexte, Ouvert::Omis));
+        const double part = partDeSonHoraire(contexte);
+        F_RENSSAL alors = *contexte.fiche; // they knew another departure, or none
+        if (const std::optional<Periode> connu = sejourConnu(alors))
+            alors.FP_Societe_.DateDepart = connu->fin == DateSansFin ? DayNumber(0) : connu->fin;
+        const QScopedValueRollback known(contexte.fiche, &alors);
+        return std::optional(part - partTravaillee(contexte, Ouvert::Omis));
     };
     return contexte.garderResultats() ? contexte.donnees->cache.value("learnt part", compute)
                                       : *compute();
