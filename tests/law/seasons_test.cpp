@@ -42,6 +42,7 @@ struct Fact {
     int hours = 0;
     bool comesBack = false; // for September
     DayNumber left = 0;     // before the end of his contract
+    bool isUntold = false;  // his clock has no hours, and nobody tells why
 };
 
 const Periode summer{on(8, 6), on(28, 8)}, september{on(7, 9), on(30, 9)};
@@ -95,7 +96,7 @@ Recit tellingOf(const Post& post, const Fact& fact, bool isLate)
     }
     for (const auto& [month, lines] : files)
         recit.push_back({month, clocked(lines)});
-    if (fact.left != 0)
+    if (fact.left != 0 || (isLate && fact.isUntold))
         return recit;
     if (isLate && !fact.comesBack && monthOf(fact.days.fin) == monthOf(summer.fin))
         tell(fact.days.fin, furtherPayslip(true), 1);
@@ -123,6 +124,7 @@ TEST(Seasons, ArePaidTheSameWheneverTheyAreTold)
     } lives[] = {{usual, {"away at the end", atTheEnd, "0100"}},
                  {usual, {"injured at the end", atTheEnd, "0120"}},
                  {usual, {"left before", {}, nullptr, 0, false, on(14, 8)}},
+                 {longer, {"away untold", atTheEnd, "0100", 0, false, 0, true}},
                  {longer, {"a forgotten day", inJune}},
                  {longer, {"the last one of a month", lastOfJuly}},
                  {hotel, {"away for a day", inJune, "0100"}},

@@ -14,6 +14,8 @@
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/hours_by_day.h"
+#include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -195,6 +197,33 @@ double heuresDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Pe
     return prevu - impayees + std::clamp(dansLeTotal, 0.0, impayees);
 }
 
+// Those of some days on which he didn't come, by his clock: a day of leave is worth what he would
+// have earned on it, whether an absence was told or not (article L3141-24). Who lacks more of them
+// comes less often than that.
+double heuresManquees(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
+                      PostesConnus connus)
+{
+    constexpr int exceptions = 5; // one day in so many
+    HeuresParJour pointees;
+    for (const F_GHRSAL& e : evenementsConnus(contexte, jours, connus)) {
+        if (countsAsWork(contexte, e) && !estCommePrevu(e))
+            pointees[e.EV_PeriodeDebut] += valeurEvenement(e);
+    }
+    if (pointees.empty())
+        return 0;
+    double heures = 0;
+    int manques = 0, tous = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        const double duJour = prevues(jour);
+        tous += duJour > 0;
+        if (duJour <= 0 || pointees[jour] > 0)
+            continue;
+        ++manques;
+        heures += duJour;
+    }
+    return exceptions * manques <= tous ? heures : 0;
+}
+
 // Who did the hours of his contract in most of the months that another program paid was away in
 // those that have fewer. The sum of a year has its leave.
 void trouveLesAbsencesReprises(std::map<DayNumber, MoisPaye>& mois,
@@ -266,6 +295,8 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
         const bool isWhole =
             duContrat || std::abs(paye.heures - heures) <= std::abs(paye.heures - jusquAuDepart);
         attendues += isWhole ? heures : jusquAuDepart;
+        if (!duContrat)
+            attendues -= heuresManquees(contexte, prevues, paye.jours, connus);
         if (!duContrat) {
             ++tapes;
         } else if (std::abs(ecart) > rounding) {
