@@ -99,8 +99,6 @@ private:
         if (weeks_ == Weeks::OfAnotherTeam)
             return joinsAnotherTeam();
         std::size_t post = drawPost();
-        while (weeks_ == Weeks::OfTheSeason && posts[post].hours > fullTime)
-            post = drawPost();
         const std::size_t next = drawPost();
         const double hours = posts[post].hours;
         shifts_.forTheSeason = weeks_ == Weeks::OfTheSeason;

@@ -406,6 +406,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PerduApresLeDepart:
         return salairePerduApresLeDepart(demande.contexte, demande.second);
     case HeuresTapees:          return aDesHeuresASoi(demande.contexte);
+    case PayeAuPointage:        return prendSesPointages(demande.contexte);
     case AncienContrat:         return aUnAncienContrat(demande.contexte);
     case HoraireDAvant:         return horaireDuMoisDAvant(demande.contexte);
     case NombreTape:            return typedNumber(demande);

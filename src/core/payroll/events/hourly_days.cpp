@@ -89,7 +89,6 @@ double heuresDeLaPaie(ContexteEvaluation& contexte, const HistoriqueDePaie& paie
 {
     const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
     return paie.cumul(Cumul::HeuresPeriode, mois) + paie.cumul(Cumul::HeuresSupplementaires, mois) +
-           paie.rubrique(Rubrique::HeuresSupDuContrat, int(Element::Nombre), mois) +
            (complementaires ? paie.cumul(complementaires->VB_Numero, mois) : 0);
 }
 

@@ -10,6 +10,8 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/events/hourly_days.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
 
@@ -44,16 +46,29 @@ bool aLaLigneDesAutresHeures(ContexteEvaluation& contexte)
     return ligne && contexte.bulletin && LigneBulletin(*contexte.bulletin, *ligne).estActive();
 }
 
-// By the hour, and in a stay before this one at the same rate.
+// Whether he is paid the hours of his clock, and not the mean of his contract.
+bool estSansMoyenne(ContexteEvaluation& contexte, const F_RENSSAL& fiche, DayNumber jour)
+{
+    F_RENSSAL sienne = fiche;
+    const QScopedValueRollback known(contexte.fiche, &sienne);
+    return estPayeDeSesSeulesHeures(*contexte.donnees, sienne) ||
+           sejourEntier(sienne, {DonneDebutDeMois(jour), DonneFinDeMois(jour)}) ||
+           vientPourQuelquesJours(contexte, jour);
+}
+
+// By the hour, and in a stay before this one at the same rate, for hours of the same kind.
 bool estPayeDeMeme(ContexteEvaluation& contexte, const F_HAFF& bulletin)
 {
     constexpr double ofAnHour = 0.001;
-    const ContratDuJour sien = contratDuJour(contexte, bulletin.HA_FinPaiement);
+    const DayNumber fin = bulletin.HA_FinPaiement;
+    const ContratDuJour sien = contratDuJour(contexte, fin);
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
-    return sien.salaire == 0 &&
-           (!estDUnAncienSejour(bulletin, embauche) ||
-            std::abs(sien.tauxHoraire - contratDuJour(contexte, embauche).tauxHoraire) < ofAnHour ||
-            !aLaLigneDesAutresHeures(contexte));
+    if (sien.salaire != 0 || !estDUnAncienSejour(bulletin, embauche) ||
+        !aLaLigneDesAutresHeures(contexte))
+        return sien.salaire == 0;
+    return std::abs(sien.tauxHoraire - contratDuJour(contexte, embauche).tauxHoraire) < ofAnHour &&
+           estSansMoyenne(contexte, ficheAuJour(*contexte.fiche, fin), fin) ==
+               estSansMoyenne(contexte, *contexte.fiche, contexte.finPeriode);
 }
 
 // His stay, his contract and what he is paid by are those of then; no history has his planning, but

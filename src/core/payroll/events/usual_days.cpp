@@ -420,10 +420,10 @@ bool HeuresPrevues::selonLePointage(DayNumber jour) const
     return plan.selonLeContrat && habituelle(jour, semaine(plan.modele));
 }
 
-bool manqueAuPointage(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours)
+bool manqueAuPointage(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
+                      PostesConnus connus)
 {
-    const std::vector<F_GHRSAL> evenements =
-        evenementsConnus(contexte, jours, PostesConnus::Aujourdhui);
+    const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, jours, connus);
     const auto takesHours = [&](const F_GHRSAL& e) {
         const Periode siens{std::max(jours.debut, e.EV_PeriodeDebut.get()),
                             std::min(jours.fin, e.EV_PeriodeFin.get())};

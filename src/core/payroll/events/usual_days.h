@@ -17,8 +17,9 @@ struct ContexteEvaluation;
 double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                        const JoursALHeure& alHeure, DayNumber jour, PostesConnus connus);
 
-// Whether a time clock knows these days, and something that is known by now took him away from work
-// on one of them. Whoever types a total may have known it.
-bool manqueAuPointage(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours);
+// Whether a time clock knows these days, and something that is known took him away from work on one
+// of them. Whoever types a total may have known it.
+bool manqueAuPointage(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
+                      PostesConnus connus);
 
 } // namespace ravo

@@ -14,10 +14,14 @@
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/hours_by_day.h"
+#include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
 
 #include <cmath>
 #include <map>
@@ -176,8 +180,9 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
 
 // What he was to work on these days. A public holiday that nobody pays him leaves them, as an
 // absence does (article L3133-3), when his hours are those of his clock: a typed total may hold it.
+// `payees`: since that day, as hours that were clocked late have the payslip of another month.
 double heuresDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
-                  double payees)
+                  double payees, DayNumber depuis, PostesConnus connus)
 {
     const double prevu = prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
     double impayees = 0;
@@ -185,9 +190,38 @@ double heuresDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Pe
         if (prevues.estFerieChome(jour) && !luiPaieSesFeries(*contexte.fiche, jour))
             impayees += prevues(jour, HeuresPrevues::CommeLesAutresJours);
     }
-    return impayees > 0 && sontPointes(contexte, jours, PostesConnus::Aujourdhui)
-               ? std::clamp(payees, prevu - impayees, prevu)
-               : prevu;
+    if (impayees <= 0 || !sontPointes(contexte, jours, connus))
+        return prevu;
+    const double dansLeTotal =
+        payees - somme(toutesSesHeures(contexte, {depuis, jours.fin}, connus));
+    return prevu - impayees + std::clamp(dansLeTotal, 0.0, impayees);
+}
+
+// Those of some days on which he didn't come, by his clock: a day of leave is worth what he would
+// have earned on it, whether an absence was told or not (article L3141-24). Who lacks more of them
+// comes less often than that.
+double heuresManquees(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
+                      PostesConnus connus)
+{
+    constexpr int exceptions = 5; // one day in so many
+    HeuresParJour pointees;
+    for (const F_GHRSAL& e : evenementsConnus(contexte, jours, connus)) {
+        if (countsAsWork(contexte, e) && !estCommePrevu(e))
+            pointees[e.EV_PeriodeDebut] += valeurEvenement(e);
+    }
+    if (pointees.empty())
+        return 0;
+    double heures = 0;
+    int manques = 0, tous = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        const double duJour = prevues(jour);
+        tous += duJour > 0;
+        if (duJour <= 0 || pointees[jour] > 0)
+            continue;
+        ++manques;
+        heures += duJour;
+    }
+    return exceptions * manques <= tous ? heures : 0;
 }
 
 // Who did the hours of his contract in most of the months that another program paid was away in
@@ -217,6 +251,8 @@ void trouveLesAbsencesReprises(std::map<DayNumber, MoisPaye>& mois,
 
 double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Compris)
 {
+    const PostesConnus connus =
+        ouvert == Ouvert::Omis ? PostesConnus::QuandPayes : PostesConnus::Aujourdhui;
     const DayNumber debut = debutDeLAnnee(contexte);
     const HeuresPrevues prevues(contexte,
                                 {DonneDebutDeMois(debut), DonneFinDeMois(contexte.finPeriode)});
@@ -230,7 +266,9 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
     std::map<DayNumber, MoisPaye> mois = moisPayesDepuis(contexte, debut, ouvert);
     suisLePointage(contexte, mois, ouvert);
     trouveLesAbsencesReprises(mois, [&](const MoisPaye& paye) { return heuresDe(paye.jours); });
+    double payees = 0;
     for (const auto& [premier, paye] : mois) {
+        payees += paye.heures;
         if (paye.absent)
             continue;
         constexpr double rounding = 0.01;
@@ -239,12 +277,14 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
         const bool duContrat =
             std::abs(normales * duMois - paye.contrat * heuresDe(paye.jours)) < rounding * duMois;
         const auto heuresDuesSur = [&](Periode jours) {
-            return heuresDues(contexte, prevues, jours, normales);
+            return heuresDues(contexte, prevues, jours, payees, mois.begin()->second.jours.debut,
+                              connus);
         };
         const double heures = heuresDuesSur(paye.jours);
         const double ecart = heures - normales;
         // Its payslip may have known of no absence: a clock has no hours of such days.
-        if (!duContrat && paye.heures < heures && manqueAuPointage(contexte, prevues, paye.jours))
+        if (!duContrat && paye.heures < heures &&
+            manqueAuPointage(contexte, prevues, paye.jours, connus))
             continue;
         travaillees += paye.heures;
         // He may have left within a month that was paid whole, or for the hours that he had worked.
@@ -255,6 +295,8 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
         const bool isWhole =
             duContrat || std::abs(paye.heures - heures) <= std::abs(paye.heures - jusquAuDepart);
         attendues += isWhole ? heures : jusquAuDepart;
+        if (!duContrat)
+            attendues -= heuresManquees(contexte, prevues, paye.jours, connus);
         if (!duContrat) {
             ++tapes;
         } else if (std::abs(ecart) > rounding) {
@@ -286,7 +328,12 @@ double partApprise(ContexteEvaluation& contexte)
         depart >= contexte.debutPeriode)
         return 0;
     const auto compute = [&] {
-        return std::optional(partDeSonHoraire(contexte) - partTravaillee(contexte, Ouvert::Omis));
+        const double part = partDeSonHoraire(contexte);
+        F_RENSSAL alors = *contexte.fiche; // they knew another departure, or none
+        if (const std::optional<Periode> connu = sejourConnu(alors))
+            alors.FP_Societe_.DateDepart = connu->fin == DateSansFin ? DayNumber(0) : connu->fin;
+        const QScopedValueRollback known(contexte.fiche, &alors);
+        return std::optional(part - partTravaillee(contexte, Ouvert::Omis));
     };
     return contexte.garderResultats() ? contexte.donnees->cache.value("learnt part", compute)
                                       : *compute();
