@@ -4209,5 +4209,19 @@ TEST_F(Shifts, AHalfTimeByWholeNightsHasThePremiumsOfTheNightsWorked)
     EXPECT_GT(paid[0][1], 0);
 }
 
+// Two evenings of a week that he is away from without pay; the 11th is a public holiday.
+TEST_F(Shifts, WhoIsCalledInDuringAnAbsenceHasThePremiumsOfTheseHours)
+{
+    const Horaire day{9, 16};
+    hire(59, {day, day, day, day, day}, false);
+    isAbsent("59", "0100", {nov(9), nov(13)}, {});
+    select("59");
+    const Compte away = counted();
+    clocks(11, {18, 21})("59");
+    clocks(12, {21, 23})("59");
+    select("59");
+    EXPECT_EQ(counted(), (Compte{away.dimanches, away.feries + 3, away.nuits + 2, away.repas}));
+}
+
 } // namespace
 } // namespace ravo::test
