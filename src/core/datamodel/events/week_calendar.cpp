@@ -175,6 +175,25 @@ bool keepsItsPlanning(const File<F_GHRCAL>& calendriers, const PlanningQuitte& p
     return avant == *calendriers || written(SMODIFIER(calendriers));
 }
 
+// Earlier changes that came within the week kept its first days: what is kept now goes on from
+// there.
+bool keepsItsStart(const File<F_GHRCAL>& calendriers, int salarie, SemaineCalendrier& semaine,
+                   const PlanningQuitte& planning, DayNumber cloture)
+{
+    constexpr int type = TypeCalendrier::PlanningSalarie;
+    for (DayNumber jour = DonneLundiDeLaSemaine(semaine.debut);; jour = semaine.debut) {
+        PrepareCleCalendrier(calendriers, type, salarie, jour, 0);
+        if (!hasRecord(SCHERCHER(calendriers, 1)) || calendriers->CL_TypeCalendrier != type ||
+            calendriers->SA_No_Salarie != salarie || calendriers->CL_NoCritere != 0 ||
+            calendriers->CL_PeriodeFin >= std::min(semaine.fin, planning.fin))
+            return true;
+        const DayNumber fin = calendriers->CL_PeriodeFin;
+        if (!keepsItsPlanning(calendriers, planning, cloture))
+            return false;
+        semaine.debut = addDays(fin, 1);
+    }
+}
+
 // What was kept of its first days, when a change of planning came within the week.
 bool deleteStartOfWeek(const File<F_GHRCAL>& calendriers, int type, int key,
                        const SemaineCalendrier& semaine)
@@ -418,9 +437,12 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis, const QS
             continue;
         // The new one may start within a week.
         const DayNumber fin = std::min(semaine.fin, addDays(change, -1));
+        const DayNumber cloture = ancienne.FP_Salaire_.DateDeCloture;
+        if (!keepsItsStart(calendriers, salarie, semaine, planning, cloture))
+            return false;
         if (findWeek(calendriers, type, salarie, semaine.fin) ||
             findWeek(calendriers, type, salarie, fin)) {
-            if (!keepsItsPlanning(calendriers, planning, ancienne.FP_Salaire_.DateDeCloture))
+            if (!keepsItsPlanning(calendriers, planning, cloture))
                 return false;
             continue;
         }

@@ -4223,5 +4223,84 @@ TEST_F(Shifts, WhoIsCalledInDuringAnAbsenceHasThePremiumsOfTheseHours)
     EXPECT_EQ(counted(), (Compte{away.dimanches, away.feries + 3, away.nuits + 2, away.repas}));
 }
 
+// Away across the end of November, when he had joined another team: payroll hears of that in
+// December, or believes it for a month.
+TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
+{
+    constexpr int office = 101, untilSunday = 102, withMondays = 103, untilSaturday = 104;
+    const Horaire off, day{9, 16};
+    hire(office, {day, day, day, day, day, off, off}, false);
+    hire(untilSunday, {off, off, day, day, day, day, day}, false);
+    hire(withMondays, {day, off, off, day, day, day, day}, false);
+    hire(untilSaturday, {off, day, day, day, day, day, off}, false);
+    struct Life {
+        QString matricule;
+        int from, to;
+        const char* nature;
+        Periode away;
+        enum { InTime, Late, Unchanged, TakenBack } told;
+    };
+    std::vector<Life> lives;
+    for (const auto& [from, to] :
+         {std::pair(office, untilSunday), {untilSunday, office}, {office, withMondays},
+          {untilSaturday, office}}) {
+        for (const char* nature : {"0200", "0100"}) {
+            for (const Periode away :
+                 {Periode{nov(20), nov(41)}, {nov(25), nov(36)}, {nov(17), nov(27)}}) {
+                for (const auto told : {Life::InTime, Life::Late, Life::Unchanged, Life::TakenBack})
+                    lives.push_back(
+                        {QString::number(1000 + lives.size()), from, to, nature, away, told});
+            }
+        }
+    }
+    constexpr int since = 9;
+    for (const Life& life : lives) {
+        hirePaid(life.matricule, 2000);
+        followsThePlanning(life.from)(life.matricule);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(1, 9, 2020));
+            saisie.fiche.FP_Conges_.ResteAPrendre = saisie.fiche.FP_Conges_.AcquisPrecedent = 30;
+        })(life.matricule);
+        if (life.told == Life::InTime)
+            follows(life.to, since)(life.matricule);
+        isAbsent(life.matricule, life.nature, life.away, std::nullopt);
+    }
+    runMonths(1);
+    for (const Life& life : lives) {
+        if (life.told == Life::Late || life.told == Life::TakenBack)
+            follows(life.to, since)(life.matricule);
+    }
+    runMonths(1);
+    for (const Life& life : lives) {
+        if (life.told == Life::TakenBack)
+            follows(life.from, since)(life.matricule);
+    }
+    runMonths(1);
+    const auto paid = [this](const Life& life) {
+        constexpr int leave = 510, withheld = 400, pastPay = 415;
+        const Periode months{nov(1), nov(92)};
+        select(life.matricule);
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), months);
+        return std::pair(paie.rubrique(leave, int(Element::Nombre), months),
+                         paie.rubrique(withheld, int(Element::MontantSalarial), months) -
+                             paie.rubrique(pastPay, int(Element::MontantSalarial), months));
+    };
+    for (std::size_t rank = 0; rank < lives.size(); rank += 2) {
+        const Life& life = lives[rank + 1];
+        const auto [days, amount] = paid(lives[rank]);
+        const auto [daysThen, amountThen] = paid(life);
+        const std::string which = QString("%1 to %2, %3 from %4, %5")
+                                      .arg(life.from)
+                                      .arg(life.to)
+                                      .arg(life.nature)
+                                      .arg(life.away.debut - nov(0))
+                                      .arg(life.told == Life::Late ? "late" : "taken back")
+                                      .toStdString();
+        EXPECT_EQ(daysThen, days) << which;
+        EXPECT_NEAR(amountThen, amount, 0.05) << which;
+    }
+}
+
 } // namespace
 } // namespace ravo::test
