@@ -164,7 +164,7 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const bool estParti = depart != 0 && depart < fiche.FP_GHR_DateDerEnregHS; // in a settled week
     if (!aDesEvenements(evenements, fiche.SA_No_Salarie, PremierJour) ||
-        (!estParti && embaucheReportee(fiche) == 0 &&
+        (!estParti && embaucheReportee(fiche) == 0 && joursReplanifies(contexte).debut == 0 &&
          !aDesEvenements(evenements, fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS) &&
          evenementsValides(evenements, fiche.SA_No_Salarie, premierJourAPayer(fiche)).empty()))
         return {};

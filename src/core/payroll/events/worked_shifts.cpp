@@ -72,7 +72,7 @@ std::vector<F_GHRSAL> evenementsConnus(ContexteEvaluation& contexte, Periode jou
                                                              contexte.fiche->SA_No_Salarie, jours);
     if (connus == PostesConnus::QuandPayes)
         std::erase_if(evenements, [&](const F_GHRSAL& e) { return estOuvert(contexte, e); });
-    suitLePlanningConvenu(contexte, evenements);
+    std::ranges::copy(suitLePlanningConvenu(contexte, evenements), std::back_inserter(evenements));
     return evenements;
 }
 

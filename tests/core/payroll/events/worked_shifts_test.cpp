@@ -4302,5 +4302,40 @@ TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
     }
 }
 
+// In the week of a public holiday, of which he worked two hours more, or came back for three.
+TEST_F(TeamOfTwoWeeks, HoursThatAreKnownCountByATeamThatIsToldLate)
+{
+    constexpr int office = 101, withSundays = 102;
+    const Horaire off, day{9, 16}, longer{9, 18}, evening{18, 21};
+    hire(office, {day, day, day, day, day, off, off}, false);
+    hire(withSundays, {off, off, day, day, day, day, day}, true);
+    const auto callOut = clocked({{nov(11), 60 * evening.debut, 60 * evening.fin}}, true);
+    int next = 1000;
+    std::vector<std::array<QString, 2>> twins; // told in time and late
+    std::vector<std::pair<QString, int>> told;
+    for (const auto& [from, to] : {std::pair(office, withSundays), {withSundays, office}}) {
+        for (const Geste& works : {clocks(11, longer), callOut}) {
+            twins.push_back({QString::number(next), QString::number(next + 1)});
+            next += 2;
+            for (const QString& him : twins.back()) {
+                hirePaid(him, 2000);
+                followsThePlanning(from)(him);
+                hireDateIs(JourDepuisDate(1, 9, 2020))(him);
+                if (him == twins.back()[0])
+                    follows(to, 9)(him);
+                works(him);
+            }
+            told.emplace_back(twins.back()[1], to);
+        }
+    }
+    runMonths(1);
+    for (const auto& [him, team] : told)
+        follows(team, 9)(him);
+    runMonths(1);
+    for (const auto& [inTime, late] : twins)
+        EXPECT_NEAR(brutDe(late, {nov(1), nov(61)}), brutDe(inTime, {nov(1), nov(61)}), 0.05)
+            << late.toStdString();
+}
+
 } // namespace
 } // namespace ravo::test
