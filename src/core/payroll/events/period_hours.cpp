@@ -20,6 +20,7 @@
 #include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/calendar.h"
@@ -280,6 +281,51 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
     return tous;
 }
 
+bool estUneNuitPrevue(const HeuresPrevues& prevues, DayNumber jour)
+{
+    const THorairesJour horaires = prevues.jourModele(jour).horaires;
+    return horaires.FinTrav < horaires.DebutTrav && prevues.employe(jour) > 0;
+}
+
+double heuresDeLaSemaineSuivante(ContexteEvaluation& contexte, DayNumber dimanche,
+                                 PostesConnus connus)
+{
+    double heures = 0;
+    for (const Poste& poste :
+         postesTravailles(contexte, {addDays(dimanche, 1), addDays(dimanche, DaysInAWeek)}, connus))
+        heures += poste.heures;
+    return heures;
+}
+
+// A night counts on the day on which it starts, also that of a Sunday, at whose midnight the week
+// ends (article L3121-35): who always works it has as many hours of the one before. Who swaps his
+// week with a night team has not, and a week of too many hours beside one of too few.
+double heuresDUneNuitEchangee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                              Periode semaine, PostesConnus connus)
+{
+    const auto [debut, dimanche] = semaine;
+    if (daysBetween(debut, dimanche) != DaysInAWeek - 1 || JourDeLaSemaine(dimanche) != Dimanche)
+        return 0;
+    const bool estPointee = std::ranges::any_of(travail, [=](const F_GHRSAL& e) {
+        return e.EV_PeriodeDebut == dimanche && finEnMinutes(e) > MinutesInADay &&
+               !estCommePrevu(e) && !estUneIntervention(e);
+    });
+    const DayNumber avant = addDays(debut, -1);
+    const HeuresPrevues prevues(contexte, {avant, dimanche});
+    if (estUneNuitPrevue(prevues, dimanche)) {
+        const bool estLibere = !estPointee && estUneNuitPrevue(prevues, avant) &&
+                               aDesHeuresNotees(contexte, avant) &&
+                               postesTravailles(contexte, {avant, avant}, connus).empty();
+        return estLibere ? -heuresApresMinuit(contexte, dimanche, connus) : 0;
+    }
+    if (!estPointee || prevues.employe(dimanche) > 0)
+        return 0;
+    const double apres = heuresApresMinuit(contexte, dimanche, connus);
+    const double place = heuresParSemaine(contratConvenu(contexte, dimanche).heures) -
+                         heuresDeLaSemaineSuivante(contexte, dimanche, connus);
+    return -std::clamp(place, 0.0, apres);
+}
+
 } // namespace
 
 HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode,
@@ -291,7 +337,8 @@ HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Period
     for (const F_GHRSAL& e : travail)
         jours.insert(e.EV_PeriodeDebut);
     return {sumOf(contexte, travail, OptionNature::BaseHeuresSup) +
-                ecartDesAbsences(contexte, travail, periode, connus),
+                ecartDesAbsences(contexte, travail, periode, connus) +
+                heuresDUneNuitEchangee(contexte, travail, periode, connus),
             halfAHundredth * double(jours.size())};
 }
 

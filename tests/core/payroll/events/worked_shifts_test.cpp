@@ -4337,5 +4337,31 @@ TEST_F(TeamOfTwoWeeks, HoursThatAreKnownCountByATeamThatIsToldLate)
             << late.toStdString();
 }
 
+// The 22nd is a Sunday. Two colleagues take each other's week of 35 hours, from its night on: the
+// civil week ends at midnight (article L3121-35).
+TEST_F(Shifts, WhoSwapsAWeekWithANightTeamHasTheOvertimeOfItsSunday)
+{
+    const Horaire off, day{9, 16}, night{21, 4};
+    hire(91, {day, day, day, day, day, off, off}, false);
+    hire(92, {night, night, night, night, off, off, night}, false);
+    for (const int jour : {22, 23, 24, 25, 26})
+        clocks(jour, night)("91");
+    works(27, 0)("91");
+    works(22, 0)("92");
+    for (const int jour : {23, 24, 25, 26, 27})
+        clocks(jour, day)("92");
+    const std::string said = remarksOfAll().toStdString();
+    for (const char* him : {"91", "92"}) {
+        select(him);
+        EXPECT_EQ(value(200, Element::Nombre), 3) << him << said;
+    }
+    // He comes on a Sunday night more, before a week as usual.
+    hire(93, {day, day, day, day, day, off, off}, false);
+    clocks(22, night)("93");
+    calculateAll();
+    select("93");
+    EXPECT_EQ(value(200, Element::Nombre), 7);
+}
+
 } // namespace
 } // namespace ravo::test
