@@ -3065,6 +3065,34 @@ TEST(FirstOfMay, IsPaidDoubleWhateverTheOthersAre)
     EXPECT_EQ(company.value(307), 10 * 7 * (1 + 3 * 0.5));
 }
 
+// It is as much again as the pay of that work, of which two hours are overtime: on time or a month
+// later, and whatever the other holidays have.
+TEST(FirstOfMay, PaysItsOvertimeTwice)
+{
+    const RecordedInteraction user;
+    for (const double percent : {0, 50, 100}) {
+        MonthCompany company(2026, 5);
+        ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+        constantIs("FER_COMPTE", percent != 0);
+        if (percent != 0)
+            constantIs("TX_FERIE", percent);
+        const Geste works = clocked({{JourDepuisDate(1, 5, 2026), 9 * 60, 18 * 60}});
+        for (const char* him : {"1", "2"}) {
+            company.hirePaid(him, 1516.70);
+            hireDateIs(JourDepuisDate(1, 9, 2025))(him);
+        }
+        works("1");
+        company.calculateAll();
+        company.select("1");
+        EXPECT_NEAR(company.value(307), 10 * (7 + 2 * 1.25), 0.05) << percent;
+        company.runMonths(1);
+        works("2");
+        company.calculateAll();
+        company.select("2");
+        EXPECT_NEAR(company.value(307), 10 * (7 + 2 * 1.25), 0.05) << percent;
+    }
+}
+
 // Article L3132-27, where the others have half of it. In November he works four, and a holiday.
 TEST_F(Shifts, ASundayThatTheTownGrantsIsPaidDouble)
 {
@@ -4241,9 +4269,10 @@ TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
         enum { InTime, Late, Unchanged, TakenBack } told;
     };
     std::vector<Life> lives;
-    for (const auto& [from, to] :
-         {std::pair(office, untilSunday), {untilSunday, office}, {office, withMondays},
-          {untilSaturday, office}}) {
+    for (const auto& [from, to] : {std::pair(office, untilSunday),
+                                   {untilSunday, office},
+                                   {office, withMondays},
+                                   {untilSaturday, office}}) {
         for (const char* nature : {"0200", "0100"}) {
             for (const Periode away :
                  {Periode{nov(20), nov(41)}, {nov(25), nov(36)}, {nov(17), nov(27)}}) {
@@ -4355,12 +4384,17 @@ TEST_F(Shifts, WhoSwapsAWeekWithANightTeamHasTheOvertimeOfItsSunday)
         select(him);
         EXPECT_EQ(value(200, Element::Nombre), 3) << him << said;
     }
-    // He comes on a Sunday night more, before a week as usual.
-    hire(93, {day, day, day, day, day, off, off}, false);
-    clocks(22, night)("93");
+    // Who comes on a Sunday night more has all of it, before a week as usual or one of leave.
+    for (const char* him : {"93", "94"}) {
+        hire(QString(him).toInt(), {day, day, day, day, day, off, off}, false);
+        clocks(15, night)(him);
+    }
+    isAbsent("94", "0200", {nov(16), nov(20)}, {});
     calculateAll();
-    select("93");
-    EXPECT_EQ(value(200, Element::Nombre), 7);
+    for (const char* him : {"93", "94"}) {
+        select(him);
+        EXPECT_EQ(value(107, Element::Nombre), 7) << him; // in the week of a public holiday
+    }
 }
 
 } // namespace
