@@ -158,6 +158,7 @@ bool estPayeeSelonLeConvenu(const File<F_GHRCAL>& calendriers, const PlanningQui
     calendriers->CL_SaisieUtilisateur = modele ? SemaineSaisie : SemaineSelonLeContrat;
     calendriers->CL_Critere_.ModJournalier = modele.value_or(0);
     calendriers->CL_Critere_.ConvenuDepuis = 0;
+    calendriers->CL_Critere_.RegleAutrement = 1; // than its hours were stored
     garde(calendriers, planning);
     return written(SMODIFIER(calendriers));
 }

@@ -176,6 +176,17 @@ F_GHRSAL commePrevuLe(F_GHRSAL autre, DayNumber jour, const HeuresPrevues& prevu
     return autre;
 }
 
+// Since when the hours that went as planned in that week follow another planning than the one that
+// stored them; nothing when none do.
+std::optional<DayNumber> replanifieeDepuis(ContexteEvaluation& contexte, const F_GHRCAL& semaine)
+{
+    const auto& critere = semaine.CL_Critere_;
+    if (critere.RegleAutrement != 0 && !contexte.planningPaye)
+        return semaine.CL_PeriodeDebut.get();
+    return suitLeConvenu(contexte, semaine) ? std::optional(critere.ConvenuDepuis.get())
+                                            : std::nullopt;
+}
+
 } // namespace
 
 std::vector<F_GHRSAL> suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements)
@@ -189,11 +200,10 @@ std::vector<F_GHRSAL> suitLePlanningConvenu(ContexteEvaluation& contexte, Events
     if (first == evenements.end())
         return ajoutes;
     const DayNumber lundi = DonneLundiDeLaSemaine(first->EV_PeriodeDebut);
-    std::vector<F_GHRCAL> semaines =
-        semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie,
-                        {lundi, cloture});
+    std::vector<F_GHRCAL> semaines = semainesSaisies(
+        contexte, TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie, {lundi, cloture});
     std::erase_if(semaines,
-                  [&](const F_GHRCAL& semaine) { return !suitLeConvenu(contexte, semaine); });
+                  [&](const F_GHRCAL& semaine) { return !replanifieeDepuis(contexte, semaine); });
     if (semaines.empty())
         return ajoutes;
     const std::set<DayNumber> corriges = joursCorriges(evenements, first->NE_CodeNature, follows);
@@ -202,16 +212,16 @@ std::vector<F_GHRSAL> suitLePlanningConvenu(ContexteEvaluation& contexte, Events
     for (F_GHRSAL& e : evenements) {
         const DayNumber jour = e.EV_PeriodeDebut;
         const F_GHRCAL* semaine = follows(e) ? semaineDu(semaines, jour) : nullptr;
-        if (!semaine || jour < semaine->CL_Critere_.ConvenuDepuis || corriges.contains(jour))
+        if (!semaine || jour < replanifieeDepuis(contexte, *semaine) || corriges.contains(jour))
             continue;
         vaCommePrevu(e, prevues);
         parSemaine.emplace(DonneLundiDeLaSemaine(jour), &e);
     }
     for (const auto& [debut, commePrevu] : parSemaine) {
-        for (const DayNumber jour : joursDe({debut, std::min(DonneDimancheDeLaSemaine(debut),
-                                                             cloture)})) {
+        for (const DayNumber jour :
+             joursDe({debut, std::min(DonneDimancheDeLaSemaine(debut), cloture)})) {
             const F_GHRCAL* semaine = semaineDu(semaines, jour);
-            if (semaine && jour >= semaine->CL_Critere_.ConvenuDepuis &&
+            if (semaine && jour >= replanifieeDepuis(contexte, *semaine) &&
                 prevues.employe(jour) > 0 && !aDesHeures(evenements, *commePrevu, jour))
                 ajoutes.push_back(commePrevuLe(*commePrevu, jour, prevues));
         }

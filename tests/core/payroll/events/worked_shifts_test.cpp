@@ -4332,38 +4332,49 @@ TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
 }
 
 // In the week of a public holiday, of which he worked two hours more, or came back for three.
-TEST_F(TeamOfTwoWeeks, HoursThatAreKnownCountByATeamThatIsToldLate)
+// Payroll hears of his team a month late, or believes it for a month.
+TEST_F(TeamOfTwoWeeks, HoursThatAreKnownCountByATeamThatIsToldOrTakenBackLate)
 {
-    constexpr int office = 101, withSundays = 102;
+    constexpr int office = 101, withSundays = 102, since = 9;
     const Horaire off, day{9, 16}, longer{9, 18}, evening{18, 21};
     hire(office, {day, day, day, day, day, off, off}, false);
     hire(withSundays, {off, off, day, day, day, day, day}, true);
-    const auto callOut = clocked({{nov(11), 60 * evening.debut, 60 * evening.fin}}, true);
+    const Geste callOut = clocked({{nov(11), 60 * evening.debut, 60 * evening.fin}}, true);
+    struct Lives {
+        int from, to;
+        std::array<QString, 4> who; // told in time, late, unchanged, taken back
+    };
+    std::vector<Lives> all;
     int next = 1000;
-    std::vector<std::array<QString, 2>> twins; // told in time and late
-    std::vector<std::pair<QString, int>> told;
     for (const auto& [from, to] : {std::pair(office, withSundays), {withSundays, office}}) {
         for (const Geste& works : {clocks(11, longer), callOut}) {
-            twins.push_back({QString::number(next), QString::number(next + 1)});
-            next += 2;
-            for (const QString& him : twins.back()) {
+            Lives& lives = all.emplace_back(Lives{from, to, {}});
+            for (QString& him : lives.who) {
+                him = QString::number(next++);
                 hirePaid(him, 2000);
                 followsThePlanning(from)(him);
                 hireDateIs(JourDepuisDate(1, 9, 2020))(him);
-                if (him == twins.back()[0])
-                    follows(to, 9)(him);
+                if (&him == &lives.who[0])
+                    follows(to, since)(him);
                 works(him);
             }
-            told.emplace_back(twins.back()[1], to);
         }
     }
     runMonths(1);
-    for (const auto& [him, team] : told)
-        follows(team, 9)(him);
+    for (const Lives& lives : all) {
+        for (const int late : {1, 3})
+            follows(lives.to, since)(lives.who[late]);
+    }
     runMonths(1);
-    for (const auto& [inTime, late] : twins)
-        EXPECT_NEAR(brutDe(late, {nov(1), nov(61)}), brutDe(inTime, {nov(1), nov(61)}), 0.05)
-            << late.toStdString();
+    for (const Lives& lives : all)
+        follows(lives.from, since)(lives.who[3]);
+    runMonths(1);
+    for (const Lives& lives : all) {
+        for (const int late : {1, 3})
+            EXPECT_NEAR(brutDe(lives.who[late], {nov(1), nov(92)}),
+                        brutDe(lives.who[late - 1], {nov(1), nov(92)}), 0.05)
+                << lives.from << (late == 1 ? " late" : " taken back");
+    }
 }
 
 // The 22nd is a Sunday. Two colleagues take each other's week of 35 hours, from its night on: the
