@@ -339,17 +339,22 @@ double ecartDesNuitsEchangees(ContexteEvaluation& contexte, std::span<const F_GH
     if (daysBetween(debut, dimanche) != DaysInAWeek - 1 || JourDeLaSemaine(dimanche) != Dimanche ||
         !estTapee(contexte, travail))
         return 0;
+    const auto aUneNuitEnPlus = [](std::span<const F_GHRSAL> evenements, DayNumber jour) {
+        return std::ranges::any_of(evenements,
+                                   [=](const F_GHRSAL& e) { return estUneNuitEnPlus(e, jour); });
+    };
+    const double enMoins = heuresParSemaine(contratConvenu(contexte, dimanche).heures) - heures;
+    const bool finitParUneNuit = aUneNuitEnPlus(travail, dimanche);
+    if (!finitParUneNuit && std::abs(enMoins) < NegligibleHours)
+        return 0;
     const DayNumber avant = addDays(debut, -1);
     const HeuresPrevues prevues(contexte, {avant, dimanche});
     if (!estUneNuitPrevue(prevues, dimanche)) {
-        const auto aUneNuitEnPlus = [&](std::span<const F_GHRSAL> evenements, DayNumber jour) {
-            return prevues.employe(jour) <= 0 &&
-                   std::ranges::any_of(
-                       evenements, [=](const F_GHRSAL& e) { return estUneNuitEnPlus(e, jour); });
-        };
-        if (aUneNuitEnPlus(travail, dimanche))
-            return -heuresDuLundiSuivant(contexte, dimanche, connus);
-        return heures < heuresParSemaine(contratConvenu(contexte, dimanche).heures) &&
+        if (finitParUneNuit)
+            return prevues.employe(dimanche) > 0
+                       ? 0
+                       : -heuresDuLundiSuivant(contexte, dimanche, connus);
+        return enMoins > 0 && prevues.employe(avant) <= 0 &&
                        aUneNuitEnPlus(evenementsConnus(contexte, {avant, avant}, connus), avant)
                    ? heuresDuLundi(contexte, avant, heures, connus)
                    : 0;
