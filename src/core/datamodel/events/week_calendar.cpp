@@ -158,6 +158,7 @@ bool estPayeeSelonLeConvenu(const File<F_GHRCAL>& calendriers, const PlanningQui
     calendriers->CL_SaisieUtilisateur = modele ? SemaineSaisie : SemaineSelonLeContrat;
     calendriers->CL_Critere_.ModJournalier = modele.value_or(0);
     calendriers->CL_Critere_.ConvenuDepuis = 0;
+    calendriers->CL_Critere_.RegleAutrement = 1; // than its hours were stored
     garde(calendriers, planning);
     return written(SMODIFIER(calendriers));
 }
@@ -173,6 +174,25 @@ bool keepsItsPlanning(const File<F_GHRCAL>& calendriers, const PlanningQuitte& p
         garde(calendriers, planning);
     convient(calendriers, planning);
     return avant == *calendriers || written(SMODIFIER(calendriers));
+}
+
+// Earlier changes that came within the week kept its first days: what is kept now goes on from
+// there.
+bool keepsItsStart(const File<F_GHRCAL>& calendriers, int salarie, SemaineCalendrier& semaine,
+                   const PlanningQuitte& planning, DayNumber cloture)
+{
+    constexpr int type = TypeCalendrier::PlanningSalarie;
+    for (DayNumber jour = DonneLundiDeLaSemaine(semaine.debut);; jour = semaine.debut) {
+        PrepareCleCalendrier(calendriers, type, salarie, jour, 0);
+        if (!hasRecord(SCHERCHER(calendriers, 1)) || calendriers->CL_TypeCalendrier != type ||
+            calendriers->SA_No_Salarie != salarie || calendriers->CL_NoCritere != 0 ||
+            calendriers->CL_PeriodeFin >= std::min(semaine.fin, planning.fin))
+            return true;
+        const DayNumber fin = calendriers->CL_PeriodeFin;
+        if (!keepsItsPlanning(calendriers, planning, cloture))
+            return false;
+        semaine.debut = addDays(fin, 1);
+    }
 }
 
 // What was kept of its first days, when a change of planning came within the week.
@@ -418,9 +438,12 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis, const QS
             continue;
         // The new one may start within a week.
         const DayNumber fin = std::min(semaine.fin, addDays(change, -1));
+        const DayNumber cloture = ancienne.FP_Salaire_.DateDeCloture;
+        if (!keepsItsStart(calendriers, salarie, semaine, planning, cloture))
+            return false;
         if (findWeek(calendriers, type, salarie, semaine.fin) ||
             findWeek(calendriers, type, salarie, fin)) {
-            if (!keepsItsPlanning(calendriers, planning, ancienne.FP_Salaire_.DateDeCloture))
+            if (!keepsItsPlanning(calendriers, planning, cloture))
                 return false;
             continue;
         }

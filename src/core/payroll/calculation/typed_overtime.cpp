@@ -139,17 +139,20 @@ bool valueSesAbsences(ContexteEvaluation& contexte)
     return !contexte.ecritureRefusee && transaction.commit();
 }
 
-// The absences that closed payslips counted by the former one.
-void suitSonNouveauPlanning(ContexteEvaluation& contexte)
+// The absences that closed payslips counted by the former one. Answers whether there is another.
+bool suitSonNouveauPlanning(ContexteEvaluation& contexte)
 {
-    if (joursReplanifies(contexte).debut == 0 || contexte.donnees->putQuestions())
-        return;
+    if (joursReplanifies(contexte).debut == 0)
+        return false;
+    if (contexte.donnees->putQuestions())
+        return true;
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     EVT_InitContexteEvaluation(contexte, mois.fin, mois);
     Transaction transaction;
     if (!reditLesAbsencesReplanifiees(contexte) || !transaction.commit() ||
         !valueSesAbsences(contexte))
         contexte.ecritureRefusee = true;
+    return true;
 }
 
 } // namespace
@@ -159,12 +162,12 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     ContexteEvaluation contexte(fichiers);
     const F_RENSSAL& fiche = *contexte.fiche;
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
-    if (aDesEvenements(evenements, fiche.SA_No_Salarie, PremierJour))
-        suitSonNouveauPlanning(contexte);
+    const bool aDesHeures = aDesEvenements(evenements, fiche.SA_No_Salarie, PremierJour);
+    const bool estReplanifie = aDesHeures && suitSonNouveauPlanning(contexte);
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const bool estParti = depart != 0 && depart < fiche.FP_GHR_DateDerEnregHS; // in a settled week
-    if (!aDesEvenements(evenements, fiche.SA_No_Salarie, PremierJour) ||
-        (!estParti && embaucheReportee(fiche) == 0 &&
+    if (!aDesHeures ||
+        (!estParti && !estReplanifie && embaucheReportee(fiche) == 0 &&
          !aDesEvenements(evenements, fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS) &&
          evenementsValides(evenements, fiche.SA_No_Salarie, premierJourAPayer(fiche)).empty()))
         return {};

@@ -123,7 +123,13 @@ void setFlag(ContexteEvaluation& contexte, F_GHRSAL& evenement, int flag, bool w
     if (evenement.EV_FlagsControl.test(flag) == wanted)
         return;
     evenement.EV_FlagsControl.set(flag, wanted);
-    reecritEvenement(contexte, evenement);
+    // Another planning may count it in another way than it was told.
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    if (evenement.NoEnreg == 0 || !found(readRecord(evenements, evenement.NoEnreg)))
+        return;
+    F_GHRSAL telle = *evenements;
+    telle.EV_FlagsControl.set(flag, wanted);
+    reecritEvenement(contexte, telle);
 }
 
 std::optional<Periode> whileEmployed(const F_RENSSAL& fiche, Periode periode)

@@ -299,13 +299,26 @@ double Absence::heuresDesJoursFaits() const
     return heures;
 }
 
+// What gives hours back takes them from the days that had them, whatever their number.
+bool Absence::rendSelonSesDates() const
+{
+    return nombre_ < 0 && estUneCorrection(evenement_) &&
+           std::ranges::any_of(
+               evenementsDeLaPeriode(contexte_.donnees->file<F_GHRSAL>(),
+                                     contexte_.salarie->SA_No_Salarie, jours()),
+               [&](const F_GHRSAL& e) {
+                   return e.IdGHrSal == evenement_.EV_NumeroDeLaFicheDOrigine &&
+                          e.CT_Nombre.isCode();
+               });
+}
+
 bool Absence::laisseLesFetes() const
 {
     if (sansFetes_)
         return *sansFetes_;
     sansFetes_ = ravo::laisseLesFetes(*contexte_.donnees, evenement_);
     if (*sansFetes_ || evenement_.CT_Nombre.isCode() || isLeave() || nombre_ == 0 ||
-        jours().debut == jours().fin)
+        jours().debut == jours().fin || rendSelonSesDates())
         return *sansFetes_;
     double heures = 0, desFetes = 0;
     for (const DayNumber jour : joursDe(jours())) {

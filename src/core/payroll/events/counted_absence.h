@@ -86,6 +86,7 @@ private:
     // Those that it takes of them: the others were worked.
     double heuresPrises(DayNumber jour) const;
     double heuresDe(Periode jours) const;
+    bool rendSelonSesDates() const;
 
     ContexteEvaluation& contexte_;
     const F_GHRSAL evenement_;

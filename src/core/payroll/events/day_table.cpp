@@ -13,6 +13,7 @@
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
@@ -20,6 +21,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
 
 namespace ravo {
@@ -381,11 +383,32 @@ DayNumber premierJourDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge
     return debut;
 }
 
+// Another planning was told since a payslip paid the start of that leave: what goes on has the rest
+// of the days that all of it has by now.
+std::optional<int> resteDuCongeReplanifie(ContexteEvaluation& contexte, const F_GHRSAL& conge,
+                                          const PartiesDAbsence& avant)
+{
+    if (avant.empty() || contexte.commeConnuAlors)
+        return std::nullopt;
+    const DayNumber depuis = joursReplanifies(contexte).debut;
+    const auto isCounted = [](const F_GHRSAL& e) { return isValued(e) && e.CT_Nombre.isCode(); };
+    if (depuis == 0 || depuis > avant.back().EV_PeriodeFin ||
+        !std::ranges::all_of(avant, isCounted))
+        return std::nullopt;
+    double payes = avant.front().EV_ApresMidi / 2.0;
+    for (const F_GHRSAL& partie : avant)
+        payes += partie.EV_Valeur;
+    const DayNumber debut = premierJourDuConge(contexte, avant.front(), {});
+    return std::max(0, joursOuvrables(contexte, conge, debut, false) - qRound(payes));
+}
+
 } // namespace
 
 int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
 {
     const PartiesDAbsence avant = partiesDAvant(contexte, conge);
+    if (const std::optional<int> reste = resteDuCongeReplanifie(contexte, conge, avant))
+        return *reste;
     return joursOuvrables(contexte, conge, premierJourDuConge(contexte, conge, avant),
                           !avant.empty());
 }

@@ -101,7 +101,9 @@ double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& pr
         !luiPaieSesFeries(*contexte.fiche, lendemain))
         return 0;
     const double manquantes = prevues.employe(jour) - faites;
-    return manquantes <= 0 ? 0 : std::min(manquantes, heuresPrevuesApresMinuit(contexte, jour));
+    return manquantes <= 0
+               ? 0
+               : std::min(manquantes, heuresApresMinuit(contexte, jour, PostesConnus::CommePrevu));
 }
 
 namespace {

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/late_extra_hours.h"
@@ -18,6 +19,7 @@
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -25,6 +27,7 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <ranges>
@@ -301,6 +304,94 @@ double ecartDesPrixDesJours(ContexteEvaluation& contexte, const NombreDeJours& n
     return passes * (tous == 0 ? ecartDuPremier : ecart / tous);
 }
 
+// By how much the overtime of that day was paid more than its hours, as hours: the last ones of the
+// week have the highest premium.
+double majorationsDuJour(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
+{
+    constexpr std::array<std::pair<const char*, const char*>, 3> taux{
+        {{"H_SUP50", "TX_HS50"}, {"H_SUP25", "TX_HS25"}, {"H_SUP10", "TX_HS10"}}};
+    const Periode semaine{DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)};
+    std::vector<F_GHRSAL> evenements = evenementsFinissant(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, semaine);
+    std::erase_if(evenements, [&](const F_GHRSAL& e) {
+        return isCancelled(e) || (connus == PostesConnus::QuandPayes && !isPaidEvent(contexte, e));
+    });
+    if (evenements.empty())
+        return 0;
+    double siennes = heuresDansLaJournee(contexte, jour, connus), apres = 0;
+    for (DayNumber autre = addDays(jour, 1); autre <= semaine.fin; autre = addDays(autre, 1))
+        apres += heuresDansLaJournee(contexte, autre, connus);
+    double majorations = 0;
+    for (const auto& [code, pourcentage] : taux) {
+        const F_CUMSAL* cumul = cumulNomme(contexte, code);
+        double heures = 0;
+        for (const F_GHRSAL& e : evenements) {
+            if (cumul && alimente(*contexte.donnees, e, cumul->VB_Numero))
+                heures += valeurEvenement(e);
+        }
+        const double desAutres = std::min(apres, std::max(0.0, heures));
+        const double duJour = std::clamp(heures - desAutres, 0.0, siennes);
+        apres -= desAutres;
+        siennes -= duJour;
+        if (duJour > 0)
+            majorations += duJour * (valueOrZero(contexte, pourcentage) / 100 - 1);
+    }
+    return majorations;
+}
+
+// The 1st of May is paid as much again as its work, with the premium of its overtime (article
+// L3133-6).
+double heuresSupDuPremierMai(ContexteEvaluation& contexte)
+{
+    constexpr int mai = 5;
+    const Periode bulletin = joursDuBulletin(contexte);
+    const DayNumber premier = JourDepuisDate(1, mai, DateDepuisJour(bulletin.fin).annee);
+    double majorations = 0;
+    if (contient(bulletin, premier))
+        majorations = majorationsDuJour(contexte, premier, PostesConnus::Aujourdhui);
+    else if (contient(joursApprisTard(contexte), premier))
+        majorations = majorationsDuJour(contexte, premier, PostesConnus::Aujourdhui) -
+                      majorationsDuJour(contexte, premier, PostesConnus::QuandPayes);
+    return majorations == 0 ? 0
+                            : majorations * valueOrZero(contexte, "FER_MAI_MX") *
+                                  tauxHoraireDu(contexte, premier);
+}
+
+double ecartDesHeures(ContexteEvaluation& contexte, const NombreDHeures& connu, double heures,
+                      double prix)
+{
+    const Periode bulletin = joursDuBulletin(contexte);
+    const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    if (taux <= 0 || (heures == 0 && !seCompensent(contexte, connu)))
+        return 0;
+    constexpr double negligible = 0.005;
+    if (heures == 0 && connu.heures == Heures::Absences) // the line has no price then
+        prix = prixMoyenDuBulletin(contexte);
+    const HeuresParJour aPart = heuresAPart(contexte, connu);
+    const bool change = changeDeContrat(contexte, bulletin);
+    if (aPart.empty() && !change)
+        return 0;
+    const double total = connu.total.empty() ? heures : valueOrZero(contexte, codeDe(connu.total));
+    PrixDuJour prixDuJour(contexte, connu, prix, taux);
+    double ecart = 0, datees = 0;
+    for (const auto& [jour, siennes] : aPart) {
+        datees += siennes;
+        if (siennes != 0 && (change || jour < bulletin.debut))
+            ecart += siennes * (prixDuJour(jour) - prix);
+    }
+    if (connu.heures == Heures::Chomees) // the first of a week may have no indemnity
+        return datees == 0 ? 0 : ecart * total / datees;
+    if (change && total - datees > negligible)
+        ecart += (total - datees) *
+                 (prixSansJour(contexte, connu.heures, prixDuJour).value_or(prix) - prix);
+    if (ecart == 0 || connu.total.empty())
+        return ecart;
+    // Lines that share their hours share this, but the dearer one has what no hour is left for.
+    if (std::abs(total) >= negligible)
+        return ecart * heures / total;
+    return connu.constante == "HC_25" ? ecart : 0;
+}
+
 } // namespace
 
 double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, double heures,
@@ -321,39 +412,11 @@ double ecartDesPrix(ContexteEvaluation& contexte, const FixedText<10>& nombre, d
         std::ranges::find_if(nombres, [code = nombre.trimmedBytes()](const NombreDHeures& each) {
             return each.constante == code;
         });
-    const Periode bulletin = joursDuBulletin(contexte);
-    if (connu == std::end(nombres) || bulletin.debut == 0)
+    if (connu == std::end(nombres) || joursDuBulletin(contexte).debut == 0)
         return 0;
-    const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
-    if (taux <= 0 || (heures == 0 && !seCompensent(contexte, *connu)))
-        return 0;
-    constexpr double negligible = 0.005;
-    if (heures == 0 && connu->heures == Heures::Absences) // the line has no price then
-        prix = prixMoyenDuBulletin(contexte);
-    const HeuresParJour aPart = heuresAPart(contexte, *connu);
-    const bool change = changeDeContrat(contexte, bulletin);
-    if (aPart.empty() && !change)
-        return 0;
-    const double total =
-        connu->total.empty() ? heures : valueOrZero(contexte, codeDe(connu->total));
-    PrixDuJour prixDuJour(contexte, *connu, prix, taux);
-    double ecart = 0, datees = 0;
-    for (const auto& [jour, siennes] : aPart) {
-        datees += siennes;
-        if (siennes != 0 && (change || jour < bulletin.debut))
-            ecart += siennes * (prixDuJour(jour) - prix);
-    }
-    if (connu->heures == Heures::Chomees) // the first of a week may have no indemnity
-        return datees == 0 ? 0 : ecart * total / datees;
-    if (change && total - datees > negligible)
-        ecart += (total - datees) *
-                 (prixSansJour(contexte, connu->heures, prixDuJour).value_or(prix) - prix);
-    if (ecart == 0 || connu->total.empty())
-        return ecart;
-    // Lines that share their hours share this, but the dearer one has what no hour is left for.
-    if (std::abs(total) >= negligible)
-        return ecart * heures / total;
-    return connu->constante == "HC_25" ? ecart : 0;
+    const double duPremierMai =
+        connu->constante == "FER_NOMBRE" && heures != 0 ? heuresSupDuPremierMai(contexte) : 0;
+    return ecartDesHeures(contexte, *connu, heures, prix) + duPremierMai;
 }
 
 } // namespace ravo

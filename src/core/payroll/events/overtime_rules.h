@@ -30,6 +30,18 @@ F_PARFOR_GHR_PHS heuresSupDuGroupe(DonneesDePaie& donnees, int groupe);
 // A day on which a period of several weeks starts.
 DayNumber premiereSemaineDe(const F_PARFOR_GHR_PHS& heuresSup);
 
+// Calls `step` with these events as the planning has them that was agreed late.
+template <typename Step>
+void selonLePlanningConvenu(ContexteEvaluation& contexte, Events all, const Step& step)
+{
+    const std::vector<F_GHRSAL> ajoutes = suitLePlanningConvenu(contexte, all);
+    if (ajoutes.empty())
+        return step(all);
+    std::vector<F_GHRSAL> tous(all.begin(), all.end());
+    tous.insert(tous.end(), ajoutes.begin(), ajoutes.end());
+    step(tous);
+}
+
 // Calls `step` on each whole period of the range, with the events that end in it and its rule.
 template <typename Step>
 void forEachOvertimePeriod(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,
@@ -38,8 +50,9 @@ void forEachOvertimePeriod(ContexteEvaluation& contexte, const ParametresHeuresS
     if (groupe.anciennes.empty())
         return forEachPeriod(contexte, range, periodiciteDe(groupe.heuresSup),
                              [&](Periode periode, Events all) {
-                                 suitLePlanningConvenu(contexte, all);
-                                 step(periode, all, groupe.heuresSup);
+                                 selonLePlanningConvenu(contexte, all, [&](Events convenus) {
+                                     step(periode, convenus, groupe.heuresSup);
+                                 });
                              });
     for (DayNumber debut = range.debut; debut != 0 && debut <= range.fin;) {
         const PeriodeReglee reglee = periodeReglee(*contexte.fiche, groupe, debut);
@@ -47,8 +60,9 @@ void forEachOvertimePeriod(ContexteEvaluation& contexte, const ParametresHeuresS
             return;
         forEachPeriod(contexte, {debut, reglee.jours.fin}, {Periodicite::Autre},
                       [&](Periode periode, Events all) {
-                          suitLePlanningConvenu(contexte, all);
-                          step(periode, all, *reglee.heuresSup);
+                          selonLePlanningConvenu(contexte, all, [&](Events convenus) {
+                              step(periode, convenus, *reglee.heuresSup);
+                          });
                       });
         debut = addDays(reglee.jours.fin, 1);
     }

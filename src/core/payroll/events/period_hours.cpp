@@ -20,6 +20,7 @@
 #include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/calendar.h"
@@ -280,6 +281,95 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
     return tous;
 }
 
+bool estUneNuitPrevue(const HeuresPrevues& prevues, DayNumber jour)
+{
+    const THorairesJour horaires = prevues.jourModele(jour).horaires;
+    return horaires.FinTrav < horaires.DebutTrav && prevues.employe(jour) > 0;
+}
+
+bool estUneNuitEnPlus(const F_GHRSAL& e, DayNumber jour)
+{
+    return e.EV_PeriodeDebut == jour && finEnMinutes(e) > MinutesInADay && valeurEvenement(e) > 0 &&
+           !estCommePrevu(e) && !estUneIntervention(e);
+}
+
+bool estTapee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail)
+{
+    return std::ranges::any_of(travail, [&](const F_GHRSAL& e) {
+        return countsAsWork(contexte, e) && !estCommePrevu(e) && !estUneIntervention(e);
+    });
+}
+
+double heuresDesJours(ContexteEvaluation& contexte, std::span<F_GHRSAL> travail, Periode periode,
+                      PostesConnus connus)
+{
+    return sumOf(contexte, travail, OptionNature::BaseHeuresSup) +
+           ecartDesAbsences(contexte, travail, periode, connus);
+}
+
+// Of a night that he worked on a Sunday off, the hours after midnight for which the next week, of
+// so many hours, has room. Both weeks are settled together, or each night stays whole.
+double heuresDuLundi(ContexteEvaluation& contexte, DayNumber dimanche, double suivante,
+                     PostesConnus connus)
+{
+    const double place = heuresParSemaine(contratConvenu(contexte, dimanche).heures) - suivante;
+    return place <= 0 || DonneFinDeMois(dimanche) != DonneFinDeMois(addDays(dimanche, DaysInAWeek))
+               ? 0
+               : std::min(place, heuresApresMinuit(contexte, dimanche, connus));
+}
+
+double heuresDuLundiSuivant(ContexteEvaluation& contexte, DayNumber dimanche, PostesConnus connus)
+{
+    const Periode suivante{addDays(dimanche, 1), addDays(dimanche, DaysInAWeek)};
+    std::vector<F_GHRSAL> travail = evenementsConnus(contexte, suivante, connus);
+    if (!estTapee(contexte, travail))
+        return 0;
+    travail = avecLesAutresJours(contexte, travail, suivante);
+    return heuresDuLundi(contexte, dimanche, heuresDesJours(contexte, travail, suivante, connus),
+                         connus);
+}
+
+// A night counts on the day on which it starts, also that of a Sunday, at whose midnight the week
+// ends (article L3121-35): who always works it has as many hours of the one before. Who swaps his
+// week with a night team has not, and a week of too many hours beside one of too few.
+double ecartDesNuitsEchangees(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
+                              Periode semaine, double heures, PostesConnus connus)
+{
+    const auto [debut, dimanche] = semaine;
+    if (daysBetween(debut, dimanche) != DaysInAWeek - 1 || JourDeLaSemaine(dimanche) != Dimanche ||
+        !estTapee(contexte, travail))
+        return 0;
+    const auto aUneNuitEnPlus = [](std::span<const F_GHRSAL> evenements, DayNumber jour) {
+        return std::ranges::any_of(evenements,
+                                   [=](const F_GHRSAL& e) { return estUneNuitEnPlus(e, jour); });
+    };
+    const double enMoins = heuresParSemaine(contratConvenu(contexte, dimanche).heures) - heures;
+    const bool finitParUneNuit = aUneNuitEnPlus(travail, dimanche);
+    if (!finitParUneNuit && std::abs(enMoins) < NegligibleHours)
+        return 0;
+    const DayNumber avant = addDays(debut, -1);
+    const HeuresPrevues prevues(contexte, {avant, dimanche});
+    if (!estUneNuitPrevue(prevues, dimanche)) {
+        if (finitParUneNuit)
+            return prevues.employe(dimanche) > 0
+                       ? 0
+                       : -heuresDuLundiSuivant(contexte, dimanche, connus);
+        return enMoins > 0 && prevues.employe(avant) <= 0 &&
+                       aUneNuitEnPlus(evenementsConnus(contexte, {avant, avant}, connus), avant)
+                   ? heuresDuLundi(contexte, avant, heures, connus)
+                   : 0;
+    }
+    const auto estLibere = [&](DayNumber jour) {
+        return estUneNuitPrevue(prevues, jour) && aDesHeuresNotees(contexte, jour) &&
+               postesTravailles(contexte, {jour, jour}, connus).empty();
+    };
+    const bool estLibreAvant = estLibere(avant);
+    if (estLibreAvant == estLibere(dimanche))
+        return 0;
+    return estLibreAvant ? -heuresApresMinuit(contexte, dimanche, connus)
+                         : heuresApresMinuit(contexte, avant, connus);
+}
+
 } // namespace
 
 HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode,
@@ -290,8 +380,8 @@ HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Period
     std::set<DayNumber> jours;
     for (const F_GHRSAL& e : travail)
         jours.insert(e.EV_PeriodeDebut);
-    return {sumOf(contexte, travail, OptionNature::BaseHeuresSup) +
-                ecartDesAbsences(contexte, travail, periode, connus),
+    const double heures = heuresDesJours(contexte, travail, periode, connus);
+    return {heures + ecartDesNuitsEchangees(contexte, travail, periode, heures, connus),
             halfAHundredth * double(jours.size())};
 }
 

@@ -12,6 +12,7 @@
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 
@@ -43,7 +44,7 @@ bool estComptee(ContexteEvaluation& contexte, const F_GHRSAL& absence)
                                          : estPaye(contexte, absence);
 }
 
-// The days off between two parts of a leave go with the first one.
+// What goes on has the rest of its days.
 bool continueIci(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 {
     const DayNumber lendemain = addDays(absence.EV_PeriodeFin, 1);
@@ -57,6 +58,18 @@ bool continueIci(ContexteEvaluation& contexte, const F_GHRSAL& absence)
                                           suite.EV_FlagsControl.test(EtatEvenement::Suite) &&
                                           !isFrozen(suite, nature, *contexte.fiche);
                                });
+}
+
+// What it cost on its payslip. That of a leave at its end counted his days off of the next month,
+// whose planning nobody can tell any more.
+double valeurPayee(ContexteEvaluation& contexte, const F_GHRSAL& absence)
+{
+    const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
+    const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
+    return estUnConge(*contexte.donnees, *nature) && absence.CT_Nombre.isCode() &&
+                   daysBetween(absence.EV_PeriodeFin, cloture) < DaysInAWeek
+               ? valeurEvenement(absence)
+               : valeurSelon(contexte, absence, PostesConnus::QuandPayes);
 }
 
 // What was given back since, or corrected, is left as it is. So are the hours that somebody typed
@@ -78,7 +91,7 @@ bool vautAutreChose(ContexteEvaluation& contexte, const F_GHRSAL& absence,
     });
     return !isCorrected && !continueIci(contexte, absence) &&
            std::abs(valeurSelon(contexte, absence, PostesConnus::Aujourdhui) -
-                    valeurSelon(contexte, absence, PostesConnus::QuandPayes)) > negligible;
+                    valeurPayee(contexte, absence)) > negligible;
 }
 
 bool redit(ContexteEvaluation& contexte, const F_GHRSAL& payee)

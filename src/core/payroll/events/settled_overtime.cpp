@@ -117,7 +117,7 @@ std::vector<F_GHRSAL> regleesParLeRappel(ContexteEvaluation& contexte,
     std::vector<F_GHRSAL> alors(base.begin(), base.end());
     const auto apprises =
         std::erase_if(alors, [&](const F_GHRSAL& e) { return !isPaidEvent(contexte, e); });
-    suitLePlanningConvenu(contexte, alors);
+    std::ranges::copy(suitLePlanningConvenu(contexte, alors), std::back_inserter(alors));
     reglees.clear();
     const bool aSonRappel = apprises != 0 && attendSonRappel(*contexte.fiche, worked.fin);
     for (const auto& [nature, heures] : heuresDues(contexte, heuresSup, worked, alors).parSeuil) {

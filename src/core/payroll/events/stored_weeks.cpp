@@ -136,14 +136,15 @@ std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
 
 namespace {
 
-// More is known of these days than what was planned, and told as the difference.
+// More is known of these days than what was planned, and told as the difference. A call-out comes
+// on top of its day.
 template <typename Follows>
 std::set<DayNumber> joursCorriges(std::span<const F_GHRSAL> evenements,
                                   const ShortString<4>& travail, const Follows& follows)
 {
     std::set<DayNumber> corriges;
     for (const F_GHRSAL& e : evenements) {
-        if (e.NE_CodeNature == travail && !follows(e))
+        if (e.NE_CodeNature == travail && !follows(e) && !estUneIntervention(e))
             corriges.insert(e.EV_PeriodeDebut);
     }
     return corriges;
@@ -157,33 +158,75 @@ void vaCommePrevu(F_GHRSAL& e, const HeuresPrevues& prevues)
     e.EV_HeureFin = horaires.FinTrav;
 }
 
+bool aDesHeures(std::span<const F_GHRSAL> evenements, const F_GHRSAL& travail, DayNumber jour)
+{
+    return std::ranges::any_of(evenements, [&](const F_GHRSAL& e) {
+        return e.NE_CodeNature == travail.NE_CodeNature && !estUneIntervention(e) &&
+               contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour);
+    });
+}
+
+// Another day of the same week, which was off when its hours were stored.
+F_GHRSAL commePrevuLe(F_GHRSAL autre, DayNumber jour, const HeuresPrevues& prevues)
+{
+    autre.NoEnreg = 0;
+    autre.IdGHrSal = 0;
+    autre.EV_PeriodeDebut = autre.EV_PeriodeFin = jour;
+    vaCommePrevu(autre, prevues);
+    return autre;
+}
+
+// Since when the hours that went as planned in that week follow another planning than the one that
+// stored them; nothing when none do.
+std::optional<DayNumber> replanifieeDepuis(ContexteEvaluation& contexte, const F_GHRCAL& semaine)
+{
+    const auto& critere = semaine.CL_Critere_;
+    if (critere.RegleAutrement != 0 && !contexte.planningPaye)
+        return semaine.CL_PeriodeDebut.get();
+    return suitLeConvenu(contexte, semaine) ? std::optional(critere.ConvenuDepuis.get())
+                                            : std::nullopt;
+}
+
 } // namespace
 
-void suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements)
+std::vector<F_GHRSAL> suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements)
 {
+    std::vector<F_GHRSAL> ajoutes;
     const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
     const auto follows = [=](const F_GHRSAL& e) {
         return estCommePrevu(e) && e.EV_PeriodeDebut <= cloture;
     };
     const auto first = std::ranges::find_if(evenements, follows);
     if (first == evenements.end())
-        return;
-    std::vector<F_GHRCAL> semaines =
-        semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie,
-                        {first->EV_PeriodeDebut, cloture});
+        return ajoutes;
+    const DayNumber lundi = DonneLundiDeLaSemaine(first->EV_PeriodeDebut);
+    std::vector<F_GHRCAL> semaines = semainesSaisies(
+        contexte, TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie, {lundi, cloture});
     std::erase_if(semaines,
-                  [&](const F_GHRCAL& semaine) { return !suitLeConvenu(contexte, semaine); });
+                  [&](const F_GHRCAL& semaine) { return !replanifieeDepuis(contexte, semaine); });
     if (semaines.empty())
-        return;
+        return ajoutes;
     const std::set<DayNumber> corriges = joursCorriges(evenements, first->NE_CodeNature, follows);
-    const HeuresPrevues prevues(contexte, {first->EV_PeriodeDebut, cloture});
+    const HeuresPrevues prevues(contexte, {lundi, cloture});
+    std::map<DayNumber, const F_GHRSAL*> parSemaine; // one that went as planned in each
     for (F_GHRSAL& e : evenements) {
         const DayNumber jour = e.EV_PeriodeDebut;
         const F_GHRCAL* semaine = follows(e) ? semaineDu(semaines, jour) : nullptr;
-        if (!semaine || jour < semaine->CL_Critere_.ConvenuDepuis || corriges.contains(jour))
+        if (!semaine || jour < replanifieeDepuis(contexte, *semaine) || corriges.contains(jour))
             continue;
         vaCommePrevu(e, prevues);
+        parSemaine.emplace(DonneLundiDeLaSemaine(jour), &e);
     }
+    for (const auto& [debut, commePrevu] : parSemaine) {
+        for (const DayNumber jour :
+             joursDe({debut, std::min(DonneDimancheDeLaSemaine(debut), cloture)})) {
+            const F_GHRCAL* semaine = semaineDu(semaines, jour);
+            if (semaine && jour >= replanifieeDepuis(contexte, *semaine) &&
+                prevues.employe(jour) > 0 && !aDesHeures(evenements, *commePrevu, jour))
+                ajoutes.push_back(commePrevuLe(*commePrevu, jour, prevues));
+        }
+    }
+    return ajoutes;
 }
 
 bool aUnPlanningConvenu(ContexteEvaluation& contexte, Periode jours)

@@ -30,8 +30,9 @@ std::vector<F_GHRCAL> sesSemaines(ContexteEvaluation& contexte, Periode jours,
                                   std::vector<F_GHRSAL>& planning,
                                   std::vector<Periode>& replanifies);
 // Gives the hours that went as planned those of that planning too, unless more is known of their
-// day: that is told as the difference.
-void suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements);
+// day: that is told as the difference. Answers those of the days that were off until then, in weeks
+// of which the other days have hours.
+std::vector<F_GHRSAL> suitLePlanningConvenu(ContexteEvaluation& contexte, Events evenements);
 // Whether another one was agreed since for all these closed days.
 bool aUnPlanningConvenu(ContexteEvaluation& contexte, Periode jours);
 // Whether that was told since the last closing.

@@ -569,10 +569,9 @@ double heuresDuPremierMai(ContexteEvaluation& contexte)
            std::min(payees, heuresDansLaJournee(contexte, premier, PostesConnus::QuandPayes));
 }
 
-double heuresPrevuesApresMinuit(ContexteEvaluation& contexte, DayNumber jour)
+double heuresApresMinuit(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
 {
-    const std::vector<Poste> postes =
-        postesTravailles(contexte, {jour, jour}, PostesConnus::CommePrevu);
+    const std::vector<Poste> postes = postesTravailles(contexte, {jour, jour}, connus);
     return heuresPesees(contexte, postes, {jour, jour}, [=](DayNumber autre, Bande bande) {
         return autre != jour && bande != Pause ? 1 : 0;
     });

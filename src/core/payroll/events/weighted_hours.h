@@ -35,8 +35,8 @@ bool aDesHeuresNotees(ContexteEvaluation& contexte, DayNumber jour);
 // Those of the 1st of May that were, if the payslip pays that day, or what was learnt of it since
 // another one did.
 double heuresDuPremierMai(ContexteEvaluation& contexte);
-// Those that he was to work after the midnight of the night that starts on that day.
-double heuresPrevuesApresMinuit(ContexteEvaluation& contexte, DayNumber jour);
+// Those after the midnight of the night that starts on that day.
+double heuresApresMinuit(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus);
 // Of other days: as planned, those that he was to work, away or not.
 double heuresPesees(ContexteEvaluation& contexte, int ponderation, Periode jours,
                     PostesConnus connus);

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/dated_extra_hours.h"
@@ -71,7 +72,7 @@ std::vector<F_GHRSAL> evenementsConnus(ContexteEvaluation& contexte, Periode jou
                                                              contexte.fiche->SA_No_Salarie, jours);
     if (connus == PostesConnus::QuandPayes)
         std::erase_if(evenements, [&](const F_GHRSAL& e) { return estOuvert(contexte, e); });
-    suitLePlanningConvenu(contexte, evenements);
+    std::ranges::copy(suitLePlanningConvenu(contexte, evenements), std::back_inserter(evenements));
     return evenements;
 }
 
@@ -159,7 +160,9 @@ public:
         // Nobody knows when hours without times were: a whole day of leave has them. But they may
         // correct those of a clock.
         const bool enConge = absent.conge >= 1;
-        std::vector<Poste> siens;
+        const double restent = prevues_(jour, HeuresPrevues::CommeLesAutresJours) - absent.heures;
+        const bool isWhole = absent.heures > 0 && restent <= NegligibleAbsence;
+        std::vector<Poste> siens, enDehors; // of the hours that an absence of the whole day takes
         bool connu = false, commePrevu = true;
         for (const F_GHRSAL& e : travail_) {
             if (!contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
@@ -167,20 +170,21 @@ public:
             connu = true;
             if (enConge && estCommePrevu(e))
                 continue;
+            std::vector<Poste>& postesDeLEvenement =
+                isWhole && !estCommePrevu(e) && estHorsDesHeuresRetenues(contexte_, e) ? enDehors
+                                                                                       : siens;
             // But a 0 that corrects his clock takes back what it had.
-            const bool corrige = corrigeLesPointages(siens, e, jour);
+            const bool corrige = corrigeLesPointages(postesDeLEvenement, e, jour);
             if (enConge && !corrige && !hasTimes(e) && partsCorrigees(travail_, e).empty())
                 continue;
             commePrevu &= estCommePrevu(e);
             if (!corrige)
-                siens.push_back(auxHorairesCorriges(posteDe(e, jour), e));
+                postesDeLEvenement.push_back(auxHorairesCorriges(posteDe(e, jour), e));
         }
         if (!connu && !enConge && !seulementDits(jour) && !semainePointee(travail_, prevues_, jour))
             siens.push_back({.jour = jour, .heures = prevues_(jour)});
         // What was typed or clocked leaves hours of absence out by itself, but not a whole day of
         // it, which may be a public holiday.
-        const double restent = prevues_(jour, HeuresPrevues::CommeLesAutresJours) - absent.heures;
-        const bool isWhole = absent.heures > 0 && restent <= NegligibleAbsence;
         if (commePrevu && (absent.heures > 0 || absent.conge > 0) &&
             std::ranges::any_of(semainesAMiTemps_,
                                 [=](const Periode& each) { return contient(each, jour); }))
@@ -189,6 +193,7 @@ public:
             reduce(siens, heuresRetenuesATort(contexte_, jour, connus_), 1 - absent.conge);
         else if (commePrevu && (absent.heures != 0 || absent.conge > 0))
             reduce(siens, restent > NegligibleAbsence ? restent : 0, 1 - absent.conge);
+        std::ranges::copy(enDehors, std::back_inserter(siens));
         std::ranges::copy_if(siens, std::back_inserter(postes),
                              [](const Poste& poste) { return poste.heures != 0; });
     }

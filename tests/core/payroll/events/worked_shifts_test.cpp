@@ -3065,6 +3065,34 @@ TEST(FirstOfMay, IsPaidDoubleWhateverTheOthersAre)
     EXPECT_EQ(company.value(307), 10 * 7 * (1 + 3 * 0.5));
 }
 
+// It is as much again as the pay of that work, of which two hours are overtime: on time or a month
+// later, and whatever the other holidays have.
+TEST(FirstOfMay, PaysItsOvertimeTwice)
+{
+    const RecordedInteraction user;
+    for (const double percent : {0, 50, 100}) {
+        MonthCompany company(2026, 5);
+        ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
+        constantIs("FER_COMPTE", percent != 0);
+        if (percent != 0)
+            constantIs("TX_FERIE", percent);
+        const Geste works = clocked({{JourDepuisDate(1, 5, 2026), 9 * 60, 18 * 60}});
+        for (const char* him : {"1", "2"}) {
+            company.hirePaid(him, 1516.70);
+            hireDateIs(JourDepuisDate(1, 9, 2025))(him);
+        }
+        works("1");
+        company.calculateAll();
+        company.select("1");
+        EXPECT_NEAR(company.value(307), 10 * (7 + 2 * 1.25), 0.05) << percent;
+        company.runMonths(1);
+        works("2");
+        company.calculateAll();
+        company.select("2");
+        EXPECT_NEAR(company.value(307), 10 * (7 + 2 * 1.25), 0.05) << percent;
+    }
+}
+
 // Article L3132-27, where the others have half of it. In November he works four, and a holiday.
 TEST_F(Shifts, ASundayThatTheTownGrantsIsPaidDouble)
 {
@@ -4207,6 +4235,177 @@ TEST_F(Shifts, AHalfTimeByWholeNightsHasThePremiumsOfTheNightsWorked)
     }
     EXPECT_EQ(paid[0], paid[1]);
     EXPECT_GT(paid[0][1], 0);
+}
+
+// Two evenings of a week that he is away from without pay; the 11th is a public holiday.
+TEST_F(Shifts, WhoIsCalledInDuringAnAbsenceHasThePremiumsOfTheseHours)
+{
+    const Horaire day{9, 16};
+    hire(59, {day, day, day, day, day}, false);
+    isAbsent("59", "0100", {nov(9), nov(13)}, {});
+    select("59");
+    const Compte away = counted();
+    clocks(11, {18, 21})("59");
+    clocks(12, {21, 23})("59");
+    select("59");
+    EXPECT_EQ(counted(), (Compte{away.dimanches, away.feries + 3, away.nuits + 2, away.repas}));
+}
+
+// Away across the end of November, when he had joined another team: payroll hears of that in
+// December, or believes it for a month.
+TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
+{
+    constexpr int office = 101, untilSunday = 102, withMondays = 103, untilSaturday = 104;
+    const Horaire off, day{9, 16};
+    hire(office, {day, day, day, day, day, off, off}, false);
+    hire(untilSunday, {off, off, day, day, day, day, day}, false);
+    hire(withMondays, {day, off, off, day, day, day, day}, false);
+    hire(untilSaturday, {off, day, day, day, day, day, off}, false);
+    struct Life {
+        QString matricule;
+        int from, to;
+        const char* nature;
+        Periode away;
+        enum { InTime, Late, Unchanged, TakenBack } told;
+    };
+    std::vector<Life> lives;
+    for (const auto& [from, to] : {std::pair(office, untilSunday),
+                                   {untilSunday, office},
+                                   {office, withMondays},
+                                   {untilSaturday, office}}) {
+        for (const char* nature : {"0200", "0100"}) {
+            for (const Periode away :
+                 {Periode{nov(20), nov(41)}, {nov(25), nov(36)}, {nov(17), nov(27)}}) {
+                for (const auto told : {Life::InTime, Life::Late, Life::Unchanged, Life::TakenBack})
+                    lives.push_back(
+                        {QString::number(1000 + lives.size()), from, to, nature, away, told});
+            }
+        }
+    }
+    constexpr int since = 9;
+    for (const Life& life : lives) {
+        hirePaid(life.matricule, 2000);
+        followsThePlanning(life.from)(life.matricule);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(1, 9, 2020));
+            saisie.fiche.FP_Conges_.ResteAPrendre = saisie.fiche.FP_Conges_.AcquisPrecedent = 30;
+        })(life.matricule);
+        if (life.told == Life::InTime)
+            follows(life.to, since)(life.matricule);
+        isAbsent(life.matricule, life.nature, life.away, std::nullopt);
+    }
+    runMonths(1);
+    for (const Life& life : lives) {
+        if (life.told == Life::Late || life.told == Life::TakenBack)
+            follows(life.to, since)(life.matricule);
+    }
+    runMonths(1);
+    for (const Life& life : lives) {
+        if (life.told == Life::TakenBack)
+            follows(life.from, since)(life.matricule);
+    }
+    runMonths(1);
+    const auto paid = [this](const Life& life) {
+        constexpr int leave = 510, withheld = 400, pastPay = 415;
+        const Periode months{nov(1), nov(92)};
+        select(life.matricule);
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), months);
+        return std::pair(paie.rubrique(leave, int(Element::Nombre), months),
+                         paie.rubrique(withheld, int(Element::MontantSalarial), months) -
+                             paie.rubrique(pastPay, int(Element::MontantSalarial), months));
+    };
+    for (std::size_t rank = 0; rank < lives.size(); rank += 2) {
+        const Life& life = lives[rank + 1];
+        const auto [days, amount] = paid(lives[rank]);
+        const auto [daysThen, amountThen] = paid(life);
+        const std::string which = QString("%1 to %2, %3 from %4, %5")
+                                      .arg(life.from)
+                                      .arg(life.to)
+                                      .arg(life.nature)
+                                      .arg(life.away.debut - nov(0))
+                                      .arg(life.told == Life::Late ? "late" : "taken back")
+                                      .toStdString();
+        EXPECT_EQ(daysThen, days) << which;
+        EXPECT_NEAR(amountThen, amount, 0.05) << which;
+    }
+}
+
+// In the week of a public holiday, of which he worked two hours more, or came back for three.
+// Payroll hears of his team a month late, or believes it for a month.
+TEST_F(TeamOfTwoWeeks, HoursThatAreKnownCountByATeamThatIsToldOrTakenBackLate)
+{
+    constexpr int office = 101, withSundays = 102, since = 9;
+    const Horaire off, day{9, 16}, longer{9, 18}, evening{18, 21};
+    hire(office, {day, day, day, day, day, off, off}, false);
+    hire(withSundays, {off, off, day, day, day, day, day}, true);
+    const Geste callOut = clocked({{nov(11), 60 * evening.debut, 60 * evening.fin}}, true);
+    struct Lives {
+        int from, to;
+        std::array<QString, 4> who; // told in time, late, unchanged, taken back
+    };
+    std::vector<Lives> all;
+    int next = 1000;
+    for (const auto& [from, to] : {std::pair(office, withSundays), {withSundays, office}}) {
+        for (const Geste& works : {clocks(11, longer), callOut}) {
+            Lives& lives = all.emplace_back(Lives{from, to, {}});
+            for (QString& him : lives.who) {
+                him = QString::number(next++);
+                hirePaid(him, 2000);
+                followsThePlanning(from)(him);
+                hireDateIs(JourDepuisDate(1, 9, 2020))(him);
+                if (&him == &lives.who[0])
+                    follows(to, since)(him);
+                works(him);
+            }
+        }
+    }
+    runMonths(1);
+    for (const Lives& lives : all) {
+        for (const int late : {1, 3})
+            follows(lives.to, since)(lives.who[late]);
+    }
+    runMonths(1);
+    for (const Lives& lives : all)
+        follows(lives.from, since)(lives.who[3]);
+    runMonths(1);
+    for (const Lives& lives : all) {
+        for (const int late : {1, 3})
+            EXPECT_NEAR(brutDe(lives.who[late], {nov(1), nov(92)}),
+                        brutDe(lives.who[late - 1], {nov(1), nov(92)}), 0.05)
+                << lives.from << (late == 1 ? " late" : " taken back");
+    }
+}
+
+// The 22nd is a Sunday. Two colleagues take each other's week of 35 hours, from its night on: the
+// civil week ends at midnight (article L3121-35).
+TEST_F(Shifts, WhoSwapsAWeekWithANightTeamHasTheOvertimeOfItsSunday)
+{
+    const Horaire off, day{9, 16}, night{21, 4};
+    hire(91, {day, day, day, day, day, off, off}, false);
+    hire(92, {night, night, night, night, off, off, night}, false);
+    for (const int jour : {22, 23, 24, 25, 26})
+        clocks(jour, night)("91");
+    works(27, 0)("91");
+    works(22, 0)("92");
+    for (const int jour : {23, 24, 25, 26, 27})
+        clocks(jour, day)("92");
+    const std::string said = remarksOfAll().toStdString();
+    for (const char* him : {"91", "92"}) {
+        select(him);
+        EXPECT_EQ(value(200, Element::Nombre), 3) << him << said;
+    }
+    // Who comes on a Sunday night more has all of it, before a week as usual or one of leave.
+    for (const char* him : {"93", "94"}) {
+        hire(QString(him).toInt(), {day, day, day, day, day, off, off}, false);
+        clocks(15, night)(him);
+    }
+    isAbsent("94", "0200", {nov(16), nov(20)}, {});
+    calculateAll();
+    for (const char* him : {"93", "94"}) {
+        select(him);
+        EXPECT_EQ(value(107, Element::Nombre), 7) << him; // in the week of a public holiday
+    }
 }
 
 } // namespace
