@@ -28,6 +28,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::HasSubstr;
 
 constexpr int july = 7;
@@ -901,6 +902,30 @@ TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
     leavesOn(JourDepuisDate(13, 3, 2026))("0001");
     closesAloneOn("0001", 0);
     EXPECT_THAT(firstRemarks().toStdString(), Not(HasSubstr("le brut depuis")));
+}
+
+// A bonus of last year counts too (article R1234-4).
+TEST_F(Takeover, ADismissalNamesTheMonthsThatItsIndemnityLacks)
+{
+    company.emplace(2026, 1);
+    importWorkbook("SALARIES",
+                   "Matricule;Nom;Date d'embauche;Date de départ;Motif de départ;"
+                   "Modèle de bulletin;Salaire;Reste à prendre;Congés acquis cette année;"
+                   "Brut depuis le 1er juin\n"
+                   "0001;ROUX;01/03/2019;28/02/2026;LIC;1;2000;10;17,5;14000\n");
+    company->runMonths(1);
+    const auto due = [](const char* amount) {
+        return HasSubstr(QString("la loi donne au moins %1").arg(amount).toStdString());
+    };
+    const auto lacks = [](const char* from) {
+        return HasSubstr(QString("Il manque sa paie du %1 au 31/12/2025").arg(from).toStdString());
+    };
+    EXPECT_THAT(firstRemarks().toStdString(), AllOf(due("3 500,00"), lacks("01/02/2025")));
+    const QString titles = "Matricule;Date;Début du paiement;Constante;Valeur\n";
+    importWorkbook("HC", titles + "0001;30/11/2025;01/02/2025;BRUT;20000\n");
+    EXPECT_THAT(firstRemarks().toStdString(), AllOf(due("3 500,00"), lacks("01/12/2025")));
+    importWorkbook("HC", titles + "0001;31/12/2025;01/12/2025;BRUT;5000\n");
+    EXPECT_THAT(firstRemarks().toStdString(), AllOf(due("3 937,50"), Not(HasSubstr("Il manque"))));
 }
 
 // It comes with the staff list, with its months, or with both, in any order.
