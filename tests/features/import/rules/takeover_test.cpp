@@ -904,6 +904,29 @@ TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
     EXPECT_THAT(firstRemarks().toStdString(), Not(HasSubstr("le brut depuis")));
 }
 
+// Leave counts a stoppage as work (article L3141-5).
+TEST_F(Takeover, TheGrossPayForLeaveHasTheSalaryOfAStoppage)
+{
+    company.emplace(2026, 4);
+    importWorkbook("SALARIES", staffTitles + staffRow(people[0], 10, 26400, 30, 25));
+    const QString month = "0001;%1/2026;%2;%3\n";
+    const auto brings = [&](const char* forLeave) {
+        QString cumuls = cumulTitles;
+        for (const char* day : {"31/01", "28/02", "31/03"}) {
+            const bool isWhole = day != QString("31/03");
+            cumuls += month.arg(day, "BRUT", isWhole ? "2200" : "500") +
+                      month.arg(day, "BRUT_CONGE", isWhole ? "2200" : forLeave);
+        }
+        importWorkbook("HC", cumuls);
+        return firstRemarks().toStdString();
+    };
+    const auto isForgotten = HasSubstr("Son BRUT_CONGE repris de mars 2026 ne compte pas");
+    EXPECT_THAT(brings("500"), Not(isForgotten)) << "he may have been on leave without pay";
+    importWorkbook("AT", "Matricule;Nature;Du;Au;Nombre\n0001;0130;09/03/2026;28/06/2026;\n");
+    EXPECT_THAT(brings("500"), isForgotten);
+    EXPECT_THAT(brings("2200"), Not(isForgotten));
+}
+
 // A bonus of last year counts too (article R1234-4).
 TEST_F(Takeover, ADismissalNamesTheMonthsThatItsIndemnityLacks)
 {
