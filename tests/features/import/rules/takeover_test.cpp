@@ -1173,6 +1173,26 @@ TEST_F(Takeover, WithholdsNothingForDaysThatWereSettledElsewhere)
     }
 }
 
+// The former program had paid them as work.
+TEST_F(Takeover, WithholdsDaysOfBeforeThatCountInItsFirstMonth)
+{
+    const QString titles = "Matricule;Nature;Du;Au;Nombre;Date de validité\n";
+    std::vector<Pay> pays;
+    for (const char* june : {"", "0001;0110;29/06/2026;30/06/2026;;01/07/2026\n"}) {
+        startInJuly({});
+        ASSERT_TRUE(embaucheSalarie(company->files(), {.matricule = "0001",
+                                                       .nom = "ROUX",
+                                                       .salaire = 2200,
+                                                       .date = JourDepuisDate(1, 3, 2021),
+                                                       .impot = 0}));
+        importWorkbook("ABSENCES", titles + june + "0001;0110;01/07/2026;03/07/2026;;\n");
+        firstRemarks();
+        pays.push_back(payOf("0001"));
+    }
+    constexpr double daysOfJuly = 23;
+    EXPECT_NEAR(pays[1]["rubrique 410"] - pays[0]["rubrique 410"], 2 * 2200 / daysOfJuly, 0.01);
+}
+
 // What the annual declarations say of the year.
 TEST_F(Takeover, TheMonthsThatNoPayslipTellsOfAreKnown)
 {
