@@ -800,6 +800,7 @@ TEST_F(Takeover, TheOvertimeOfAContractMayHaveLinesOfItsOwn)
     // Three hours more in each month are what he would have worked, too.
     EXPECT_NEAR(leaveWith({"100;;;;2581,31", "200;20,33;;;432,52"}),
                 together + 6 * (432.52 - 368.69) / 26, 0.02);
+    EXPECT_NEAR(leaveWith({"100;;;;2950", "200;3;;;63,83"}), together + 6 * 63.83 / 26, 0.02);
 }
 
 TEST_F(Takeover, APastBeforeTheHiringIsNamedAsItComes)
