@@ -245,6 +245,16 @@ protected:
             importWorkbook("HC", books.cumuls);
     }
 
+    void startInJulyWithHimAlone()
+    {
+        startInJuly({});
+        ASSERT_TRUE(embaucheSalarie(company->files(), {.matricule = "0001",
+                                                       .nom = "ROUX",
+                                                       .salaire = 2200,
+                                                       .date = JourDepuisDate(1, 3, 2021),
+                                                       .impot = 0}));
+    }
+
     Pay payOf(const char* matricule)
     {
         company->select(matricule);
@@ -1159,12 +1169,7 @@ TEST_F(Takeover, WithholdsNothingForDaysThatWereSettledElsewhere)
         SCOPED_TRACE(absence.whole);
         std::vector<Pay> pays;
         for (const char* row : {absence.july, absence.whole}) {
-            startInJuly({});
-            ASSERT_TRUE(embaucheSalarie(company->files(), {.matricule = "0001",
-                                                           .nom = "ROUX",
-                                                           .salaire = 2200,
-                                                           .date = JourDepuisDate(1, 3, 2021),
-                                                           .impot = 0}));
+            startInJulyWithHimAlone();
             importWorkbook(absence.list, titles + row);
             EXPECT_THAT(firstRemarks().toStdString(), Not(HasSubstr("bsence du")));
             pays.push_back(payOf("0001"));
@@ -1180,12 +1185,7 @@ TEST_F(Takeover, WithholdsDaysOfBeforeThatCountInItsFirstMonth)
     const QString titles = "Matricule;Nature;Du;Au;Nombre;Date de validité\n";
     std::vector<Pay> pays;
     for (const char* june : {"", "0001;0110;29/06/2026;30/06/2026;;01/07/2026\n"}) {
-        startInJuly({});
-        ASSERT_TRUE(embaucheSalarie(company->files(), {.matricule = "0001",
-                                                       .nom = "ROUX",
-                                                       .salaire = 2200,
-                                                       .date = JourDepuisDate(1, 3, 2021),
-                                                       .impot = 0}));
+        startInJulyWithHimAlone();
         importWorkbook("ABSENCES", titles + june + "0001;0110;01/07/2026;03/07/2026;;\n");
         firstRemarks();
         pays.push_back(payOf("0001"));
