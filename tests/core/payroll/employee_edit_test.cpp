@@ -745,6 +745,27 @@ TEST_F(CorrectedEdits, OnlySeasonsAddUpInTheSeniorityOfWhoComesBack)
     EXPECT_EQ(seniority({hired}), first) << "taken back";
 }
 
+// The tax office gave it for some months.
+TEST_F(CorrectedEdits, ATaxRateOfAFormerSeasonIsNamedUntilItIsTypedAgain)
+{
+    const auto isNamed = [this](DayNumber embauche, std::optional<double> rate = {}) {
+        startChange("0001");
+        saisie.changeEmbauche(embauche);
+        if (rate)
+            saisie.valeurs.tauxImpot = typed(*rate);
+        EXPECT_FALSE(saisie.prepare());
+        return saisie.remarque().contains("Son taux d'impôt (5,00 %)");
+    };
+    const DayNumber nextSeason = JourDepuisDate(1, 4, 2026);
+    edit([](SaisieSalarie& saisie) { saisie.changeDepart(january(15)); });
+    edit(isPaid);
+    EXPECT_FALSE(isNamed(nextSeason)) << "he has the default scale";
+    edit([](SaisieSalarie& saisie) { saisie.valeurs.tauxImpot = typed(5); });
+    EXPECT_TRUE(isNamed(nextSeason));
+    EXPECT_FALSE(isNamed(addDays(nextSeason, -1)));
+    EXPECT_FALSE(isNamed(nextSeason, 5)) << "it was given again";
+}
+
 TEST_F(CorrectedEdits, ACorrectedHiringDateKeepsTheSeniorityOfAFormerEmployer)
 {
     const DayNumber before = JourDepuisDate(1, 3, 2015);

@@ -1386,8 +1386,9 @@ TEST_F(PayslipRemarks, AMonthlyPassIsNotPaidForAMonthWithoutJourneys)
     EXPECT_EQ(paid(yearly), (std::array{45.4, 45.4, 45.4}));
     runMonths(1);
     typed(Cumul::HeuresPeriode, 48)(him);
-    EXPECT_THAT(said(), Not(HasSubstr("transport")));
-    EXPECT_EQ(paid(pass), (std::array{45.4, 45.4, 45.4}));
+    isAbsent(absente, "0130", {day(1, 3), day(31, 3)}, std::nullopt);
+    EXPECT_THAT(said(), Not(HasSubstr("transport"))) << "it was told when her leave began";
+    EXPECT_EQ(paid(pass), (std::array{45.4, 0.0, 45.4}));
 }
 
 // Each month of an illness is told in the next one, and its end turns out to be earlier.

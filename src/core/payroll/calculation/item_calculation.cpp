@@ -301,7 +301,8 @@ private:
                 rubrique_.RU_Intitule.text(), formatAmount(passes, contexte_.decimales.montant)));
         if (asked <= *limite_)
             return montant + passes;
-        reportLimit(isPass ? u"CALTRP" : u"CALGAI", asked, *limite_, titleOfLimit());
+        if (!isPass || *limite_ > 0 || !passDejaArrete(contexte_, rubrique_))
+            reportLimit(isPass ? u"CALTRP" : u"CALGAI", asked, *limite_, titleOfLimit());
         return *limite_ - ofEvents + passes;
     }
 

@@ -420,7 +420,7 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     const int fois = estInapteParAccident(fiche) ? 2 : 1;
     return {ArrondiDecimales(contexte.decimales.montant,
                              fois * reference * moisDIndemnite(annees, isRetiring)),
-            sansDoute(paie, payes, salaire, annees)};
+            sansDoute(paie, payes, salaire, annees), last(months)};
 }
 
 double partAuDelaDeLaLoi(ContexteEvaluation& contexte)

@@ -2,6 +2,8 @@
 // R1234-2 and D1237-1 of the labour code).
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
+
 #include <map>
 
 namespace ravo {
@@ -11,6 +13,7 @@ struct ContexteEvaluation;
 struct IndemniteDeDepart {
     double montant = 0;
     bool exacte = false; // his payslips leave no doubt about the salary that it counts
+    Periode annee;       // whose pay it counts
 };
 
 // Of the employee of the context, for the indemnity that his reason gives him.

@@ -68,16 +68,31 @@ bool estSansTrajet(ContexteEvaluation& contexte)
     return isAbsent || estEnCongeToutLeMois(contexte);
 }
 
+namespace {
+
+// By its closed payslips.
+double passPaye(ContexteEvaluation& contexte, const F_RUB& pass, Periode mois)
+{
+    return UTILGA_CumulRubriquePeriode(contexte.fichiers, *contexte.salarie, pass,
+                                       int(Element::MontantSalarial),
+                                       {.periode = mois, .sansBulletinEnCours = true});
+}
+
+} // namespace
+
+bool passDejaArrete(ContexteEvaluation& contexte, const F_RUB& pass)
+{
+    const DayNumber veille = addDays(DonneDebutDeMois(contexte.debutPeriode), -1);
+    return contexte.fiche->FP_Salaire_.DateDeCloture != 0 &&
+           passPaye(contexte, pass, {DonneDebutDeMois(veille), veille}) <= 0;
+}
+
 double passDesMoisPasses(ContexteEvaluation& contexte, const F_RUB& pass, double prix)
 {
     const Periode tard = joursApprisTard(contexte);
     if (tard.debut == 0)
         return 0;
-    const auto paye = [&](Periode mois) {
-        return UTILGA_CumulRubriquePeriode(contexte.fichiers, *contexte.salarie, pass,
-                                           int(Element::MontantSalarial),
-                                           {.periode = mois, .sansBulletinEnCours = true});
-    };
+    const auto paye = [&](Periode mois) { return passPaye(contexte, pass, mois); };
     double ecart = 0;
     for (DayNumber debut = DonneDebutDeMois(tard.debut); debut <= tard.fin;
          debut = addDays(DonneFinDeMois(debut), 1)) {

@@ -19,6 +19,9 @@ bool estSansTrajet(ContexteEvaluation& contexte);
 // 0, or lack for those that have some after all. `prix` is what it is now.
 double passDesMoisPasses(ContexteEvaluation& contexte, const F_RUB& pass, double prix);
 
+// Whether his last month had none either: he was told of it then.
+bool passDejaArrete(ContexteEvaluation& contexte, const F_RUB& pass);
+
 // The first day of the month whose leave the payslip pays, or of his last one. After three months
 // without any work, as those of a maternity, it is the month after the last one that he worked:
 // only that and those before it tell what a day of work brings him beside his salary.

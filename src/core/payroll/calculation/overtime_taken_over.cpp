@@ -17,15 +17,38 @@
 namespace ravo {
 namespace {
 
+struct HeuresSup {
+    int rubrique;
+    double prix; // in hours of salary
+};
+constexpr HeuresSup heuresSup[] = {
+    {Rubrique::HeuresSup10, 1.1}, {Rubrique::HeuresSup25, 1.25}, {Rubrique::HeuresSup50, 1.5}};
+
+// Whether its salary is that of more hours than the legal ones, by the price of an hour of its
+// overtime: then all of this is beyond the contract. Bonuses may raise that price a little.
+bool estDansLeSalaire(const BulletinPaye& bulletin, double legales, double parMois)
+{
+    const LignePayee* salaire = bulletin.ligne(Rubrique::SalaireDeBase);
+    return salaire && std::ranges::any_of(heuresSup, [&](const HeuresSup& each) {
+               const LignePayee* ligne = bulletin.ligne(each.rubrique);
+               const double heures = ligne ? ligne->colonne(int(Element::Nombre)) : 0;
+               return heures > 0 &&
+                      salaire->colonne(int(Element::MontantSalarial)) * heures * each.prix >
+                          ligne->colonne(int(Element::MontantSalarial)) * (legales + parMois / 4);
+           });
+}
+
 // Other overtime may be on the same lines, and a payslip may stand for several months.
-double partDuContrat(const BulletinPaye& bulletin, double parMois)
+double partDuContrat(const BulletinPaye& bulletin, double legales, double parMois)
 {
     const F_HAFF& paye = bulletin.affectation;
-    double duContrat =
-        parMois * std::max(1.0, std::round(moisDe({{paye.HA_DebutPaiement, paye.HA_FinPaiement}})));
+    const double mois =
+        std::max(1.0, std::round(moisDe({{paye.HA_DebutPaiement, paye.HA_FinPaiement}})));
+    if (estDansLeSalaire(bulletin, mois * legales, mois * parMois))
+        return 0;
+    double duContrat = mois * parMois;
     double montant = 0;
-    for (const int rubrique :
-         {Rubrique::HeuresSup10, Rubrique::HeuresSup25, Rubrique::HeuresSup50}) {
+    for (const auto& [rubrique, prix] : heuresSup) {
         const LignePayee* ligne = bulletin.ligne(rubrique);
         const double heures = ligne ? ligne->colonne(int(Element::Nombre)) : 0;
         if (heures <= 0)
@@ -48,7 +71,8 @@ double heuresSupParMois(ContexteEvaluation& contexte)
 double heuresSupDuContratReprises(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
 {
     return isRepris(bulletin.affectation)
-               ? partDuContrat(bulletin, std::max(0.0, heuresSupParMois(contexte)))
+               ? partDuContrat(bulletin, valueOrZero(contexte, "H_LEGALES"),
+                               std::max(0.0, heuresSupParMois(contexte)))
                : 0;
 }
 

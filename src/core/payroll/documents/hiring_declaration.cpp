@@ -244,6 +244,7 @@ void DeclarationEmbauche::declareContract()
     Zones& zones = image.EM_;
     zones.DUE_DatePrevisibleEmbauche = fiche.FP_Societe_.DateDEmbauche;
     zones.DUE_EffEtab_AvantLEmbauche = effectifAvantEmbauche();
+    zones.DUE_1erSalarieEtab = embauchesAvantLui().empty();
     zones.DUE_Devise = 1;
     if (contrat.FinPeriodeEssai != 0)
         zones.DUE_DureePeriodeDEssai =
@@ -277,8 +278,9 @@ void DeclarationEmbauche::declareContract()
     }
 }
 
-// Those of his establishment who are there that day, and whom their contract and function count.
-int DeclarationEmbauche::effectifAvantEmbauche() const
+// Whoever was hired in his establishment before that day, and whom his contract and function count,
+// as he was on its eve. He may have had a former stay himself.
+std::vector<F_RENSSAL> DeclarationEmbauche::embauchesAvantLui() const
 {
     QSet<QString> counted;
     QSet<QString> excluded;
@@ -291,20 +293,27 @@ int DeclarationEmbauche::effectifAvantEmbauche() const
     }
     const DayNumber hiring = image.EM_.DUE_DatePrevisibleEmbauche;
     const auto personnel = openFile<F_RENSSAL>();
-    int count = 0;
+    std::vector<F_RENSSAL> before;
     for (const F_SAL& colleague : records(openFile<F_SAL>(), 1)) {
-        if (colleague.SA_Matricule == dossier.salarie().SA_Matricule)
-            continue;
         PrepareCleFichePersonnel(personnel, colleague.SA_No_Salarie);
         if (!found(SCHERCHER(personnel, 1)))
             continue;
         const F_RENSSAL then = ficheAuJour(*personnel, addDays(hiring, -1));
-        count += then.FP_Societe_.DateDEmbauche != 0 && estPresent(then.FP_Societe_, hiring) &&
-                 then.FP_Etab_.Code == dossier.etablissement().ET_Code &&
-                 counted.contains(natureDuContrat(then)) &&
-                 !excluded.contains(then.FP_CodeFctEntreprise);
+        if (then.FP_Societe_.DateDEmbauche != 0 &&
+            then.FP_Etab_.Code == dossier.etablissement().ET_Code &&
+            counted.contains(natureDuContrat(then)) &&
+            !excluded.contains(then.FP_CodeFctEntreprise))
+            before.push_back(then);
     }
-    return count;
+    return before;
+}
+
+int DeclarationEmbauche::effectifAvantEmbauche() const
+{
+    const DayNumber hiring = image.EM_.DUE_DatePrevisibleEmbauche;
+    return int(std::ranges::count_if(embauchesAvantLui(), [=](const F_RENSSAL& then) {
+        return estPresent(then.FP_Societe_, hiring);
+    }));
 }
 
 double DeclarationEmbauche::heuresDuContrat() const

@@ -39,6 +39,7 @@ public:
     int effectifAvantEmbauche() const;
 
 private:
+    std::vector<F_RENSSAL> embauchesAvantLui() const;
     void declareEmployer();
     void declareEmployee();
     void declareContract();

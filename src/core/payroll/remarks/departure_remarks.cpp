@@ -19,6 +19,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -97,6 +98,18 @@ void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RU
                  csg ? csg->RU_Intitule.text() : QString::number(Rubrique::CsgIndemnite));
 }
 
+// The months of the year that it counts, whose pay nobody brought from the former program: a bonus
+// of theirs would raise it.
+QString paieQuiManque(const F_RENSSAL& fiche, const Periode& annee)
+{
+    Periode sans = joursSansBulletin(fiche, annee);
+    if (const auto oublies = moisOublies(fiche, annee); !oublies.empty())
+        sans = {oublies.front(), DonneFinDeMois(oublies.back())};
+    return sans.debut > sans.fin
+               ? QString()
+               : programText(u"CALINP").arg(FormateDate(sans.debut), FormateDate(sans.fin));
+}
+
 } // namespace
 
 // The indemnity that the law gives him is typed, and may be forgotten, or too low. A later payslip
@@ -133,6 +146,8 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
     }
     const int decimals = contexte.decimales.montant;
     const IndemniteDeDepart minimum = indemniteDeLaLoi(contexte);
+    const QString manque = paieQuiManque(fiche, minimum.annee);
+    const QString suite = manque.isEmpty() ? manque : ". " + manque;
     if (payee == 0) {
         QString remark = programText(u"CALIND").arg(
             tableTitle(TypeTable::MotifDepart, fiche.FP_Societe_.MotifDepart),
@@ -146,12 +161,14 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
                 preavis->RU_Intitule.text());
         else if (minimum.montant > 0)
             remark += programText(u"CALINL").arg(montant);
-        bulletin.remarques << remark;
+        bulletin.remarques << remark + (minimum.montant > 0 ? suite : QString());
         return;
     }
     if (payee < minimum.montant * negligible)
-        bulletin.say(u"CALINM", rubrique->RU_Intitule.text(), formatAmount(payee, decimals),
-                     formatAmount(minimum.montant, decimals));
+        bulletin.remarques << programText(u"CALINM").arg(rubrique->RU_Intitule.text(),
+                                                         formatAmount(payee, decimals),
+                                                         formatAmount(minimum.montant, decimals)) +
+                                  suite;
     else if (due == Rubrique::RuptureConventionnelle)
         remarkIndemnityAboveTheLegalOne(bulletin, *rubrique, minimum);
 }
@@ -166,7 +183,8 @@ MinimumDuDepart minimumDuDepart(FileOwner& fichiers, Periode periode)
     const int due = indemniteLegale(fiche);
     if (due == 0 || !estSonDernierBulletin(fiche, periode.fin) || estMandataire(bulletin))
         return {};
-    return {due, indemniteDeLaLoi(contexte).montant};
+    const IndemniteDeDepart minimum = indemniteDeLaLoi(contexte);
+    return {due, minimum.montant, paieQuiManque(fiche, minimum.annee)};
 }
 
 namespace {

@@ -18,6 +18,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/history_sums.h"
 #include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
@@ -284,6 +285,40 @@ DayNumber compteTropDeBrutConges(ContexteEvaluation& contexte, DayNumber mois)
                : DayNumber(0);
 }
 
+bool aUnArret(const ContexteEvaluation& contexte, const Periode& mois)
+{
+    return std::ranges::any_of(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                     contexte.salarie->SA_No_Salarie, mois),
+                               [&](const F_GHRSAL& e) {
+                                   const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+                                   return nature && nature->NE_ArretsDeTravail && !isCancelled(e);
+                               });
+}
+
+// Leave counts a stoppage as work (article L3141-5), also what its month has not paid. The first
+// month whose gross pay for leave is what was paid; 0 for none.
+DayNumber oublieLeSalaireDUnArret(ContexteEvaluation& contexte, DayNumber mois)
+{
+    constexpr double aEuro = 1;
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
+    const Periode avant{debutAnneeConges(contexte, addDays(mois, -1)), addDays(mois, -1)};
+    if (!aUnArret(contexte, avant))
+        return 0;
+    HistoriqueDePaie paie;
+    paie.read(*contexte.salarie, avant);
+    for (const BulletinPaye& bulletin : paie.bulletins()) {
+        const F_HAFF& paye = bulletin.affectation;
+        const auto brut = bulletin.cumuls.find(Cumul::Brut);
+        const auto conges = bulletin.cumuls.find(Cumul::BrutConges);
+        if (isRepris(paye) && !estUnTotal(paye) && brut != bulletin.cumuls.end() &&
+            conges != bulletin.cumuls.end() && brut->second < salaire - aEuro &&
+            conges->second < brut->second + aEuro &&
+            aUnArret(contexte, {DonneDebutDeMois(paye.HA_Date), paye.HA_Date}))
+            return paye.HA_Date;
+    }
+    return 0;
+}
+
 bool isSansConges(const F_RENSSAL& fiche)
 {
     const auto& conges = fiche.FP_Conges_;
@@ -406,6 +441,11 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte, Reprise reprise)
         faults << programText(u"CALMOR").arg(oublies.join(", "));
     if (const DayNumber conges = compteTropDeBrutConges(contexte, mois.debut))
         faults << programText(u"CALBCT").arg(FormateDate(conges));
+    if (const DayNumber arret = reprise == Reprise::Faite
+                                    ? oublieLeSalaireDUnArret(contexte, mois.debut)
+                                    : DayNumber(0))
+        faults << programText(u"CALBCA").arg(
+            QLocale(QLocale::French).toString(toQDate(arret), u"MMMM yyyy"));
     const Byte etat = contexte.fiche->FP_Salaire_.EtaPaie;
     const auto ouvert = firstBulletin(contexte, mois.debut, isRepris);
     if (ouvert && ouvert->HA_Date <= mois.fin && etat != EtatPaie::Parti &&
@@ -422,15 +462,6 @@ DayNumber maintienSansArret(ContexteEvaluation& contexte)
         return 0;
     constexpr int months = 12;
     const int salarie = contexte.fiche->SA_No_Salarie;
-    const auto isTold = [&](DayNumber bulletin) {
-        const Periode mois{DonneDebutDeMois(bulletin), bulletin};
-        return std::ranges::any_of(
-            evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), salarie, mois),
-            [&](const F_GHRSAL& e) {
-                const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-                return nature && nature->NE_ArretsDeTravail && !isCancelled(e);
-            });
-    };
     DayNumber dernier = 0;
     const auto lignes = contexte.donnees->file<F_HBNS>();
     PrepareCleHistoRubrique(*lignes, salarie, maintien->RU_Rubrique,
@@ -438,7 +469,8 @@ DayNumber maintienSansArret(ContexteEvaluation& contexte)
     for (const F_HBNS& ligne : recordsOf(lignes, 1, &F_HBNS::SA_No_Salarie, &F_HBNS::HB_Rubrique)) {
         if (!isBefore(ligne.HB_Date, ici))
             break;
-        if (ligne.HB_Montant > 0 && !isTold(ligne.HB_Date))
+        if (ligne.HB_Montant > 0 &&
+            !aUnArret(contexte, {DonneDebutDeMois(ligne.HB_Date), ligne.HB_Date}))
             dernier = ligne.HB_Date;
     }
     return dernier;

@@ -22,6 +22,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
 struct MinimumDuDepart {
     int rubrique = 0;
     double montant = 0;
+    QString sansPaie; // a sentence on the months that it can't count; empty if it has them all
 };
 MinimumDuDepart minimumDuDepart(FileOwner& fichiers, Periode periode);
 

@@ -1,8 +1,13 @@
 #include "core/payroll/staff/doubtful_values.h"
 
+#include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/records/F_CUMSAL.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/dated_figures.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
 
 namespace ravo {
@@ -44,6 +49,18 @@ QStringList valeursDouteuses(const ValeursDuContrat& valeurs, int typeSalaire)
         doutes << programText(u"RAP977").arg(formatAmount(salaire), formatAmount(heures),
                                              formatAmount(salaire / heures), formatAmount(duMois));
     return doutes;
+}
+
+QStringList tauxDImpotDAvant(Class_CumulSalarie& cumuls, const F_RENSSAL& lue, DayNumber embauche)
+{
+    constexpr int monthsOfARate = 2;
+    const DayNumber depart = lue.FP_Societe_.DateDepart;
+    const F_CUMSAL* cumul = CSAL_X_Lire_Cum_sal(cumuls, Cumul::TauxImpot);
+    const Operand taux = cumul ? cumul->VB_.ElementCum : Operand();
+    const bool isHis = taux.isTyped() && taux.value() >= 0;
+    if (!isHis || depart == 0 || embauche <= AjouteMois(DonneFinDeMois(depart), monthsOfARate))
+        return {};
+    return {programText(u"SAITAU").arg(formatAmount(taux.value()), FormateDate(depart))};
 }
 
 } // namespace ravo

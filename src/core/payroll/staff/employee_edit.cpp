@@ -298,6 +298,8 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
             saisiesGardees_ << rubrique.RU_Intitule.text();
     }
     aSavoir_ = valeursDouteuses(valeurs, fiche.FP_Salaire_.Type);
+    if (!creation_ && !valeurs.tauxImpot.isEntered())
+        aSavoir_ << tauxDImpotDAvant(cumuls, lue, embauche);
     if (!creation_ && estDAvantLaReprise(lue, fiche))
         aSavoir_ << programText(u"SAIREP").arg(FormateDate(embauche),
                                                FormateDate(fiche.FP_Societe_.DateDepart));

@@ -173,6 +173,7 @@ protected:
         DossierSalarie dossier(*files().file<F_SAL>());
         DeclarationEmbauche declaration(dossier);
         declaration.compute(true);
+        EXPECT_EQ(declaration.image.EM_.DUE_1erSalarieEtab, matricule == "0001");
         return declaration.image.EM_.DUE_EffEtab_AvantLEmbauche;
     }
 };
@@ -238,6 +239,7 @@ TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
     *sites = other;
     ASSERT_TRUE(written(SCREER(sites)));
     hirePaid("0001", 3000);
+    EXPECT_EQ(colleaguesBefore("0001"), 0);
     runMonths(1);
     hirePaid("0002", 2000);
     hireDateIs(JourDepuisDate(16, 2, 2026))("0002");

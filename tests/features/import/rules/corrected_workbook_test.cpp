@@ -793,6 +793,24 @@ TEST_F(CorrectedWorkbook, ARaiseThatWasPaidIsCorrectedByTheNextList)
     expectOwed("-30,06");
 }
 
+// The first month that a company is paid here keeps no former salary.
+TEST_F(CorrectedWorkbook, ARaiseOfTheFirstMonthIsCorrectedByTheNextList)
+{
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    hireDateIs(JourDepuisDate(1, 9, 2022))("0001");
+    const auto owed = [this](const char* salary) {
+        importWorkbook("SALARIES", QString("Matricule;Salaire;Entrée dans le poste\n"
+                                           "0001;%1;01/01/2026\n")
+                                       .arg(salary));
+        return remarksOfAll().toStdString();
+    };
+    EXPECT_THAT(owed("2600"), Not(HasSubstr("Rappel de salaire")));
+    runMonths(1);
+    EXPECT_THAT(owed("2500"), HasSubstr("tapez -100,00 sur « Rappel de salaire »"));
+    EXPECT_THAT(owed("2700"), HasSubstr("tapez 100,00 sur « Rappel de salaire »"));
+    EXPECT_THAT(owed("2600"), Not(HasSubstr("Rappel de salaire")));
+}
+
 // Agreements may be signed late, when somebody has been promoted or has left since.
 TEST_F(CorrectedWorkbook, ARaiseOfFormerDaysCountsUntilWhatCameSince)
 {

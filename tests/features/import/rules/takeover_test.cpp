@@ -28,6 +28,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::HasSubstr;
 
 constexpr int july = 7;
@@ -242,6 +243,16 @@ protected:
             importWorkbook("HR", books.items);
         if (!books.cumuls.isEmpty())
             importWorkbook("HC", books.cumuls);
+    }
+
+    void startInJulyWithHimAlone()
+    {
+        startInJuly({});
+        ASSERT_TRUE(embaucheSalarie(company->files(), {.matricule = "0001",
+                                                       .nom = "ROUX",
+                                                       .salaire = 2200,
+                                                       .date = JourDepuisDate(1, 3, 2021),
+                                                       .impot = 0}));
     }
 
     Pay payOf(const char* matricule)
@@ -799,6 +810,7 @@ TEST_F(Takeover, TheOvertimeOfAContractMayHaveLinesOfItsOwn)
     // Three hours more in each month are what he would have worked, too.
     EXPECT_NEAR(leaveWith({"100;;;;2581,31", "200;20,33;;;432,52"}),
                 together + 6 * (432.52 - 368.69) / 26, 0.02);
+    EXPECT_NEAR(leaveWith({"100;;;;2950", "200;3;;;63,83"}), together + 6 * 63.83 / 26, 0.02);
 }
 
 TEST_F(Takeover, APastBeforeTheHiringIsNamedAsItComes)
@@ -901,6 +913,53 @@ TEST_F(Takeover, EvenJanuaryNeedsWhatLastYearHasEarned)
     leavesOn(JourDepuisDate(13, 3, 2026))("0001");
     closesAloneOn("0001", 0);
     EXPECT_THAT(firstRemarks().toStdString(), Not(HasSubstr("le brut depuis")));
+}
+
+// Leave counts a stoppage as work (article L3141-5).
+TEST_F(Takeover, TheGrossPayForLeaveHasTheSalaryOfAStoppage)
+{
+    company.emplace(2026, 4);
+    importWorkbook("SALARIES", staffTitles + staffRow(people[0], 10, 26400, 30, 25));
+    const QString month = "0001;%1/2026;%2;%3\n";
+    const auto brings = [&](const char* forLeave) {
+        QString cumuls = cumulTitles;
+        for (const char* day : {"31/01", "28/02", "31/03"}) {
+            const bool isWhole = day != QString("31/03");
+            cumuls += month.arg(day, "BRUT", isWhole ? "2200" : "500") +
+                      month.arg(day, "BRUT_CONGE", isWhole ? "2200" : forLeave);
+        }
+        importWorkbook("HC", cumuls);
+        return firstRemarks().toStdString();
+    };
+    const auto isForgotten = HasSubstr("Son BRUT_CONGE repris de mars 2026 ne compte pas");
+    EXPECT_THAT(brings("500"), Not(isForgotten)) << "he may have been on leave without pay";
+    importWorkbook("AT", "Matricule;Nature;Du;Au;Nombre\n0001;0130;09/03/2026;28/06/2026;\n");
+    EXPECT_THAT(brings("500"), isForgotten);
+    EXPECT_THAT(brings("2200"), Not(isForgotten));
+}
+
+// A bonus of last year counts too (article R1234-4).
+TEST_F(Takeover, ADismissalNamesTheMonthsThatItsIndemnityLacks)
+{
+    company.emplace(2026, 1);
+    importWorkbook("SALARIES",
+                   "Matricule;Nom;Date d'embauche;Date de départ;Motif de départ;"
+                   "Modèle de bulletin;Salaire;Reste à prendre;Congés acquis cette année;"
+                   "Brut depuis le 1er juin\n"
+                   "0001;ROUX;01/03/2019;28/02/2026;LIC;1;2000;10;17,5;14000\n");
+    company->runMonths(1);
+    const auto due = [](const char* amount) {
+        return HasSubstr(QString("la loi donne au moins %1").arg(amount).toStdString());
+    };
+    const auto lacks = [](const char* from) {
+        return HasSubstr(QString("Il manque sa paie du %1 au 31/12/2025").arg(from).toStdString());
+    };
+    EXPECT_THAT(firstRemarks().toStdString(), AllOf(due("3 500,00"), lacks("01/02/2025")));
+    const QString titles = "Matricule;Date;Début du paiement;Constante;Valeur\n";
+    importWorkbook("HC", titles + "0001;30/11/2025;01/02/2025;BRUT;20000\n");
+    EXPECT_THAT(firstRemarks().toStdString(), AllOf(due("3 500,00"), lacks("01/12/2025")));
+    importWorkbook("HC", titles + "0001;31/12/2025;01/12/2025;BRUT;5000\n");
+    EXPECT_THAT(firstRemarks().toStdString(), AllOf(due("3 937,50"), Not(HasSubstr("Il manque"))));
 }
 
 // It comes with the staff list, with its months, or with both, in any order.
@@ -1110,12 +1169,7 @@ TEST_F(Takeover, WithholdsNothingForDaysThatWereSettledElsewhere)
         SCOPED_TRACE(absence.whole);
         std::vector<Pay> pays;
         for (const char* row : {absence.july, absence.whole}) {
-            startInJuly({});
-            ASSERT_TRUE(embaucheSalarie(company->files(), {.matricule = "0001",
-                                                           .nom = "ROUX",
-                                                           .salaire = 2200,
-                                                           .date = JourDepuisDate(1, 3, 2021),
-                                                           .impot = 0}));
+            startInJulyWithHimAlone();
             importWorkbook(absence.list, titles + row);
             EXPECT_THAT(firstRemarks().toStdString(), Not(HasSubstr("bsence du")));
             pays.push_back(payOf("0001"));
@@ -1123,6 +1177,21 @@ TEST_F(Takeover, WithholdsNothingForDaysThatWereSettledElsewhere)
         EXPECT_GT(pays[0].size(), 5);
         EXPECT_EQ(pays[1], pays[0]);
     }
+}
+
+// The former program had paid them as work.
+TEST_F(Takeover, WithholdsDaysOfBeforeThatCountInItsFirstMonth)
+{
+    const QString titles = "Matricule;Nature;Du;Au;Nombre;Date de validité\n";
+    std::vector<Pay> pays;
+    for (const char* june : {"", "0001;0110;29/06/2026;30/06/2026;;01/07/2026\n"}) {
+        startInJulyWithHimAlone();
+        importWorkbook("ABSENCES", titles + june + "0001;0110;01/07/2026;03/07/2026;;\n");
+        firstRemarks();
+        pays.push_back(payOf("0001"));
+    }
+    constexpr double daysOfJuly = 23;
+    EXPECT_NEAR(pays[1]["rubrique 410"] - pays[0]["rubrique 410"], 2 * 2200 / daysOfJuly, 0.01);
 }
 
 // What the annual declarations say of the year.

@@ -236,11 +236,11 @@ std::size_t AssistantDepart::firstQuestion() const
 void AssistantDepart::nameLegalMinimum()
 {
     BulletinEnSaisie& bulletin = questionnaire_.bulletin;
-    const auto [rubrique, montant] =
+    const auto [rubrique, montant, sansPaie] =
         minimumDuDepart(bulletin, {bulletin.entete.debut, bulletin.entete.fin});
     for (LigneReponse& ligne : questionnaire_.reponses.lignes) {
         if (rubrique != 0 && montant > 0 && ligne.rubriqueLiee() == rubrique)
-            ligne.precision = programText(u"SAILOI").arg(formatAmount(montant));
+            ligne.precision = programText(u"SAILOI").arg(formatAmount(montant)) + ' ' + sansPaie;
     }
 }
 

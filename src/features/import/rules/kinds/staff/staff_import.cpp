@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
@@ -407,7 +408,9 @@ DayNumber ImportSalaries::debutDuSalaireCorrige(const SuiviSituation& situation)
         return 0;
     const DayNumber change =
         HST_ChercheALaDate(owner_, TypeHistorique::Salaire, lue, DateSansFin - 1);
-    const bool isHis = poste == embauche ? change <= embauche : change == addDays(poste, -1);
+    // A raise of the company's first month has kept no former salary.
+    const bool isFirst = poste == embauche || poste == premierMoisPaye();
+    const bool isHis = isFirst ? change <= embauche : change == addDays(poste, -1);
     return isHis || lue.FP_SalaireRevuDepuis == poste ? poste : DayNumber(0);
 }
 
