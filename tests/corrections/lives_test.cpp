@@ -513,6 +513,37 @@ Recit raisedBeforeHisEnd(DayNumber depuis, std::optional<double> rappel = {},
     return recit;
 }
 
+// He resigns in the middle of August, of which he has worked no day. His leave has the price of its
+// tenth.
+Recit leavesWithinLeave(int told, DayNumber end = day(14, 8))
+{
+    constexpr int august = 8;
+    const DayNumber depart = day(14, august);
+    Recit recit{{1, hired(day(1, 1))},
+                {1, edited([](SaisieSalarie& saisie) {
+                     auto& conges = saisie.fiche.FP_Conges_;
+                     conges.AcquisPrecedent = 30;
+                     conges.ResteAPrendre = 45;
+                     conges.CumulsBrutPrecedent = 36000;
+                 })},
+                {august, awayAsPlanned("0200", {day(3, august), end})},
+                {told, leavesOn(depart)}};
+    if (end > depart)
+        recit.push_back({told, leaveGivenBack({day(17, august), end}, 6)});
+    if (told > august)
+        std::ranges::copy(Recit{{told, furtherPayslip(true)}, {told + 1, furtherPayslip(false)}},
+                          std::back_inserter(recit));
+    return recit;
+}
+
+// The last payslip of a departure has paid the long day of its week. He stayed after all.
+Recit staysAfterALongDay(Recit recit)
+{
+    constexpr int start = 8 * 60, end = 18 * 60;
+    recit.insert(recit.begin(), {{2, hired(day(2, 2))}, {4, clocked({{day(27, 4), start, end}})}});
+    return recit;
+}
+
 // Once he has left the payroll.
 Recit isOwedABonusLater(Recit recit)
 {
@@ -1538,6 +1569,19 @@ const std::vector<Vie>& lives()
          apprentice(
              900,
              {{6, leavesOn(day(20, 5))}, {6, furtherPayslip(true)}, {7, furtherPayslip(false)}})},
+        {"a departure within a leave, on time or late", leavesWithinLeave(8),
+         leavesWithinLeave(9, day(22, 8))},
+        {"one on the last day of a leave, on time or late", leavesWithinLeave(8),
+         leavesWithinLeave(9)},
+        {"a long day in the week of a departure that is taken back", staysAfterALongDay({}),
+         staysAfterALongDay({{4, leavesOn(day(30, 4))}, {5, leavesOn(0)}}), "a changé", 1, true},
+        {"the same of a fixed term that is prolonged",
+         staysAfterALongDay({{4, fixedTermUntil(day(30, 6))}, {6, leavesOn(day(30, 6), "FIN")}}),
+         staysAfterALongDay({{4, fixedTermUntil(day(30, 4))},
+                             {4, leavesOn(day(30, 4), "FIN")},
+                             {5, leavesOn(0)},
+                             {5, fixedTermUntil(day(30, 6))},
+                             {6, leavesOn(day(30, 6), "FIN")}})},
         {"a clocked season that ends before a public holiday, on time or late",
          clockedSeason({.left = day(2, 4)}), clockedSeason({.told = 5, .left = day(2, 4)})},
     };

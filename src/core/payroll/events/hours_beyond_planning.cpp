@@ -91,7 +91,9 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte,
     };
     AuDelaDuPlanning heures;
     count(heures.siennes, semaines, PostesConnus::Aujourdhui, 1);
-    if (isFurther)
+    // The last payslip of a departure that is put off, or taken back, has settled its week.
+    const DayNumber annule = isFurther ? DayNumber(0) : departAnnule(*contexte.fiche);
+    if (isFurther || (annule >= semaines.debut && annule < jours.debut))
         count(heures.siennes, semaines, PostesConnus::QuandPayes, -1);
     for (const Periode& semaine : corrigees) {
         if (semaine.fin >= semaines.debut || etaitUnAncienSejourALHeure(contexte, semaine))

@@ -243,7 +243,7 @@ struct MoisCorrige {
 std::vector<MoisCorrige> moisCorriges(ContexteEvaluation& contexte, DayNumber ouvert)
 {
     std::vector<MoisCorrige> corriges;
-    const Periode tard = joursApprisTard(contexte);
+    const Periode tard = joursDesCongesAppris(contexte);
     for (DayNumber debut = tard.debut == 0 ? ouvert : DonneDebutDeMois(tard.debut); debut < ouvert;
          debut = AjouteMois(debut, 1)) {
         const Periode mois{debut, DonneFinDeMois(debut)};
@@ -393,13 +393,10 @@ std::optional<double> indemniteDesCongesCorriges(ContexteEvaluation& contexte, d
     // worked on none of its days.
     const auto aDesConges = [](const MoisCorrige& mois) { return !mois.apres.empty(); };
     const bool estSolde = depart != 0 && depart <= contexte.finPeriode && !soldeSonDepart(contexte);
-    const auto estPlanifie = [&] {
-        return std::ranges::count_if(corriges, aDesConges) < 2 &&
-               retenueDesMoisSansTravail(contexte) == 0;
-    };
+    const auto aTravaille = [&] { return retenueDesMoisSansTravail(contexte) == 0; };
     if (std::abs(datees - jours) > negligible || // somebody typed some
-        ((estSolde || apprendSonDepart(contexte)) && payes > negligible) ||
-        (estSolde && estPlanifie()))
+        ((estSolde || apprendSonDepart(contexte)) && payes > negligible && aTravaille()) ||
+        (estSolde && std::ranges::count_if(corriges, aDesConges) < 2 && aTravaille()))
         return std::nullopt;
     const Periode clos{corriges.front().jours.debut, corriges.back().jours.fin};
     HistoriqueDePaie paie;
@@ -452,6 +449,16 @@ bool apprendSonDepart(ContexteEvaluation& contexte)
 {
     return soldeSonDepart(contexte) &&
            contexte.fiche->FP_Societe_.DateDepart < contexte.debutPeriode;
+}
+
+Periode joursDesCongesAppris(ContexteEvaluation& contexte)
+{
+    const Periode jours = joursApprisTard(contexte);
+    if (!apprendSonDepart(contexte))
+        return jours;
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    return jours.debut == 0 ? Periode{depart, depart}
+                            : Periode{std::min(jours.debut, depart), std::max(jours.fin, depart)};
 }
 
 DayNumber moisDesCongesPrisAvant(ContexteEvaluation& contexte)

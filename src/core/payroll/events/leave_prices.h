@@ -30,6 +30,9 @@ double salaireDesCongesDeplaces(ContexteEvaluation& contexte);
 bool soldeSonDepart(ContexteEvaluation& contexte);
 // The same, before the days of the payslip.
 bool apprendSonDepart(ContexteEvaluation& contexte);
+// The days of closed months that the payslip learns, his last one too: the leave of their month may
+// have another price now.
+Periode joursDesCongesAppris(ContexteEvaluation& contexte);
 // The first day of the month of the leave that the payslip pays, once all of it was learnt late;
 // otherwise 0.
 DayNumber moisDesCongesPrisAvant(ContexteEvaluation& contexte);

@@ -10,12 +10,15 @@
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -85,6 +88,10 @@ std::optional<double> ecartSansTravail(ContexteEvaluation& contexte,
 std::optional<double> retenueSansTravail(ContexteEvaluation& contexte, Periode mois,
                                          PostesConnus connus)
 {
+    // A month was paid by the dates of his stay that were known by then.
+    const bool avant = connus == PostesConnus::QuandPayes;
+    F_RENSSAL fiche = avant ? avecLeSejourConnu(contexte) : *contexte.fiche;
+    const QScopedValueRollback known(contexte.fiche, avant ? &fiche : contexte.fiche);
     const std::optional<SansTravail> heures = joursSansTravail(contexte, mois, connus);
     return heures ? std::optional(salaireDuMois(contratConvenu(contexte, mois.fin)) *
                                   heures->conges / heuresDuMois(contexte, mois.fin))
@@ -108,9 +115,12 @@ double congesSansPaie(ContexteEvaluation& contexte)
 
 double retenueDesMoisSansTravail(ContexteEvaluation& contexte)
 {
-    const Periode tard = joursApprisTard(contexte);
+    const Periode tard = joursDesCongesAppris(contexte);
     const double joursDuMois = tard.debut == 0 ? 0 : valueOrZero(contexte, "JOURSMOIS");
-    if (joursDuMois <= 0 || apprendSonDepart(contexte) || heuresTapees(contexte))
+    if (joursDuMois <= 0 || heuresTapees(contexte))
+        return 0;
+    // Nothing keeps the tenth of a leave year that is over: its days keep the price that they had.
+    if (apprendSonDepart(contexte) && tard.debut < debutAnneeConges(contexte, contexte.finPeriode))
         return 0;
     double ecart = 0;
     for (DayNumber debut = DonneDebutDeMois(tard.debut); debut <= tard.fin;

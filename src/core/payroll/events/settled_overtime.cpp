@@ -1,11 +1,13 @@
 #include "core/payroll/events/settled_overtime.h"
 
 #include "core/datamodel/employee/paid_days.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
@@ -191,6 +193,18 @@ DayNumber embaucheReportee(const F_RENSSAL& fiche)
         return 0;
     const std::optional<Periode> connu = sejourConnu(fiche);
     return connu && connu->debut < embauche ? embauche : DayNumber(0);
+}
+
+DayNumber departAnnule(const F_RENSSAL& fiche)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    if (depart == 0 && !(fiche.FP_Salaire_.Clot & IndicateurCloture::CongesSoldes) &&
+        !isFixedTerm(fiche))
+        return 0;
+    const std::optional<Periode> connu = sejourConnu(fiche);
+    return connu && connu->fin != DateSansFin && (depart == 0 || connu->fin < depart)
+               ? connu->fin
+               : DayNumber(0);
 }
 
 std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,

@@ -9,6 +9,8 @@ namespace ravo {
 
 // His hiring, when closed payslips have paid an earlier one and settled its week; 0 usually.
 DayNumber embaucheReportee(const F_RENSSAL& fiche);
+// The departure that closed payslips have settled, when he stayed longer after all; 0 usually.
+DayNumber departAnnule(const F_RENSSAL& fiche);
 // The periods of which something was learnt since a payslip paid them, or that an earlier run
 // settled on the open one; none usually.
 std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
