@@ -143,6 +143,7 @@ enum SubTempsDeTravail {
     PlafonneRepris,          // plafonneReprisDeLAnPasse()
     ExonereRepris,           // exonereReprisDesMoisClos(), that CT_Operande2 numbers
     HoraireDAlors,           // horaireDeCesMois()
+    DebutMajorations = 156,  // debutDesMajorations()
 };
 
 } // namespace ravo
