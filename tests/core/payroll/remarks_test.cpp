@@ -2782,5 +2782,23 @@ TEST_F(CompanyRemarks, ThePlanHasTheConstantsThatTheyReadByName)
     EXPECT_GT(read.size(), 20);
 }
 
+// From January to May he earned 12.5 days, which the closing made 13.
+TEST_F(MonthTest, AnAbsenceOfMayLearntInJuneNamesTheLeaveThatIsLeftOfLastYear)
+{
+    const auto june = [](int day) { return JourDepuisDate(day, 6, 2026); };
+    for (const char* matricule : {"1", "2"}) {
+        hirePaid(matricule, 2100);
+        hireDateIs(JourDepuisDate(1, 3, 2021))(matricule);
+    }
+    runMonths(5);
+    isAbsent("1", "0100", {JourDepuisDate(25, 5, 2026), june(5)}, std::nullopt);
+    isAbsent("2", "0100", {june(1), june(5)}, std::nullopt);
+    const QString remarks = remarksOfAll();
+    EXPECT_EQ(remarks.count("congés de l'an passé"), 1);
+    EXPECT_THAT(remarks.toStdString(), HasSubstr("tapez 12,00 dans « Acquis l'année précédente »"));
+    earnedLastYear(12)("1");
+    EXPECT_EQ(remarksOfAll().count("congés de l'an passé"), 0);
+}
+
 } // namespace
 } // namespace ravo::test

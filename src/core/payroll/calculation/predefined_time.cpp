@@ -498,6 +498,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case ExonereRepris:
         return exonereReprisDesMoisClos(demande.contexte, RepriseDApprenti(demande.second));
     case HoraireDAlors:         return horaireDeCesMois(demande.contexte);
+    case DebutMajorations:      return demande.date(debutDesMajorations(demande.contexte));
     case CoefficientFonction: {
         const F_TAB* entree =
             demande.contexte.donnees->entreeDeTable(TypeTable::FonctionEntreprise, f.FP_CodeFctEntreprise);

@@ -2,6 +2,7 @@
 
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/planned_premiums.h"
+#include "core/payroll/calculation/worked_sundays.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -14,11 +15,14 @@
 #include "core/payroll/events/hourly_stays.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/leave_prices.h"
+#include "core/payroll/events/stored_weeks.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <ranges>
 
@@ -71,12 +75,39 @@ double regleAu(ContexteEvaluation& contexte, DayNumber dernier, Periode jours, c
     return parMois(contexte, jours, PostesConnus::QuandPayes, compte);
 }
 
+// Teams that take turns have as many Sundays and nights in four weeks, though one of four Sundays
+// may be a public holiday.
+bool changeDeMajorations(ContexteEvaluation& contexte, DayNumber planning)
+{
+    constexpr int days = 4 * DaysInAWeek;
+    constexpr double aSunday = 0.3;
+    const Periode avant{addDays(planning, -days), addDays(planning, -1)};
+    const Periode depuis{planning, addDays(planning, days - 1)};
+    const auto differ = [](double a, double b) {
+        return std::abs(a - b) > aSunday * std::max(a, b);
+    };
+    const auto heures = [&](Periode jours) {
+        return heuresDesDimanchesEtNuits(contexte, jours, PostesConnus::CommePrevu);
+    };
+    return differ(heures(avant), heures(depuis)) ||
+           differ(plannedSundayPay(contexte, avant), plannedSundayPay(contexte, depuis));
+}
+
+// The first day of his leave, or of what he leaves untaken.
+DayNumber jourDesConges(ContexteEvaluation& contexte)
+{
+    const std::vector<F_GHRSAL> conges = congesAPayer(contexte);
+    if (!conges.empty())
+        return std::ranges::min(conges, {}, &F_GHRSAL::EV_PeriodeDebut).EV_PeriodeDebut;
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    return depart != 0 ? std::min(depart, contexte.finPeriode) : contexte.finPeriode;
+}
+
+// As the plan counts them: that of an older company has all three.
 Periode moisDAvantSesConges(ContexteEvaluation& contexte)
 {
-    constexpr int monthsBefore = 3;
-    const DayNumber apres = moisApresSonTravail(contexte);
-    return {std::max(AjouteMois(apres, -monthsBefore), debutDuContrat(*contexte.fiche)),
-            addDays(apres, -1)};
+    const auto debut = ConvertitNombreEnDate(valueOrZero(contexte, "CP_MAJ_DEB"));
+    return {debut.value_or(0), addDays(moisApresSonTravail(contexte), -1)};
 }
 
 double ecartDesMois(ContexteEvaluation& contexte, const Compte& compte)
@@ -117,6 +148,20 @@ double garde(ContexteEvaluation& contexte, const char* name, const Compte& compt
 }
 
 } // namespace
+
+// Months of another planning had other Sundays and nights than he would have had (article
+// L3141-24).
+DayNumber debutDesMajorations(ContexteEvaluation& contexte)
+{
+    constexpr int monthsBefore = 3;
+    const DayNumber apres = moisApresSonTravail(contexte);
+    const DayNumber premier =
+        std::max(AjouteMois(apres, -monthsBefore), debutDuContrat(*contexte.fiche));
+    const DayNumber planning = debutDuPlanning(contexte, premier, jourDesConges(contexte));
+    return planning <= premier || !changeDeMajorations(contexte, planning)
+               ? premier
+               : std::min(apres, addDays(DonneFinDeMois(addDays(planning, -1)), 1));
+}
 
 double majorationsDAutresMois(ContexteEvaluation& contexte)
 {

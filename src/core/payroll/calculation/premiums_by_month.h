@@ -2,9 +2,14 @@
 // of leave takes them from the three months before it.
 #pragma once
 
+#include "core/datamodel/company/payroll_parameters.h"
+
 namespace ravo {
 
 struct ContexteEvaluation;
+
+// The first day of these months: of the three, those that had the planning of his leave.
+DayNumber debutDesMajorations(ContexteEvaluation& contexte);
 
 // What the payslips of these months lack of the premiums for Sundays and nights of their days, less
 // what they have, or took back, of earlier ones.

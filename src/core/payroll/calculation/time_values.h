@@ -143,7 +143,8 @@ enum SubTempsDeTravail {
     PlafonneRepris,          // plafonneReprisDeLAnPasse()
     ExonereRepris,           // exonereReprisDesMoisClos(), that CT_Operande2 numbers
     HoraireDAlors,           // horaireDeCesMois()
-    PayeAuPointage = 166,    // prendSesPointages()
+    PayeAuPointage,          // prendSesPointages()
+    DebutMajorations,        // debutDesMajorations()
 };
 
 } // namespace ravo

@@ -400,4 +400,10 @@ double joursEntiers(double earned, double parMois)
     return earned > least ? std::ceil(earned - least) : earned;
 }
 
+double joursEntiersDeLAnnee(double earned, double byWeeks, double parMois)
+{
+    const double more = byWeeks - earned;
+    return joursEntiers(more > 0 && more <= parMois ? byWeeks : earned, parMois);
+}
+
 } // namespace ravo

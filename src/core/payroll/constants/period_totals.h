@@ -131,5 +131,8 @@ double formationDue(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls);
 // What a reference year has earned is due in whole days (article L3141-7 of the labour code). A
 // month's share such as 2.917 stands for 35 days a year: what twelve of them have more is no day.
 double joursEntiers(double earned, double parMois = 0);
+// Those of a leave year: its weeks may earn more than its months (article L3141-4). A balance that
+// lacks more than a month was typed for another reason.
+double joursEntiersDeLAnnee(double earned, double byWeeks, double parMois);
 
 } // namespace ravo

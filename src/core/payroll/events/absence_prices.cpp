@@ -16,6 +16,7 @@
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/fund_leave.h"
+#include "core/payroll/events/hourly_stays.h"
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/uneven_year.h"
@@ -377,6 +378,28 @@ double congesPerdusAvantSonDepart(ContexteEvaluation& contexte)
         const F_GHRSAL sienne = jusquAu(contexte, depart, absence);
         mois += donneAuCumul(contexte, sienne, cumul) -
                 aDonneAuCumul(donnees, absence, cumul) * sienne.EV_Valeur / absence.EV_Valeur;
+    }
+    return mois * valueOrZero(contexte, "CONGE1");
+}
+
+double congesPerdusLAnPasse(ContexteEvaluation& contexte)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const int cumul = numeroDuCumul(contexte, "MOIS_SS_CP");
+    const DayNumber annee = debutAnneeConges(contexte, contexte.debutPeriode);
+    F_RENSSAL alors = *contexte.fiche;
+    reviensAvant(alors, AjouteMois(annee, -1));
+    const QScopedValueRollback then(contexte.fiche, &alors);
+    double mois = 0;
+    for (F_GHRSAL absence :
+         evenementsValides(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           DonneDebutDeMois(contexte.debutPeriode), contexte.finPeriode)) {
+        const Periode jours = joursComptes(absence);
+        if (isCancelled(absence) || jours.debut >= annee || jours.fin < AjouteMois(annee, -12))
+            continue;
+        absence.EV_PeriodeDebut = jours.debut;
+        absence.EV_PeriodeFin = jours.fin;
+        mois += donneAuCumul(contexte, jusquAu(contexte, addDays(annee, -1), absence), cumul);
     }
     return mois * valueOrZero(contexte, "CONGE1");
 }

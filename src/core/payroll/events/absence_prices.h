@@ -47,6 +47,8 @@ double cumuleApresLeDepart(ContexteEvaluation& contexte, int cumul);
 // what they took on closed payslips: those of a later leave year had left it whole, and others had
 // taken their part of a longer month.
 double congesPerdusAvantSonDepart(ContexteEvaluation& contexte);
+// Those that absences which the open payslip learns take from the leave year before, which is over.
+double congesPerdusLAnPasse(ContexteEvaluation& contexte);
 // The salary that such hours cost. Those of whoever is paid by the hour stay hours: the plan says
 // what they would have brought him.
 double salairePerduApresLeDepart(ContexteEvaluation& contexte, int cumul);

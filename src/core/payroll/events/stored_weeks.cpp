@@ -349,6 +349,28 @@ bool HeuresPrevues::estReplanifie(DayNumber jour) const
                                [=](const Periode& jours) { return contient(jours, jour); });
 }
 
+DayNumber debutDuPlanning(ContexteEvaluation& contexte, DayNumber premier, DayNumber jour)
+{
+    const std::vector<F_GHRCAL> semaines =
+        semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie,
+                        {premier, std::max(premier, jour)});
+    if (semaines.empty())
+        return premier;
+    // 0 for the one that he follows now.
+    const auto finDuPlanning = [&](DayNumber day) -> DayNumber {
+        const F_GHRCAL* semaine = semaineDu(semaines, day);
+        if (!semaine || !groupeGarde(*semaine))
+            return 0;
+        const DayNumber convenu = semaine->CL_Critere_.ConvenuDepuis;
+        return convenu != 0 && day >= convenu ? 0 : semaine->CL_Critere_.FinDuPlanning.get();
+    };
+    const DayNumber sien = finDuPlanning(jour);
+    DayNumber debut = std::max(premier, jour);
+    while (debut > premier && finDuPlanning(addDays(debut, -1)) == sien)
+        debut = addDays(debut, -1);
+    return debut;
+}
+
 std::optional<int> modeleDeLaRotation(std::span<const F_GHRCAL> semaines, DayNumber gardee,
                                       DayNumber jour)
 {

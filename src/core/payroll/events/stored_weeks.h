@@ -49,6 +49,9 @@ int groupeConvenu(const File<F_GHRTAB>& plannings, int suivant);
 // Gives him the planning that was told late from that day on, as if it had been told in time.
 [[nodiscard]] bool replanifieDepuis(ContexteEvaluation& contexte, DayNumber depuis);
 
+// Since when he has had the planning of that day, up to then; `premier` if it was so already.
+DayNumber debutDuPlanning(ContexteEvaluation& contexte, DayNumber premier, DayNumber jour);
+
 // The weekly model that a day would have had by the former planning whose week `gardee` is in: its
 // weeks may have taken turns, which those that were kept tell. Nothing when they don't.
 std::optional<int> modeleDeLaRotation(std::span<const F_GHRCAL> semaines, DayNumber gardee,

@@ -484,6 +484,69 @@ std::vector<CongeRepris> congesComptesApresSaReprise(ContexteEvaluation& context
     return found;
 }
 
+namespace {
+
+// What a paid leave would count less without these days, on which he was back.
+double joursEnMoins(ContexteEvaluation& contexte, const F_GHRSAL& conge, Periode sans)
+{
+    F_GHRSAL avant = conge, apres = conge;
+    avant.EV_PeriodeFin = addDays(sans.debut, -1);
+    avant.EV_Matin = false;
+    apres.EV_PeriodeDebut = prochainJourTravaille(contexte, addDays(sans.fin, 1));
+    apres.EV_ApresMidi = false;
+    apres.EV_FlagsControl.set(EtatEvenement::Suite, false);
+    double jours = conge.EV_Valeur;
+    for (const F_GHRSAL& reste : {avant, apres}) {
+        if (reste.EV_PeriodeDebut <= reste.EV_PeriodeFin)
+            jours -= valeurPour(contexte, reste, reste.CT_Nombre);
+    }
+    return jours;
+}
+
+// By whole days, and for no stoppage, whose own number is right.
+bool rendDesJoursTapes(DonneesDePaie& donnees, const F_GHRSAL& rendu)
+{
+    const F_GHR* nature = donnees.nature(rendu.NE_CodeNature);
+    const double nombre = valeurEvenement(rendu);
+    return nombre < 0 && nombre == std::floor(nombre) && nature && estUnConge(donnees, *nature) &&
+           rendu.EV_TypeDeLaFicheDOrigine == 0 && !rendu.EV_ApresMidi && !rendu.EV_Matin;
+}
+
+} // namespace
+
+std::vector<CongeMalRendu> congesMalRendus(ContexteEvaluation& contexte)
+{
+    if (CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) == 0)
+        return {};
+    const auto file = contexte.donnees->file<F_GHRSAL>();
+    const int salarie = contexte.salarie->SA_No_Salarie;
+    std::vector<CongeMalRendu> found;
+    for (const F_GHRSAL& rendu : evenementsValides(
+             file, salarie, DonneDebutDeMois(contexte.debutPeriode), contexte.finPeriode)) {
+        if (!rendDesJoursTapes(*contexte.donnees, rendu))
+            continue;
+        const Periode jours{rendu.EV_PeriodeDebut, rendu.EV_PeriodeFin};
+        std::vector<F_GHRSAL> siens =
+            evenementsDeLaPeriode(file, salarie, {addDays(jours.debut, -longestRest), jours.fin});
+        std::erase_if(siens, [&](const F_GHRSAL& e) {
+            return e.NE_CodeNature != rendu.NE_CodeNature || e.NoEnreg == rendu.NoEnreg;
+        });
+        const auto conge = std::ranges::find_if(siens, [&](const F_GHRSAL& e) {
+            return estUnCongePaye(contexte, e) &&
+                   contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jours.debut);
+        });
+        if (conge == siens.end() || jours.fin > dernierJourDuConge(contexte, *conge) ||
+            std::ranges::any_of(siens, [&](const F_GHRSAL& e) {
+                return valeurEvenement(e) < 0 && sharesADay(e, *conge);
+            }))
+            continue;
+        const double compte = joursEnMoins(contexte, *conge, jours);
+        if (compte > 0 && std::abs(compte + valeurEvenement(rendu)) > NegligibleAbsence)
+            found.push_back({jours, -valeurEvenement(rendu), compte});
+    }
+    return found;
+}
+
 std::vector<TravailEnAbsence> travailEnAbsence(ContexteEvaluation& contexte,
                                                std::vector<F_GHRSAL> evenements, Periode periode)
 {

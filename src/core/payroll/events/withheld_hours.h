@@ -105,6 +105,15 @@ struct CongeRepris {
 };
 std::vector<CongeRepris> congesComptesApresSaReprise(ContexteEvaluation& contexte);
 
+// Days of a leave that the open payslip gives back by a number that somebody typed, when the closed
+// one has counted another: the Saturday, or the days off of a part-timer, are leave too.
+struct CongeMalRendu {
+    Periode jours;
+    double nombre;
+    double compte;
+};
+std::vector<CongeMalRendu> congesMalRendus(ContexteEvaluation& contexte);
+
 struct TravailEnAbsence {
     Periode jours;
     double heures;

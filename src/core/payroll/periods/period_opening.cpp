@@ -75,8 +75,7 @@ private:
 };
 
 // The whole days of a year. Four weeks of work earn what a month does, when that is better (article
-// L3141-4): the plan counts them. A balance that lacks more than a month was typed for another
-// reason.
+// L3141-4): the plan counts them.
 double dueOfAYear(SalarieEnPaie& salarie, double earned)
 {
     constexpr double negligible = 0.005;
@@ -109,8 +108,7 @@ double dueOfAYear(SalarieEnPaie& salarie, double earned)
     const double byWeeks = closed.valueOf(Operand::ofCode(u"CP_PAR_SEM"));
     if (hours)
         hours->VB_.ValeurCum_.Intermediaire = 0;
-    const double more = byWeeks - earned;
-    return joursEntiers(more > 0 && more <= month ? byWeeks : earned, month);
+    return joursEntiersDeLAnnee(earned, byWeeks, month);
 }
 
 // Days that go on into a second year keep the price of theirs (article L3141-24), and the plan

@@ -15,7 +15,9 @@
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_stoppages.h"
@@ -368,6 +370,38 @@ void remarkLeaveOfAbsence(const BulletinCalcule& bulletin)
     if (earned > due && variable && !typed.isTyped())
         bulletin.say(u"CALCPA", formatAmount(earned), QString::number(due),
                      variable->CT_Intitule.text());
+}
+
+// An absence of May that June learns: that year's days were made whole without it, and his record
+// holds them. Months that another program paid have earned whole ones.
+void remarkLeaveOfLastYear(const BulletinCalcule& bulletin)
+{
+    constexpr double negligible = 0.005;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const auto& conges = bulletin.fiche().FP_Conges_;
+    const double parMois = bulletin.value("CONGE1");
+    const auto hasDates = [&](const char* code) {
+        const F_CUMSAL* hours = cumulNomme(contexte, code);
+        return hours && hours->VB_.ValeurEvt != 0;
+    };
+    if (!(hasDates("H_ABSENCE") || hasDates("H_MAL_ORD")) || conges.AcquisPrecedent <= 0 ||
+        parMois <= 0 || bulletin.fiche().FP_CodeCaisseDeCongesPayes != 0)
+        return;
+    const double perdus = congesPerdusLAnPasse(contexte);
+    if (std::abs(perdus) < negligible)
+        return;
+    const double rest = conges.AcquisPrecedent - bulletin.value("CP_ACQ_BN1");
+    const double part = rest - std::floor(rest / parMois + negligible) * parMois;
+    if (part > 1 - negligible)
+        return; // somebody has typed them
+    ContexteEvaluation closing(contexte.fichiers);
+    const DayNumber annee = debutAnneeConges(contexte, bulletin.periode.debut);
+    situeLeBulletin(closing, {AjouteMois(annee, -1), addDays(annee, -1)});
+    const double due = joursEntiersDeLAnnee(conges.AcquisPrecedent - std::max(0.0, part) - perdus,
+                                            valueOrZero(closing, "CP_PAR_SEM"), parMois);
+    if (due != conges.AcquisPrecedent)
+        bulletin.say(u"CALCPP", FormateDate(annee), formatAmount(due),
+                     formatAmount(conges.ResteAPrendre - conges.AcquisPrecedent + due));
 }
 
 namespace {

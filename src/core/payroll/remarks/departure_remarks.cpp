@@ -58,6 +58,13 @@ void remarkLeaveAfterHisReturn(const BulletinCalcule& bulletin)
 }
 
 // He is paid on, and has neither the indemnity nor his leave.
+void remarkLeaveGivenBackInPart(const BulletinCalcule& bulletin)
+{
+    for (const auto& [jours, nombre, compte] : congesMalRendus(bulletin.contexte))
+        bulletin.say(u"CALCRP", FormateDate(jours.debut), FormateDate(jours.fin),
+                     formatAmount(nombre), formatAmount(compte));
+}
+
 void remarkEndedContract(const BulletinCalcule& bulletin)
 {
     const F_RENSSAL& fiche = bulletin.fiche();

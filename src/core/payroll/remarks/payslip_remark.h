@@ -50,6 +50,7 @@ void remarkAllowancesOfAHalfTime(const BulletinCalcule& bulletin);
 void remarkSalaryKeptForDaysWorked(const BulletinCalcule& bulletin);
 void remarkLeaveOfAbsence(const BulletinCalcule& bulletin);
 void remarkLeaveOfASwappedPost(const BulletinCalcule& bulletin);
+void remarkLeaveOfLastYear(const BulletinCalcule& bulletin);
 void remarkUnpaidStandstill(const BulletinCalcule& bulletin);
 void remarkBenefitsOfTheStoppages(const BulletinCalcule& bulletin);
 void remarkSplitLeave(const BulletinCalcule& bulletin);
@@ -68,6 +69,7 @@ void remarkStillSwitchedOff(const BulletinCalcule& bulletin);
 // Departures: departure_remarks.cpp
 void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin);
 void remarkLeaveAfterHisReturn(const BulletinCalcule& bulletin);
+void remarkLeaveGivenBackInPart(const BulletinCalcule& bulletin);
 void remarkEndedContract(const BulletinCalcule& bulletin);
 void remarkMissingIndemnity(const BulletinCalcule& bulletin);
 void remarkDeparture(const BulletinCalcule& bulletin);

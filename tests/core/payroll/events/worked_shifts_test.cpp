@@ -114,6 +114,17 @@ protected:
         save();
     }
 
+    Geste follows(int planning, DayNumber since)
+    {
+        return [=, this](const QString& him) {
+            select(him);
+            ASSERT_TRUE(since == 0 ||
+                        gardeSesSemainesAvant(fiche(), since, codeDuPlanning(planning)));
+            fiche().FP_GHR_CodePAM = codeDuPlanning(planning);
+            save();
+        };
+    }
+
     // Paid by the hour, he has no monthly wage. His contract of 35 hours began three months before
     // the 3rd of November.
     void hireForTheSeason(int numero, Horaire planned, bool feries = false)
@@ -1486,6 +1497,35 @@ TEST_F(Shifts, ASundayLearntLateLeavesLeaveItsPrice)
     }
 }
 
+// Months with another team say nothing of what he would have earned.
+TEST_F(Shifts, LeaveHasTheSundaysOfTheTeamThatHeIsIn)
+{
+    constexpr int byDay = 91, onSundays = 92;
+    const Horaire off, day{9, 16};
+    hire(byDay, {day, day, day, day, day}, false);
+    hire(onSundays, {off, off, day, day, day, day, day}, false);
+    const std::map<QString, std::pair<int, int>> teams{{"93", {onSundays, byDay}},
+                                                       {"94", {byDay, onSundays}}};
+    for (const auto& [him, his] : teams) {
+        hirePaid(him, 2400);
+        hireDateIs(JourDepuisDate(1, 8, 2026))(him);
+        follows(his.first, 0)(him);
+    }
+    runMonths(1);
+    for (const auto& [him, his] : teams)
+        follows(his.second, nov(31))(him);
+    for (const DayNumber monday : {nov(37), JourDepuisDate(11, 1, 2027)}) {
+        for (const auto& [him, his] : teams)
+            isAbsent(him, "0200", {monday, addDays(monday, 6)}, std::nullopt);
+        calculateAll();
+        select("93");
+        EXPECT_EQ(constant("CP_MAJ_MOI"), 0);
+        select("94");
+        EXPECT_GT(constant("CP_MAJ_MOI"), 0);
+        runMonths(1);
+    }
+}
+
 // Nobody tells the hours of the 11th, a public holiday that both teams have off.
 TEST_F(Shifts, AHolidayOffFollowsThePlanningThatWasAgreedLate)
 {
@@ -1493,15 +1533,6 @@ TEST_F(Shifts, AHolidayOffFollowsThePlanningThatWasAgreedLate)
     const Horaire day{9, 17}, night{21, 5};
     hire(byDay, {day, day, day, day, day}, false);
     hire(byNight, {night, night, night, night, night}, false);
-    const auto follows = [this](int planning, DayNumber since) -> Geste {
-        return [=, this](const QString& him) {
-            select(him);
-            ASSERT_TRUE(since == 0 ||
-                        gardeSesSemainesAvant(fiche(), since, codeDuPlanning(planning)));
-            fiche().FP_GHR_CodePAM = codeDuPlanning(planning);
-            save();
-        };
-    };
     const QString inTime = "93", late = "94";
     for (const QString& him : {inTime, late}) {
         hirePaid(him, 2400);

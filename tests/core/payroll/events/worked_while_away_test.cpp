@@ -353,6 +353,7 @@ TEST_F(MonthTest, AClockedDayOfAbsenceIsNamedUntilItIsGivenBack)
 // that were typed before the leave was known are none.
 TEST_F(MonthTest, WorkOnAPaidDayOfLeaveIsNamedUntilItIsGivenBack)
 {
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true)); // which has Sundays
     const File<F_GHRCAL> calendriers = openFile<F_GHRCAL>();
     for (int each = 12; each <= 16; ++each)
         ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, jan(each), JourFerme));
@@ -367,9 +368,12 @@ TEST_F(MonthTest, WorkOnAPaidDayOfLeaveIsNamedUntilItIsGivenBack)
     clocksADay(16)("1");
     works(16, 7)("2");
     EXPECT_EQ(remarksOfAll().count("h pointées ou tapées"), 2);
-    for (const char* matricule : {"1", "2"})
-        isAbsent(matricule, leave, {jan(16), jan(16)}, -1);
-    EXPECT_EQ(remarksOfAll().toStdString(), "");
+    // The Saturday after it was leave too.
+    isAbsent("1", leave, {jan(16), jan(16)}, -1);
+    isAbsent("2", leave, {jan(16), jan(16)}, -2);
+    EXPECT_EQ(remarksOfAll().toStdString(),
+              "Ses congés du 16/01/2026 au 16/01/2026 sont rendus pour 1,00 jour, et son bulletin "
+              "clos en avait compté 2,00 : tapez -2,00 dans leur « Nombre »");
 }
 
 TEST_F(MonthTest, ALeaveThatWasPaidBeyondHisReturnIsNamedUntilItIsGivenBack)
