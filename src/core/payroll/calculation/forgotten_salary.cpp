@@ -33,7 +33,7 @@ MaintienOublie duSur(ContexteEvaluation& contexte, const BulletinPaye& paye,
     MaintienOublie du;
     Periode jours{DateSansFin, PremierJour};
     for (const auto& [jour, salaire] :
-         maintienParJour(contexte, siens, prixMoyenDesArrets(*contexte.donnees, {&paye, 1}))) {
+         maintienParJour(contexte, paye, siens, MaintienPaye::Depuis)) {
         if (jour < arret.jours.debut)
             continue;
         du.salaire += salaire;
@@ -80,6 +80,32 @@ bool naRienGarde(const BulletinPaye& paye, int rubrique, const ArretConnu& arret
                                                   paye.affectation.HA_FinPaiement) < threeWeeks);
 }
 
+// What it kept is that of another stoppage alone: this one was still too short to have more than
+// its allowances.
+bool aGardeUnAutre(ContexteEvaluation& contexte, const BulletinPaye& paye, int rubrique,
+                   const ArretConnu& arret, std::vector<F_GHRSAL> evenements)
+{
+    std::erase_if(evenements, [&](const F_GHRSAL& e) {
+        return !contient(joursDe(paye), e.EV_DateValidite) || isGivenBack(e);
+    });
+    const bool hasOthers = std::ranges::any_of(
+        evenements, [&](const F_GHRSAL& e) { return e.EV_PeriodeDebut < arret.jours.debut; });
+    if (isRepris(paye.affectation) || !hasOthers)
+        return false;
+    const std::span<const BulletinPaye> bulletin(&paye, 1);
+    const auto dus = maintienParJour(contexte, paye, evenements);
+    const auto tous = maintienParJour(contexte, paye, evenements, MaintienPaye::Depuis);
+    const auto siens = tous.lower_bound(arret.jours.debut);
+    if (siens == tous.end() || dus.lower_bound(arret.jours.debut) != dus.end())
+        return false;
+    double reste = montantPaye(bulletin, rubrique, Element::MontantSalarial), sien = 0;
+    for (const double salaire : std::views::values(dus))
+        reste -= salaire;
+    for (const auto& [jour, salaire] : std::ranges::subrange(siens, tous.end()))
+        sien += salaire;
+    return std::abs(reste) <= std::abs(reste - sien);
+}
+
 MaintienOublie chercheLeMaintienOublie(ContexteEvaluation& contexte)
 {
     constexpr double nearlyAll = 0.98;
@@ -95,15 +121,16 @@ MaintienOublie chercheLeMaintienOublie(ContexteEvaluation& contexte)
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie,
                      {DonneDebutDeMois(arret->jours.debut), addDays(contexte.debutPeriode, -1)});
+    std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
+    std::erase_if(evenements,
+                  [&](const F_GHRSAL& e) { return estDUnArretAnnule(*contexte.donnees, e); });
     const auto keptNothing = [&](const BulletinPaye& paye) {
-        return naRienGarde(paye, rubrique->RU_Rubrique, *arret);
+        return naRienGarde(paye, rubrique->RU_Rubrique, *arret) ||
+               aGardeUnAutre(contexte, paye, rubrique->RU_Rubrique, *arret, evenements);
     };
     const auto bulletins = paie.bulletins();
     if (std::ranges::none_of(bulletins, keptNothing))
         return {};
-    std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
-    std::erase_if(evenements,
-                  [&](const F_GHRSAL& e) { return estDUnArretAnnule(*contexte.donnees, e); });
     MaintienOublie oublie;
     double rattrapee = 0;
     for (const BulletinPaye& paye : bulletins) {

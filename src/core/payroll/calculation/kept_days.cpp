@@ -59,14 +59,14 @@ double partPerdue(const std::map<DayNumber, AbsenceDuJour>& absences, DayNumber 
 }
 
 // Stoppages that follow each other are one, whatever their causes, with the days of rest between.
-std::optional<CauseDArret> causeDuJour(DonneesDePaie& donnees, const ArretConnu& arret,
-                                       const std::vector<F_GHRSAL>& evenements, DayNumber jour)
+std::optional<ShortString<10>> motifDuJour(DonneesDePaie& donnees, const ArretConnu& arret,
+                                           const std::vector<F_GHRSAL>& evenements, DayNumber jour)
 {
     if (evenements.empty())
-        return causeDeLArret(donnees, arret.motif);
+        return arret.motif;
     for (const F_GHRSAL& e : evenements) {
         if (valeurEvenement(e) >= 0 && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
-            return causeDeLArret(donnees, motifDeLArret(donnees, e));
+            return motifDeLArret(donnees, e);
     }
     return std::nullopt;
 }
@@ -174,6 +174,7 @@ void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
               const ArretConnu& arret, const Periode& retenus, int wait,
               const std::vector<F_GHRSAL>& evenements, std::vector<JoursMaintenus>& maintenus)
 {
+    DonneesDePaie& donnees = *contexte.donnees;
     const DayNumber premier = arret.jours.debut;
     const DroitAuMaintien droit = droitAuMaintien(contexte, arrets, premier, wait);
     const DayNumber debut = std::max(retenus.debut, addDays(premier, wait));
@@ -188,8 +189,12 @@ void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
     JoursMaintenus* jours = nullptr;
     double ventes = 0;
     for (const DayNumber jour : joursDe({debut, fin})) {
-        const auto cause = causeDuJour(*contexte.donnees, arret, evenements, jour);
-        if (!cause || cause == CauseDArret::Naissance) {
+        const auto motif = motifDuJour(donnees, arret, evenements, jour);
+        const CauseDArret cause = motif ? causeDeLArret(donnees, *motif) : CauseDArret::Naissance;
+        // An accident doesn't have the days of an illness beside it kept before the eighth.
+        const bool waits =
+            motif && !evenements.empty() && daysBetween(premier, jour) < attenteDe(donnees, *motif);
+        if (waits || cause == CauseDArret::Naissance) {
             jours = nullptr;
             continue;
         }
@@ -199,7 +204,7 @@ void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
         const bool enPartie = (jours && jours->enPartie) || travailleEnPartie(contexte, jour);
         if (!jours || jours->part != part || jours->enPartie != enPartie || jours->cause != cause)
             jours =
-                &maintenus.emplace_back(arret, *cause, Periode{jour, jour}, part, enPartie, tous);
+                &maintenus.emplace_back(arret, cause, Periode{jour, jour}, part, enPartie, tous);
         jours->jours.fin = jour;
         if (jour == debut || jour == DonneDebutDeMois(jour))
             ventes = ventesParHeure(contexte, jour);
