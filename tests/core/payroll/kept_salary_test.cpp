@@ -331,6 +331,20 @@ TEST_F(KeptSalary, HasNoLessThanTheAllowancesTypedForAHalfTime)
     EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("dépassent de 300,00"));
 }
 
+// The fund pays him more for the hours that he doesn't work than the law has anybody keep of them.
+TEST_F(KeptSalary, IsNotAskedForAHalfTimeWhoseAllowancesAreHigher)
+{
+    const auto isAsked = ::testing::HasSubstr("D1226-1");
+    hasBeenThereFor(2);
+    isAbsent(him, "0120", {day(1), day(31)}, std::nullopt);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), isAsked);
+    runMonths(1);
+    isAbsent(him, "0120", {JourDepuisDate(1, 2, 2026), JourDepuisDate(28, 2, 2026)}, 70);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::Not(isAsked));
+}
+
 // Thirty days after an accident, two thirds of the salary are less than its allowances. Nothing of
 // that comes off what is due for the days before.
 TEST_F(KeptSalary, OfDaysAtNinetyPercentIsDueWhateverFollowsThem)

@@ -154,10 +154,18 @@ MaintienLegal maintienDe(ContexteEvaluation& contexte, const std::vector<JoursMa
         maintien.jours += each.nombre();
         maintien.enPartie |= each.enPartie;
         maintien.desLePremierJour |= attenteDe(*contexte.donnees, each.arret.motif) == 0;
+        double sien = 0;
         for (const auto& [jour, maintenu] : each.parJour) {
-            salaire += maintenu.heures * prix(jour) + maintenu.majorations;
+            sien += maintenu.heures * prix(jour) + maintenu.majorations;
             maintien.majorations += maintenu.majorations;
         }
+        salaire += sien;
+        // With what he earns, they never exceed his salary (social security code, R323-3).
+        if (each.enPartie && withAllowances)
+            maintien.indemnitesEnPartie += std::min(
+                sien / each.part,
+                indemnitesJournalieres(contexte, each.cause, each.arret.jours.debut, each.jours)
+                    .value_or(0));
     }
     maintien.salaire = ArrondiDecimales(contexte.decimales.montant, salaire);
     maintien.primesParEuro = primesParEuro(contexte);

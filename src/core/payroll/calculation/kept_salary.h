@@ -29,6 +29,7 @@ struct MaintienLegal {
     double majorations = 0;           // these premiums and commissions in it,
     std::optional<double> indemnites; // of which the daily allowances pay that much, if it's known
     bool enPartie = false; // he works some hours of these days: their allowances aren't counted
+    double indemnitesEnPartie = 0; // but may come to that much
     bool desLePremierJour = false; // of the stoppage, as after an accident at work
     // The whole stoppage has more than its allowances: a payslip may have no more than a weekend.
     bool estDu = false;
