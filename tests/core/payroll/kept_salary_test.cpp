@@ -644,6 +644,35 @@ TEST_F(KeptSalary, HasTheCommissionsOfTheYearBefore)
     }
 }
 
+// Those of the month in which he was ill don't count, whenever that is learnt.
+TEST_F(KeptSalary, HasTheCommissionsOfTheMonthsBeforeTheStoppage)
+{
+    constexpr auto known = "0011", late = "0012", wholeKnown = "0013", wholeLate = "0014";
+    constexpr int commissions = 190;
+    for (const QString who : {known, late, wholeKnown, wholeLate}) {
+        joins(who, who == known || who == late ? inPart : whole);
+        enterPayslip(who, [](BulletinEnSaisie& b) { b.addRubrique(itemOf(commissions)); });
+    }
+    const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    for (int month = 1; month <= 3; ++month) {
+        for (const auto& [who, his] : sums)
+            typed(commissions, amount, month == 1 ? 400 : 0)(who);
+        for (const char* who : {known, wholeKnown}) {
+            if (month == 2)
+                stops(who, "0110", {february(2), february(25)});
+        }
+        for (const char* who : {late, wholeLate}) {
+            if (month == 3)
+                stops(who, "0110", {february(2), february(25)});
+        }
+        pay();
+        if (month < 3)
+            runMonths(1);
+    }
+    expectSame(late, known, "kept in part");
+    expectSame(wholeLate, wholeKnown, "kept whole");
+}
+
 // The lines stay, and the clerk has nothing more to type; a 0 means that nothing is kept.
 TEST_F(KeptSalary, GoesOnWithAStoppageOverTheEndOfAMonth)
 {

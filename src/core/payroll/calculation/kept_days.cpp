@@ -19,6 +19,8 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 
 namespace ravo {
@@ -140,6 +142,11 @@ int attenteDe(ContexteEvaluation& contexte, const ArretConnu& arret,
 
 double ventesParHeure(ContexteEvaluation& contexte, DayNumber jour)
 {
+    // Days that are learnt late have those of the year before their own month, as leave has.
+    const DayNumber mois = jour < contexte.debutPeriode ? DonneDebutDeMois(jour) : DayNumber(0);
+    const QScopedValueRollback then(contexte.moisDesConges,
+                                    std::optional(ContexteEvaluation::MoisDesConges{mois}));
+    const QScopedValueRollback known(contexte.evaluees, {});
     const double duMois = valueOf(contexte, "MAINT_VENT").value_or(0);
     const double heures = duMois == 0 ? 0 : heuresDuSalaire(contexte, jour);
     return duMois == 0 ? 0 : duMois / (heures > 0 ? heures : contratConvenu(contexte, jour).heures);
