@@ -19,6 +19,25 @@
 namespace ravo {
 namespace {
 
+// What that stoppage has of the salary of these days.
+MaintienOublie partDe(ContexteEvaluation& contexte, const ArretConnu& arret,
+                      const std::map<DayNumber, double>& parJour)
+{
+    const DayNumber fin = arret.jours.fin == 0 ? DateSansFin : arret.jours.fin;
+    const auto premier = parJour.lower_bound(arret.jours.debut);
+    const auto apres = parJour.upper_bound(fin);
+    if (premier == parJour.end() || premier == apres)
+        return {};
+    MaintienOublie part;
+    for (const auto& [jour, salaire] : std::ranges::subrange(premier, apres))
+        part.salaire += salaire;
+    part.indemnites =
+        indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, arret.motif),
+                               arret.jours.debut, {premier->first, std::prev(apres)->first})
+            .value_or(0);
+    return part;
+}
+
 // What the law has a closed payslip keep for the days of that stoppage. Nothing when it gave some
 // of its hours back: these are settled by their days.
 MaintienOublie duSur(ContexteEvaluation& contexte, const BulletinPaye& paye,
@@ -30,21 +49,7 @@ MaintienOublie duSur(ContexteEvaluation& contexte, const BulletinPaye& paye,
                          [&](const F_GHRSAL& e) { return contient(payes, e.EV_DateValidite); });
     if (siens.empty() || std::ranges::any_of(siens, isGivenBack))
         return {};
-    MaintienOublie du;
-    Periode jours{DateSansFin, PremierJour};
-    for (const auto& [jour, salaire] :
-         maintienParJour(contexte, paye, siens, MaintienPaye::Depuis)) {
-        if (jour < arret.jours.debut)
-            continue;
-        du.salaire += salaire;
-        jours = {std::min(jours.debut, jour), std::max(jours.fin, jour)};
-    }
-    if (jours.debut <= jours.fin)
-        du.indemnites =
-            indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, arret.motif),
-                                   arret.jours.debut, jours)
-                .value_or(0);
-    return du;
+    return partDe(contexte, arret, maintienParJour(contexte, paye, siens, MaintienPaye::Depuis));
 }
 
 // The part of it that a later payslip has paid beyond its own days, with or without the allowances.
@@ -80,10 +85,11 @@ bool naRienGarde(const BulletinPaye& paye, int rubrique, const ArretConnu& arret
                                                   paye.affectation.HA_FinPaiement) < threeWeeks);
 }
 
-// What it kept is that of another stoppage alone: this one was still too short to have more than
-// its allowances.
-bool aGardeUnAutre(ContexteEvaluation& contexte, const BulletinPaye& paye, int rubrique,
-                   const ArretConnu& arret, std::vector<F_GHRSAL> evenements)
+// What it kept is that of other stoppages alone: this one was still too short to have more than its
+// allowances. How long it was to be isn't known any more, but its amounts tell; those of days of
+// rest are allowances alone.
+bool aGardeLesAutres(ContexteEvaluation& contexte, const BulletinPaye& paye, int rubrique,
+                     const ArretConnu& arret, std::vector<F_GHRSAL> evenements)
 {
     std::erase_if(evenements, [&](const F_GHRSAL& e) {
         return !contient(joursDe(paye), e.EV_DateValidite) || isGivenBack(e);
@@ -92,18 +98,24 @@ bool aGardeUnAutre(ContexteEvaluation& contexte, const BulletinPaye& paye, int r
         evenements, [&](const F_GHRSAL& e) { return e.EV_PeriodeDebut < arret.jours.debut; });
     if (isRepris(paye.affectation) || !hasOthers)
         return false;
-    const std::span<const BulletinPaye> bulletin(&paye, 1);
-    const auto dus = maintienParJour(contexte, paye, evenements);
-    const auto tous = maintienParJour(contexte, paye, evenements, MaintienPaye::Depuis);
-    const auto siens = tous.lower_bound(arret.jours.debut);
-    if (siens == tous.end() || dus.lower_bound(arret.jours.debut) != dus.end())
+    const MaintienOublie sien = duSur(contexte, paye, arret, evenements);
+    if (sien.salaire == 0 && sien.indemnites == 0)
         return false;
-    double reste = montantPaye(bulletin, rubrique, Element::MontantSalarial), sien = 0;
-    for (const double salaire : std::views::values(dus))
-        reste -= salaire;
-    for (const auto& [jour, salaire] : std::ranges::subrange(siens, tous.end()))
-        sien += salaire;
-    return std::abs(reste) <= std::abs(reste - sien);
+    const auto gardes = maintienParJour(contexte, paye, evenements);
+    MaintienOublie autres;
+    for (const ArretConnu& each : arretsConnus(contexte.fichiers)) {
+        if (each.jours.debut == arret.jours.debut)
+            continue;
+        const MaintienOublie part = partDe(contexte, each, gardes);
+        autres.salaire += part.salaire;
+        autres.indemnites += part.indemnites;
+    }
+    const bool areOfRest = sien.salaire == 0;
+    const double reste =
+        montantPaye({&paye, 1}, areOfRest ? int(Rubrique::IndemnitesBrutesEnPartie) : rubrique,
+                    Element::MontantSalarial) -
+        (areOfRest ? autres.indemnites : autres.salaire);
+    return std::abs(reste) < std::abs(reste - (areOfRest ? sien.indemnites : sien.salaire));
 }
 
 MaintienOublie chercheLeMaintienOublie(ContexteEvaluation& contexte)
@@ -126,7 +138,7 @@ MaintienOublie chercheLeMaintienOublie(ContexteEvaluation& contexte)
                   [&](const F_GHRSAL& e) { return estDUnArretAnnule(*contexte.donnees, e); });
     const auto keptNothing = [&](const BulletinPaye& paye) {
         return naRienGarde(paye, rubrique->RU_Rubrique, *arret) ||
-               aGardeUnAutre(contexte, paye, rubrique->RU_Rubrique, *arret, evenements);
+               aGardeLesAutres(contexte, paye, rubrique->RU_Rubrique, *arret, evenements);
     };
     const auto bulletins = paie.bulletins();
     if (std::ranges::none_of(bulletins, keptNothing))
