@@ -95,7 +95,7 @@ Story drawnPair(int seed)
     Story story{.seed = seed, .salary = 100.0 * dice.between(19, 38)};
     story.isWhole = dice.percent(20);
     const auto from = [&](DayNumber first) {
-        return Stoppage{dice.oneOf({"0110", "0120", "0125"}),
+        return Stoppage{dice.oneOf({"0110", "0120", "0125", "0130"}),
                         {first, addDays(first, dice.oneOf({2, 3, 7, 8, 9, 10, 16}))}};
     };
     story.told = {from(addDays(firstDayOf(2), dice.between(0, 40)))};

@@ -16,7 +16,6 @@
 #include "core/payroll/events/event_run.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
-#include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/leave_during_stoppage.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
@@ -371,23 +370,15 @@ std::optional<F_ArretDeTravail> suiteDejaPayee(ContexteEvaluation& contexte,
     const F_GHR* nature = natureDe(contexte, arret);
     if (dernierJourPayeDeLArret(arret, nature, *contexte.fiche, evenements) != 0)
         return std::nullopt;
-    DonneesDePaie& donnees = *contexte.donnees;
-    const auto isForABirth = [&](const F_GHR* sienne) {
-        return !sienne || causeDeLArret(donnees, sienne->TA_MotifArret) == CauseDArret::Naissance;
-    };
     const DayNumber reprise = prochainJourTravaille(contexte, addDays(arret.ARR_DateDeFin, 1));
-    const auto arrets = donnees.file<F_ArretDeTravail>();
+    const auto arrets = contexte.donnees->file<F_ArretDeTravail>();
     SVIDER(arrets);
     arrets->SA_NumeroSal = arret.SA_NumeroSal;
     for (const F_ArretDeTravail& autre : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
-        if (autre.ARR_DateDeDebut <= arret.ARR_DateDeFin || autre.ARR_DateDeDebut > reprise ||
-            !peutEtreCorrige(autre) || autre.ARR_AvecRepriseATempsPartiel)
-            continue;
-        const F_GHR* sienne = natureDe(contexte, autre);
-        const bool goesOn = autre.NE_CodeNature == arret.NE_CodeNature ||
-                            (!isForABirth(nature) && !isForABirth(sienne));
         // Of days of rest alone, closed payslips withheld nothing that could be counted again.
-        if (goesOn && compteDeLArret(contexte, autre).reste() != 0)
+        if (autre.ARR_DateDeDebut > arret.ARR_DateDeFin && autre.ARR_DateDeDebut <= reprise &&
+            peutEtreCorrige(autre) && !autre.ARR_AvecRepriseATempsPartiel &&
+            compteDeLArret(contexte, autre).reste() != 0)
             return autre;
     }
     return std::nullopt;
