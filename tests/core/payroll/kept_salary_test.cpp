@@ -673,6 +673,32 @@ TEST_F(KeptSalary, HasTheCommissionsOfTheMonthsBeforeTheStoppage)
     expectSame(wholeLate, wholeKnown, "kept whole");
 }
 
+// Her leave is no incapacity: the illness that follows has its own week and its own sixty days.
+TEST_F(KeptSalary, OfAnIllnessAfterABirthIsThatOfAnyOther)
+{
+    constexpr auto mother = "0011", ill = "0012";
+    const auto on = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
+    for (const QString who : {mother, ill})
+        joins(who, inPart);
+    stops(mother, "0130", {on(5, 1), on(1, 3)});
+    stops(mother, "0110", {on(2, 3), on(10, 4)}, true);
+    stops(ill, "0110", {on(2, 3), on(10, 4)});
+    runMonths(2);
+    for (int month = 3; month <= 4; ++month) {
+        calculateAll();
+        std::map<QString, double> salary, allowances;
+        for (const QString who : {mother, ill}) {
+            select(who);
+            salary[who] = value(kept);
+            allowances[who] = value(benefitsOfAPart);
+        }
+        EXPECT_GT(salary[ill], 0);
+        EXPECT_NEAR(salary[mother], salary[ill], 0.01) << month;
+        EXPECT_NEAR(allowances[mother], allowances[ill], 0.01) << month;
+        runMonths(1);
+    }
+}
+
 // The lines stay, and the clerk has nothing more to type; a 0 means that nothing is kept.
 TEST_F(KeptSalary, GoesOnWithAStoppageOverTheEndOfAMonth)
 {

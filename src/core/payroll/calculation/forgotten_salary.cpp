@@ -2,6 +2,7 @@
 
 #include "core/payroll/calculation/closed_stoppages.h"
 #include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/kept_days.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/constants/evaluator.h"
@@ -103,7 +104,7 @@ bool aGardeLesAutres(ContexteEvaluation& contexte, const BulletinPaye& paye, int
         return false;
     const auto gardes = maintienParJour(contexte, paye, evenements);
     MaintienOublie autres;
-    for (const ArretConnu& each : arretsConnus(contexte.fichiers)) {
+    for (const ArretConnu& each : arretsAMaintenir(contexte)) {
         if (each.jours.debut == arret.jours.debut)
             continue;
         const MaintienOublie part = partDe(contexte, each, gardes);
@@ -123,7 +124,7 @@ MaintienOublie chercheLeMaintienOublie(ContexteEvaluation& contexte)
     constexpr double nearlyAll = 0.98;
     const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
     const std::vector<F_GHRSAL> ici = arretsDuBulletin(contexte);
-    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    const std::vector<ArretConnu> arrets = arretsAMaintenir(contexte);
     const auto arret = std::ranges::find_if(arrets, [&](const ArretConnu& each) {
         return each.jours.debut < contexte.debutPeriode &&
                retenuDe(ici, each.jours) == Retenu::LaSuite;

@@ -75,6 +75,26 @@ std::optional<ShortString<10>> motifDuJour(DonneesDePaie& donnees, const ArretCo
 
 } // namespace
 
+std::vector<ArretConnu> separeDesNaissances(const std::vector<ArretConnu>& arrets)
+{
+    std::vector<ArretConnu> separes;
+    for (const ArretConnu& arret : arrets) {
+        const DayNumber malade = arret.apresNaissance;
+        if (malade == 0) {
+            separes.push_back(arret);
+            continue;
+        }
+        separes.push_back({{arret.jours.debut, addDays(malade, -1)}, arret.motifNaissance});
+        separes.push_back({{malade, arret.jours.fin}, arret.motif});
+    }
+    return separes;
+}
+
+std::vector<ArretConnu> arretsAMaintenir(ContexteEvaluation& contexte)
+{
+    return separeDesNaissances(arretsConnus(contexte.fichiers));
+}
+
 // Seasonal and intermittent workers have no right to it (article L1226-1), however many seasons add
 // up. His contract of that day decides.
 int joursDus(const F_RENSSAL& fiche, DayNumber arret)
@@ -238,11 +258,11 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
 
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, const ArretConnu& arret)
 {
-    const auto [debut, fin] = arret.jours;
+    const ArretConnu dernier = separeDesNaissances({arret}).back();
+    const auto [debut, fin] = dernier.jours;
     std::vector<JoursMaintenus> maintenus;
-    addJours(contexte, arretsConnus(contexte.fichiers), arret,
-             {debut, fin == 0 ? DateSansFin : fin}, attenteDe(*contexte.donnees, arret.motif), {},
-             maintenus);
+    addJours(contexte, arretsAMaintenir(contexte), dernier, {debut, fin == 0 ? DateSansFin : fin},
+             attenteDe(*contexte.donnees, dernier.motif), {}, maintenus);
     return maintenus;
 }
 

@@ -213,7 +213,7 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
     if (retenues <= 0 && evenements.empty())
         return {};
     std::vector<JoursMaintenus> maintenus =
-        joursMaintenus(contexte, arretsConnus(contexte.fichiers), evenements, periode);
+        joursMaintenus(contexte, arretsAMaintenir(contexte), evenements, periode);
     const std::optional<double> perdu = valueOf(contexte, "MAINT_PERD");
     const PrixDesHeures prix(contexte, evenements, perdu && retenues > 0 ? *perdu / retenues : 0);
     if (perdu)
@@ -262,7 +262,7 @@ std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte, const 
                                             const std::vector<F_GHRSAL>& evenements,
                                             MaintienPaye quand)
 {
-    std::vector<ArretConnu> arrets = arretsDAlors(contexte, evenements);
+    std::vector<ArretConnu> arrets = separeDesNaissances(arretsDAlors(contexte, evenements));
     if (quand == MaintienPaye::Alors)
         endAsPaid(arrets, evenements, joursDe(paye).fin);
     std::vector<JoursMaintenus> maintenus =
@@ -283,7 +283,7 @@ std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte, const 
 DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret)
 {
     const CauseDArret cause = causeDeLArret(*contexte.donnees, arret.motif);
-    const DayNumber debut = arret.jours.debut;
+    const DayNumber debut = separeDesNaissances({arret}).back().jours.debut;
     return cause == CauseDArret::Naissance || joursDus(*contexte.fiche, debut) == 0
                ? DayNumber(0)
                : addDays(debut, attenteDe(*contexte.donnees, arret.motif));
@@ -373,7 +373,7 @@ ArretsEntiers arretsEntiers(ContexteEvaluation& contexte)
             return {};
     }
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
-    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    const std::vector<ArretConnu> arrets = arretsAMaintenir(contexte);
     const auto retenus =
         arretsRetenus(arrets, evenements, {contexte.debutPeriode, contexte.finPeriode});
     ArretsEntiers entiers;
@@ -422,7 +422,7 @@ double dejaGardeEnTrop(ContexteEvaluation& contexte, DayNumber debut)
 {
     if (debut == 0 || debut >= contexte.debutPeriode)
         return 0;
-    for (const ArretConnu& arret : arretsConnus(contexte.fichiers)) {
+    for (const ArretConnu& arret : arretsAMaintenir(contexte)) {
         if (arret.jours.debut == debut)
             return complementDejaGarde(contexte, {debut, addDays(contexte.debutPeriode, -1)});
     }
@@ -446,7 +446,7 @@ double maintienDesIndemnitesTapees(ContexteEvaluation& contexte)
     double possibles = 0;
     bool enPartie = false;
     for (const auto& [arret, jours] :
-         arretsRetenus(arretsConnus(contexte.fichiers), arretsDuBulletin(contexte),
+         arretsRetenus(arretsAMaintenir(contexte), arretsDuBulletin(contexte),
                        {contexte.debutPeriode, contexte.finPeriode})) {
         enPartie |= travailleEnPartie(contexte, jours.fin);
         possibles += indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, arret.motif),
@@ -560,7 +560,7 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     if (!tape.isTyped() || tape.value() == 0)
         return 0;
     const std::vector<JoursMaintenus> maintenus =
-        joursMaintenus(contexte, arretsConnus(contexte.fichiers), arretsDuBulletin(contexte),
+        joursMaintenus(contexte, arretsAMaintenir(contexte), arretsDuBulletin(contexte),
                        {contexte.debutPeriode, contexte.finPeriode});
     int jours = 0;
     for (const JoursMaintenus& each : maintenus)
