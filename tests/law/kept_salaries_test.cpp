@@ -41,8 +41,8 @@ int monthOf(DayNumber day)
 }
 
 struct Stoppage {
-    const char* nature;
-    Periode days;
+    const char* nature = nullptr;
+    Periode days = {};
 };
 
 struct Story {
@@ -53,6 +53,9 @@ struct Story {
     std::vector<Stoppage> told; // the last one is the truth, and each is told a month after another
     DayNumber left = 0;         // which is learnt a month later
     Periode halfTime = {};      // after his stoppage, which was said to go on
+    Stoppage next = {};         // another one, soon after it
+    DayNumber nextEnd = 0;      // its last day as its own month knew it
+    bool goesOn = false;        // with no day of work between, and the first is learnt last
 
     const Stoppage& fact() const { return told.back(); }
     int firstTold() const { return monthOf(told.front().days.debut); }
@@ -85,12 +88,40 @@ Story drawn(int seed)
     return story;
 }
 
+// Two that one payslip has when both are learnt late.
+Story drawnPair(int seed)
+{
+    Dice dice(seed);
+    Story story{.seed = seed, .salary = 100.0 * dice.between(19, 38)};
+    story.isWhole = dice.percent(20);
+    const auto from = [&](DayNumber first) {
+        return Stoppage{dice.oneOf({"0110", "0120", "0125", "0130"}),
+                        {first, addDays(first, dice.oneOf({2, 3, 7, 8, 9, 10, 16}))}};
+    };
+    story.told = {from(addDays(firstDayOf(2), dice.between(0, 40)))};
+    story.next = from(addDays(story.fact().days.fin, dice.between(3, 9)));
+    if (dice.percent(40)) {
+        story.nextEnd = story.next.days.fin;
+        story.next.days.fin = addDays(story.nextEnd, dice.between(3, 30));
+    } else if (dice.percent(40)) {
+        const int apart = daysBetween(story.fact().days.fin, story.next.days.debut) - 1;
+        story.next.days = {addDays(story.next.days.debut, -apart),
+                           addDays(story.next.days.fin, -apart)};
+        story.goesOn = true;
+    }
+    return story;
+}
+
 QString textOf(const Story& story)
 {
     QStringList told;
     for (const Stoppage& each : story.told)
         told << QString("%1 %2-%3")
                     .arg(each.nature, FormateDate(each.days.debut), FormateDate(each.days.fin));
+    if (story.next.nature)
+        told << QString("and %1 %2-%3, told until %4")
+                    .arg(story.next.nature, FormateDate(story.next.days.debut),
+                         FormateDate(story.next.days.fin), FormateDate(story.nextEnd));
     return QString("%1: %2, kept %3%4, %5%6")
         .arg(story.seed)
         .arg(story.salary)
@@ -186,6 +217,14 @@ Recit tell(const Story& story, Learnt learnt, Reports& reports)
     } else {
         isTold(story.fact(), month);
     }
+    if (story.next.nature) {
+        const int last = monthOf(story.next.days.debut);
+        if (isLate && story.nextEnd != 0)
+            isTold({story.next.nature, {story.next.days.debut, story.nextEnd}}, last);
+        else if (isLate)
+            recit.back().mois = (story.goesOn ? monthOf(story.next.days.fin) : last) + 1;
+        isTold(story.next, isLate && !story.goesOn ? last + 1 : last);
+    }
     if (story.halfTime.debut != 0)
         recit.push_back({isLate ? month + 1 : month, worksHalfTime(story)});
     for (int each = 1; story.isClocked && each < months; ++each) {
@@ -266,7 +305,7 @@ std::vector<Paid> pay(const std::vector<Story>& stories)
     return paid;
 }
 
-std::vector<Story> asked()
+std::vector<Story> asked(Story (*drawn)(int))
 {
     constexpr int usual = 40, ofASeed = 1000;
     if (const int number = qEnvironmentVariableIntValue("RAVO_SHIFTS"); number != 0)
@@ -276,24 +315,25 @@ std::vector<Story> asked()
     std::vector<Story> stories;
     for (int rank = 0; rank < (count != 0 ? count : usual); ++rank)
         stories.push_back(drawn(first + rank));
-    constexpr int workedAllOfAProlongation = 5127;
-    stories.push_back(drawn(workedAllOfAProlongation));
     return stories;
 }
 
-TEST(DrawnStoppages, AreKeptTheSameWheneverTheyAreLearnt)
-{
-    const std::vector<Story> stories = asked();
-    const std::vector<Paid> paid = pay(stories);
+struct Compared {
     std::size_t kept = 0, named = 0;
+};
+
+Compared compareBothTellings(const std::vector<Story>& stories)
+{
+    const std::vector<Paid> paid = pay(stories);
+    Compared compared;
     for (std::size_t rank = 0; rank < stories.size(); ++rank) {
         const Paid &known = paid[2 * rank], &late = paid[2 * rank + 1];
-        kept += known.items.contains(inPart.front());
+        compared.kept += known.items.contains(inPart.front());
         const QString found = difference(stories[rank], known, late);
         if (found.isEmpty())
             continue;
         if (!late.reported.isEmpty()) { // the workbook's report tells its user what to do
-            ++named;
+            ++compared.named;
             continue;
         }
         ADD_FAILURE() << textOf(stories[rank]).toStdString() << "\n"
@@ -302,8 +342,23 @@ TEST(DrawnStoppages, AreKeptTheSameWheneverTheyAreLearnt)
                       << late.lines.join('\n').toStdString() << "\n"
                       << late.remarks.join('\n').toStdString();
     }
-    EXPECT_GE(2 * kept, stories.size());
-    EXPECT_LE(10 * named, stories.size());
+    return compared;
+}
+
+TEST(DrawnStoppages, AreKeptTheSameWheneverTheyAreLearnt)
+{
+    constexpr int workedAllOfAProlongation = 5127;
+    std::vector<Story> stories = asked(drawn);
+    stories.push_back(drawn(workedAllOfAProlongation));
+    const Compared compared = compareBothTellings(stories);
+    EXPECT_GE(2 * compared.kept, stories.size());
+    EXPECT_LE(10 * compared.named, stories.size());
+}
+
+TEST(DrawnStoppages, OfOnePayslipAreKeptEachForItself)
+{
+    const std::vector<Story> stories = asked(drawnPair);
+    EXPECT_LE(10 * compareBothTellings(stories).named, stories.size());
 }
 
 } // namespace

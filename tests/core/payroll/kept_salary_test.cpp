@@ -331,6 +331,20 @@ TEST_F(KeptSalary, HasNoLessThanTheAllowancesTypedForAHalfTime)
     EXPECT_THAT(remarksOfAll().toStdString(), ::testing::HasSubstr("dépassent de 300,00"));
 }
 
+// The fund pays him more for the hours that he doesn't work than the law has anybody keep of them.
+TEST_F(KeptSalary, IsNotAskedForAHalfTimeWhoseAllowancesAreHigher)
+{
+    const auto isAsked = ::testing::HasSubstr("D1226-1");
+    hasBeenThereFor(2);
+    isAbsent(him, "0120", {day(1), day(31)}, std::nullopt);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), isAsked);
+    runMonths(1);
+    isAbsent(him, "0120", {JourDepuisDate(1, 2, 2026), JourDepuisDate(28, 2, 2026)}, 70);
+    calculateAll();
+    EXPECT_THAT(remarksOfAll().toStdString(), ::testing::Not(isAsked));
+}
+
 // Thirty days after an accident, two thirds of the salary are less than its allowances. Nothing of
 // that comes off what is due for the days before.
 TEST_F(KeptSalary, OfDaysAtNinetyPercentIsDueWhateverFollowsThem)
@@ -627,6 +641,61 @@ TEST_F(KeptSalary, HasTheCommissionsOfTheYearBefore)
         }
         EXPECT_GT(value(kept), 500) << who;
         EXPECT_NEAR(value(kept), lost[allowances], 0.5) << who;
+    }
+}
+
+// Those of the month in which he was ill don't count, whenever that is learnt.
+TEST_F(KeptSalary, HasTheCommissionsOfTheMonthsBeforeTheStoppage)
+{
+    constexpr auto known = "0011", late = "0012", wholeKnown = "0013", wholeLate = "0014";
+    constexpr int commissions = 190;
+    for (const QString who : {known, late, wholeKnown, wholeLate}) {
+        joins(who, who == known || who == late ? inPart : whole);
+        enterPayslip(who, [](BulletinEnSaisie& b) { b.addRubrique(itemOf(commissions)); });
+    }
+    const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    for (int month = 1; month <= 3; ++month) {
+        for (const auto& [who, his] : sums)
+            typed(commissions, amount, month == 1 ? 400 : 0)(who);
+        for (const char* who : {known, wholeKnown}) {
+            if (month == 2)
+                stops(who, "0110", {february(2), february(25)});
+        }
+        for (const char* who : {late, wholeLate}) {
+            if (month == 3)
+                stops(who, "0110", {february(2), february(25)});
+        }
+        pay();
+        if (month < 3)
+            runMonths(1);
+    }
+    expectSame(late, known, "kept in part");
+    expectSame(wholeLate, wholeKnown, "kept whole");
+}
+
+// Her leave is no incapacity: the illness that follows has its own week and its own sixty days.
+TEST_F(KeptSalary, OfAnIllnessAfterABirthIsThatOfAnyOther)
+{
+    constexpr auto mother = "0011", ill = "0012";
+    const auto on = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
+    for (const QString who : {mother, ill})
+        joins(who, inPart);
+    stops(mother, "0130", {on(5, 1), on(1, 3)});
+    stops(mother, "0110", {on(2, 3), on(10, 4)}, true);
+    stops(ill, "0110", {on(2, 3), on(10, 4)});
+    runMonths(2);
+    for (int month = 3; month <= 4; ++month) {
+        calculateAll();
+        std::map<QString, double> salary, allowances;
+        for (const QString who : {mother, ill}) {
+            select(who);
+            salary[who] = value(kept);
+            allowances[who] = value(benefitsOfAPart);
+        }
+        EXPECT_GT(salary[ill], 0);
+        EXPECT_NEAR(salary[mother], salary[ill], 0.01) << month;
+        EXPECT_NEAR(allowances[mother], allowances[ill], 0.01) << month;
+        runMonths(1);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/payroll/calculation/closed_stoppages.h"
 #include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/kept_days.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/constants/evaluator.h"
@@ -19,6 +20,25 @@
 namespace ravo {
 namespace {
 
+// What that stoppage has of the salary of these days.
+MaintienOublie partDe(ContexteEvaluation& contexte, const ArretConnu& arret,
+                      const std::map<DayNumber, double>& parJour)
+{
+    const DayNumber fin = arret.jours.fin == 0 ? DateSansFin : arret.jours.fin;
+    const auto premier = parJour.lower_bound(arret.jours.debut);
+    const auto apres = parJour.upper_bound(fin);
+    if (premier == parJour.end() || premier == apres)
+        return {};
+    MaintienOublie part;
+    for (const auto& [jour, salaire] : std::ranges::subrange(premier, apres))
+        part.salaire += salaire;
+    part.indemnites =
+        indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, arret.motif),
+                               arret.jours.debut, {premier->first, std::prev(apres)->first})
+            .value_or(0);
+    return part;
+}
+
 // What the law has a closed payslip keep for the days of that stoppage. Nothing when it gave some
 // of its hours back: these are settled by their days.
 MaintienOublie duSur(ContexteEvaluation& contexte, const BulletinPaye& paye,
@@ -30,21 +50,7 @@ MaintienOublie duSur(ContexteEvaluation& contexte, const BulletinPaye& paye,
                          [&](const F_GHRSAL& e) { return contient(payes, e.EV_DateValidite); });
     if (siens.empty() || std::ranges::any_of(siens, isGivenBack))
         return {};
-    MaintienOublie du;
-    Periode jours{DateSansFin, PremierJour};
-    for (const auto& [jour, salaire] :
-         maintienParJour(contexte, siens, prixMoyenDesArrets(*contexte.donnees, {&paye, 1}))) {
-        if (jour < arret.jours.debut)
-            continue;
-        du.salaire += salaire;
-        jours = {std::min(jours.debut, jour), std::max(jours.fin, jour)};
-    }
-    if (jours.debut <= jours.fin)
-        du.indemnites =
-            indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, arret.motif),
-                                   arret.jours.debut, jours)
-                .value_or(0);
-    return du;
+    return partDe(contexte, arret, maintienParJour(contexte, paye, siens, MaintienPaye::Depuis));
 }
 
 // The part of it that a later payslip has paid beyond its own days, with or without the allowances.
@@ -80,12 +86,45 @@ bool naRienGarde(const BulletinPaye& paye, int rubrique, const ArretConnu& arret
                                                   paye.affectation.HA_FinPaiement) < threeWeeks);
 }
 
+// What it kept is that of other stoppages alone: this one was still too short to have more than its
+// allowances. How long it was to be isn't known any more, but its amounts tell; those of days of
+// rest are allowances alone.
+bool aGardeLesAutres(ContexteEvaluation& contexte, const BulletinPaye& paye, int rubrique,
+                     const ArretConnu& arret, std::vector<F_GHRSAL> evenements)
+{
+    std::erase_if(evenements, [&](const F_GHRSAL& e) {
+        return !contient(joursDe(paye), e.EV_DateValidite) || isGivenBack(e);
+    });
+    const bool hasOthers = std::ranges::any_of(
+        evenements, [&](const F_GHRSAL& e) { return e.EV_PeriodeDebut < arret.jours.debut; });
+    if (isRepris(paye.affectation) || !hasOthers)
+        return false;
+    const MaintienOublie sien = duSur(contexte, paye, arret, evenements);
+    if (sien.salaire == 0 && sien.indemnites == 0)
+        return false;
+    const auto gardes = maintienParJour(contexte, paye, evenements);
+    MaintienOublie autres;
+    for (const ArretConnu& each : arretsAMaintenir(contexte)) {
+        if (each.jours.debut == arret.jours.debut)
+            continue;
+        const MaintienOublie part = partDe(contexte, each, gardes);
+        autres.salaire += part.salaire;
+        autres.indemnites += part.indemnites;
+    }
+    const bool areOfRest = sien.salaire == 0;
+    const double reste =
+        montantPaye({&paye, 1}, areOfRest ? int(Rubrique::IndemnitesBrutesEnPartie) : rubrique,
+                    Element::MontantSalarial) -
+        (areOfRest ? autres.indemnites : autres.salaire);
+    return std::abs(reste) < std::abs(reste - (areOfRest ? sien.indemnites : sien.salaire));
+}
+
 MaintienOublie chercheLeMaintienOublie(ContexteEvaluation& contexte)
 {
     constexpr double nearlyAll = 0.98;
     const F_RUB* rubrique = rubriqueDuMaintien(*contexte.donnees);
     const std::vector<F_GHRSAL> ici = arretsDuBulletin(contexte);
-    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    const std::vector<ArretConnu> arrets = arretsAMaintenir(contexte);
     const auto arret = std::ranges::find_if(arrets, [&](const ArretConnu& each) {
         return each.jours.debut < contexte.debutPeriode &&
                retenuDe(ici, each.jours) == Retenu::LaSuite;
@@ -95,15 +134,16 @@ MaintienOublie chercheLeMaintienOublie(ContexteEvaluation& contexte)
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie,
                      {DonneDebutDeMois(arret->jours.debut), addDays(contexte.debutPeriode, -1)});
+    std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
+    std::erase_if(evenements,
+                  [&](const F_GHRSAL& e) { return estDUnArretAnnule(*contexte.donnees, e); });
     const auto keptNothing = [&](const BulletinPaye& paye) {
-        return naRienGarde(paye, rubrique->RU_Rubrique, *arret);
+        return naRienGarde(paye, rubrique->RU_Rubrique, *arret) ||
+               aGardeLesAutres(contexte, paye, rubrique->RU_Rubrique, *arret, evenements);
     };
     const auto bulletins = paie.bulletins();
     if (std::ranges::none_of(bulletins, keptNothing))
         return {};
-    std::vector<F_GHRSAL> evenements = arretsDejaPayes(contexte);
-    std::erase_if(evenements,
-                  [&](const F_GHRSAL& e) { return estDUnArretAnnule(*contexte.donnees, e); });
     MaintienOublie oublie;
     double rattrapee = 0;
     for (const BulletinPaye& paye : bulletins) {

@@ -19,6 +19,8 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 
 namespace ravo {
@@ -59,19 +61,39 @@ double partPerdue(const std::map<DayNumber, AbsenceDuJour>& absences, DayNumber 
 }
 
 // Stoppages that follow each other are one, whatever their causes, with the days of rest between.
-std::optional<CauseDArret> causeDuJour(DonneesDePaie& donnees, const ArretConnu& arret,
-                                       const std::vector<F_GHRSAL>& evenements, DayNumber jour)
+std::optional<ShortString<10>> motifDuJour(DonneesDePaie& donnees, const ArretConnu& arret,
+                                           const std::vector<F_GHRSAL>& evenements, DayNumber jour)
 {
     if (evenements.empty())
-        return causeDeLArret(donnees, arret.motif);
+        return arret.motif;
     for (const F_GHRSAL& e : evenements) {
         if (valeurEvenement(e) >= 0 && contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour))
-            return causeDeLArret(donnees, motifDeLArret(donnees, e));
+            return motifDeLArret(donnees, e);
     }
     return std::nullopt;
 }
 
 } // namespace
+
+std::vector<ArretConnu> separeDesNaissances(const std::vector<ArretConnu>& arrets)
+{
+    std::vector<ArretConnu> separes;
+    for (const ArretConnu& arret : arrets) {
+        const DayNumber malade = arret.apresNaissance;
+        if (malade == 0) {
+            separes.push_back(arret);
+            continue;
+        }
+        separes.push_back({{arret.jours.debut, addDays(malade, -1)}, arret.motifNaissance});
+        separes.push_back({{malade, arret.jours.fin}, arret.motif});
+    }
+    return separes;
+}
+
+std::vector<ArretConnu> arretsAMaintenir(ContexteEvaluation& contexte)
+{
+    return separeDesNaissances(arretsConnus(contexte.fichiers));
+}
 
 // Seasonal and intermittent workers have no right to it (article L1226-1), however many seasons add
 // up. His contract of that day decides.
@@ -140,6 +162,11 @@ int attenteDe(ContexteEvaluation& contexte, const ArretConnu& arret,
 
 double ventesParHeure(ContexteEvaluation& contexte, DayNumber jour)
 {
+    // Days that are learnt late have those of the year before their own month, as leave has.
+    const DayNumber mois = jour < contexte.debutPeriode ? DonneDebutDeMois(jour) : DayNumber(0);
+    const QScopedValueRollback then(contexte.moisDesConges,
+                                    std::optional(ContexteEvaluation::MoisDesConges{mois}));
+    const QScopedValueRollback known(contexte.evaluees, {});
     const double duMois = valueOf(contexte, "MAINT_VENT").value_or(0);
     const double heures = duMois == 0 ? 0 : heuresDuSalaire(contexte, jour);
     return duMois == 0 ? 0 : duMois / (heures > 0 ? heures : contratConvenu(contexte, jour).heures);
@@ -174,6 +201,7 @@ void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
               const ArretConnu& arret, const Periode& retenus, int wait,
               const std::vector<F_GHRSAL>& evenements, std::vector<JoursMaintenus>& maintenus)
 {
+    DonneesDePaie& donnees = *contexte.donnees;
     const DayNumber premier = arret.jours.debut;
     const DroitAuMaintien droit = droitAuMaintien(contexte, arrets, premier, wait);
     const DayNumber debut = std::max(retenus.debut, addDays(premier, wait));
@@ -188,8 +216,12 @@ void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
     JoursMaintenus* jours = nullptr;
     double ventes = 0;
     for (const DayNumber jour : joursDe({debut, fin})) {
-        const auto cause = causeDuJour(*contexte.donnees, arret, evenements, jour);
-        if (!cause || cause == CauseDArret::Naissance) {
+        const auto motif = motifDuJour(donnees, arret, evenements, jour);
+        const CauseDArret cause = motif ? causeDeLArret(donnees, *motif) : CauseDArret::Naissance;
+        // An accident doesn't have the days of an illness beside it kept before the eighth.
+        const bool waits =
+            motif && !evenements.empty() && daysBetween(premier, jour) < attenteDe(donnees, *motif);
+        if (waits || cause == CauseDArret::Naissance) {
             jours = nullptr;
             continue;
         }
@@ -199,7 +231,7 @@ void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
         const bool enPartie = (jours && jours->enPartie) || travailleEnPartie(contexte, jour);
         if (!jours || jours->part != part || jours->enPartie != enPartie || jours->cause != cause)
             jours =
-                &maintenus.emplace_back(arret, *cause, Periode{jour, jour}, part, enPartie, tous);
+                &maintenus.emplace_back(arret, cause, Periode{jour, jour}, part, enPartie, tous);
         jours->jours.fin = jour;
         if (jour == debut || jour == DonneDebutDeMois(jour))
             ventes = ventesParHeure(contexte, jour);
@@ -226,11 +258,11 @@ std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte,
 
 std::vector<JoursMaintenus> joursMaintenus(ContexteEvaluation& contexte, const ArretConnu& arret)
 {
-    const auto [debut, fin] = arret.jours;
+    const ArretConnu dernier = separeDesNaissances({arret}).back();
+    const auto [debut, fin] = dernier.jours;
     std::vector<JoursMaintenus> maintenus;
-    addJours(contexte, arretsConnus(contexte.fichiers), arret,
-             {debut, fin == 0 ? DateSansFin : fin}, attenteDe(*contexte.donnees, arret.motif), {},
-             maintenus);
+    addJours(contexte, arretsAMaintenir(contexte), dernier, {debut, fin == 0 ? DateSansFin : fin},
+             attenteDe(*contexte.donnees, dernier.motif), {}, maintenus);
     return maintenus;
 }
 

@@ -22,6 +22,12 @@ int attenteDe(DonneesDePaie& donnees, const ShortString<10>& motif);
 int attenteDe(ContexteEvaluation& contexte, const ArretConnu& arret,
               const std::vector<F_GHRSAL>& evenements);
 
+// Leave for a birth is no incapacity (article L1226-1): an illness that follows it is a stoppage of
+// its own, with its own days to wait.
+std::vector<ArretConnu> separeDesNaissances(const std::vector<ArretConnu>& arrets);
+// Those of the employee.
+std::vector<ArretConnu> arretsAMaintenir(ContexteEvaluation& contexte);
+
 // The days at 90 % of the salary that a stoppage which began then has, as many at two thirds
 // follow.
 int joursDus(const F_RENSSAL& fiche, DayNumber arret);

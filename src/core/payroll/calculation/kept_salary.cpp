@@ -1,6 +1,7 @@
 #include "core/payroll/calculation/kept_salary.h"
 
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
+#include "core/payroll/calculation/closed_stoppages.h"
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/kept_days.h"
 #include "core/payroll/calculation/kept_hours_price.h"
@@ -143,6 +144,63 @@ bool isShort(const JoursMaintenus& jours)
     return !jours.enPartie && daysBetween(jours.tous.debut, jours.tous.fin) + 1 < twoWeeks;
 }
 
+// What these days come to.
+MaintienLegal maintienDe(ContexteEvaluation& contexte, const std::vector<JoursMaintenus>& maintenus,
+                         const PrixDesHeures& prix, bool withAllowances)
+{
+    MaintienLegal maintien{.arret = maintenus.front().arret.jours.debut};
+    double salaire = 0;
+    for (const JoursMaintenus& each : maintenus) {
+        maintien.jours += each.nombre();
+        maintien.enPartie |= each.enPartie;
+        maintien.desLePremierJour |= attenteDe(*contexte.donnees, each.arret.motif) == 0;
+        double sien = 0;
+        for (const auto& [jour, maintenu] : each.parJour) {
+            sien += maintenu.heures * prix(jour) + maintenu.majorations;
+            maintien.majorations += maintenu.majorations;
+        }
+        salaire += sien;
+        // With what he earns, they never exceed his salary (social security code, R323-3).
+        if (each.enPartie && withAllowances)
+            maintien.indemnitesEnPartie += std::min(
+                sien / each.part,
+                indemnitesJournalieres(contexte, each.cause, each.arret.jours.debut, each.jours)
+                    .value_or(0));
+    }
+    maintien.salaire = ArrondiDecimales(contexte.decimales.montant, salaire);
+    maintien.primesParEuro = primesParEuro(contexte);
+    if (withAllowances)
+        maintien.indemnites = indemnitesDe(contexte, maintenus);
+    maintien.estDu =
+        !std::ranges::all_of(maintenus, isShort) ||
+        maintien.dues() + resteDesAutresBulletins(contexte, maintenus, maintien.primesParEuro) > 0;
+    return maintien;
+}
+
+// Each stoppage is compared with its own allowances: of several on a payslip, those that are due
+// nothing beyond them go. Answers them, unless that is all of them.
+std::vector<DayNumber> removeNotDue(ContexteEvaluation& contexte,
+                                    std::vector<JoursMaintenus>& maintenus,
+                                    const PrixDesHeures& prix, bool withAllowances)
+{
+    std::map<DayNumber, std::vector<JoursMaintenus>> parArret;
+    for (const JoursMaintenus& each : maintenus)
+        parArret[each.arret.jours.debut].push_back(each);
+    if (parArret.size() < 2)
+        return {};
+    std::vector<DayNumber> sansRien;
+    for (const auto& [debut, siens] : parArret) {
+        if (!maintienDe(contexte, siens, prix, withAllowances).estDu)
+            sansRien.push_back(debut);
+    }
+    if (sansRien.size() == parArret.size())
+        return {};
+    std::erase_if(maintenus, [&](const JoursMaintenus& each) {
+        return std::ranges::count(sansRien, each.arret.jours.debut) != 0;
+    });
+    return sansRien;
+}
+
 } // namespace
 
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
@@ -155,47 +213,65 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
     if (retenues <= 0 && evenements.empty())
         return {};
     std::vector<JoursMaintenus> maintenus =
-        joursMaintenus(contexte, arretsConnus(contexte.fichiers), evenements, periode);
+        joursMaintenus(contexte, arretsAMaintenir(contexte), evenements, periode);
     const std::optional<double> perdu = valueOf(contexte, "MAINT_PERD");
     const PrixDesHeures prix(contexte, evenements, perdu && retenues > 0 ? *perdu / retenues : 0);
     if (perdu)
         removePaidByAllowances(contexte, maintenus, prix);
     if (maintenus.empty())
         return {};
-    MaintienLegal maintien{.arret = maintenus.front().arret.jours.debut};
-    double salaire = 0;
-    for (const JoursMaintenus& each : maintenus) {
-        maintien.jours += each.nombre();
-        maintien.enPartie |= each.enPartie;
-        maintien.desLePremierJour |= attenteDe(*contexte.donnees, each.arret.motif) == 0;
-        for (const auto& [jour, maintenu] : each.parJour) {
-            salaire += maintenu.heures * prix(jour) + maintenu.majorations;
-            maintien.majorations += maintenu.majorations;
-        }
-    }
-    maintien.salaire = ArrondiDecimales(contexte.decimales.montant, salaire);
-    maintien.primesParEuro = primesParEuro(contexte);
-    if (perdu)
-        maintien.indemnites = indemnitesDe(contexte, maintenus);
-    maintien.estDu =
-        !std::ranges::all_of(maintenus, isShort) ||
-        maintien.dues() + resteDesAutresBulletins(contexte, maintenus, maintien.primesParEuro) > 0;
-    maintien.oublie = maintienOublie(contexte);
+    const auto sansRien = removeNotDue(contexte, maintenus, prix, perdu.has_value());
+    MaintienLegal maintien = maintienDe(contexte, maintenus, prix, perdu.has_value());
+    maintien.sansRien = sansRien;
+    if (!maintien.estDu)
+        maintien.sansRien.push_back(maintien.arret);
+    // Closed payslips forgot nothing of one that is due nothing.
+    const bool isDue =
+        sansRien.empty() || std::ranges::any_of(maintenus, [&](const JoursMaintenus& each) {
+            return each.arret.jours.debut < contexte.debutPeriode;
+        });
+    if (isDue)
+        maintien.oublie = maintienOublie(contexte);
     maintien.salaire += maintien.oublie.salaire;
     if (maintien.indemnites)
         *maintien.indemnites += maintien.oublie.indemnites;
     return maintien;
 }
 
-std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte,
-                                            const std::vector<F_GHRSAL>& evenements,
-                                            double prixMoyen)
+namespace {
+
+// Nobody knew on a closed payslip that those which end on it would go on.
+void endAsPaid(std::vector<ArretConnu>& arrets, const std::vector<F_GHRSAL>& evenements,
+               DayNumber finDePaie)
 {
+    for (ArretConnu& arret : arrets) {
+        const DayNumber fin = arret.jours.fin == 0 ? DateSansFin : arret.jours.fin;
+        DayNumber sien = 0;
+        for (const F_GHRSAL& e : evenements) {
+            if (!isGivenBack(e) && contient({arret.jours.debut, fin}, e.EV_PeriodeDebut))
+                sien = std::max(sien, e.EV_PeriodeFin.get());
+        }
+        if (sien != 0 && sien < finDePaie)
+            arret.jours.fin = std::min(fin, sien);
+    }
+}
+
+} // namespace
+
+std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte, const BulletinPaye& paye,
+                                            const std::vector<F_GHRSAL>& evenements,
+                                            MaintienPaye quand)
+{
+    std::vector<ArretConnu> arrets = separeDesNaissances(arretsDAlors(contexte, evenements));
+    if (quand == MaintienPaye::Alors)
+        endAsPaid(arrets, evenements, joursDe(paye).fin);
     std::vector<JoursMaintenus> maintenus =
-        joursMaintenus(contexte, arretsDAlors(contexte, evenements), evenements,
-                       {PremierJour, contexte.finPeriode});
-    const PrixDesHeures prix(contexte, evenements, prixMoyen);
+        joursMaintenus(contexte, arrets, evenements, {PremierJour, contexte.finPeriode});
+    const PrixDesHeures prix(contexte, evenements,
+                             prixMoyenDesArrets(*contexte.donnees, {&paye, 1}));
     removePaidByAllowances(contexte, maintenus, prix);
+    if (quand == MaintienPaye::Alors)
+        removeNotDue(contexte, maintenus, prix, true);
     std::map<DayNumber, double> parJour;
     for (const JoursMaintenus& each : maintenus) {
         for (const auto& [jour, maintenu] : each.parJour)
@@ -207,7 +283,7 @@ std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte,
 DayNumber debutDuMaintienLegal(ContexteEvaluation& contexte, const ArretConnu& arret)
 {
     const CauseDArret cause = causeDeLArret(*contexte.donnees, arret.motif);
-    const DayNumber debut = arret.jours.debut;
+    const DayNumber debut = separeDesNaissances({arret}).back().jours.debut;
     return cause == CauseDArret::Naissance || joursDus(*contexte.fiche, debut) == 0
                ? DayNumber(0)
                : addDays(debut, attenteDe(*contexte.donnees, arret.motif));
@@ -297,7 +373,7 @@ ArretsEntiers arretsEntiers(ContexteEvaluation& contexte)
             return {};
     }
     const std::vector<F_GHRSAL> evenements = arretsDuBulletin(contexte);
-    const std::vector<ArretConnu> arrets = arretsConnus(contexte.fichiers);
+    const std::vector<ArretConnu> arrets = arretsAMaintenir(contexte);
     const auto retenus =
         arretsRetenus(arrets, evenements, {contexte.debutPeriode, contexte.finPeriode});
     ArretsEntiers entiers;
@@ -346,7 +422,7 @@ double dejaGardeEnTrop(ContexteEvaluation& contexte, DayNumber debut)
 {
     if (debut == 0 || debut >= contexte.debutPeriode)
         return 0;
-    for (const ArretConnu& arret : arretsConnus(contexte.fichiers)) {
+    for (const ArretConnu& arret : arretsAMaintenir(contexte)) {
         if (arret.jours.debut == debut)
             return complementDejaGarde(contexte, {debut, addDays(contexte.debutPeriode, -1)});
     }
@@ -370,7 +446,7 @@ double maintienDesIndemnitesTapees(ContexteEvaluation& contexte)
     double possibles = 0;
     bool enPartie = false;
     for (const auto& [arret, jours] :
-         arretsRetenus(arretsConnus(contexte.fichiers), arretsDuBulletin(contexte),
+         arretsRetenus(arretsAMaintenir(contexte), arretsDuBulletin(contexte),
                        {contexte.debutPeriode, contexte.finPeriode})) {
         enPartie |= travailleEnPartie(contexte, jours.fin);
         possibles += indemnitesJournalieres(contexte, causeDeLArret(*contexte.donnees, arret.motif),
@@ -395,7 +471,10 @@ double selonLaLoi(ContexteEvaluation& contexte)
     if (!enPartie)
         return -rendu;
     const MaintienLegal du = maintienDuBulletin(contexte);
-    return (du.estDu ? du.salaire : -dejaGardeEnTrop(contexte, du.arret)) - rendu;
+    double salaire = du.estDu ? du.salaire : 0;
+    for (const DayNumber arret : du.sansRien)
+        salaire -= dejaGardeEnTrop(contexte, arret);
+    return salaire - rendu;
 }
 
 } // namespace
@@ -481,7 +560,7 @@ double indemnitesDuMaintien(ContexteEvaluation& contexte, int rubrique)
     if (!tape.isTyped() || tape.value() == 0)
         return 0;
     const std::vector<JoursMaintenus> maintenus =
-        joursMaintenus(contexte, arretsConnus(contexte.fichiers), arretsDuBulletin(contexte),
+        joursMaintenus(contexte, arretsAMaintenir(contexte), arretsDuBulletin(contexte),
                        {contexte.debutPeriode, contexte.finPeriode});
     int jours = 0;
     for (const JoursMaintenus& each : maintenus)

@@ -13,6 +13,7 @@ namespace ravo {
 
 class DonneesDePaie;
 struct ArretConnu;
+struct BulletinPaye;
 struct ContexteEvaluation;
 struct F_GHRSAL;
 struct F_RUB;
@@ -28,9 +29,11 @@ struct MaintienLegal {
     double majorations = 0;           // these premiums and commissions in it,
     std::optional<double> indemnites; // of which the daily allowances pay that much, if it's known
     bool enPartie = false; // he works some hours of these days: their allowances aren't counted
+    double indemnitesEnPartie = 0; // but may come to that much
     bool desLePremierJour = false; // of the stoppage, as after an accident at work
     // The whole stoppage has more than its allowances: a payslip may have no more than a weekend.
     bool estDu = false;
+    std::vector<DayNumber> sansRien = {}; // the first days of those that have no more
 
     double primesParEuro = 0; // monthly bonuses, which their own line keeps as the salary is
 
@@ -43,11 +46,14 @@ struct MaintienLegal {
     double complement() const { return dues() / (1 + primesParEuro); }
 };
 
-// What the law has the employer pay of each day that these events withheld for stoppages, whose
-// hours cost this on average.
-std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte,
+// What a closed payslip kept of its stoppages, or what it should have, now that all their days are
+// known: one may have been too short for more than its allowances by then.
+enum class MaintienPaye { Alors, Depuis };
+
+// What the law has the employer pay of each day that a closed payslip withheld by these events.
+std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte, const BulletinPaye& paye,
                                             const std::vector<F_GHRSAL>& evenements,
-                                            double prixMoyen);
+                                            MaintienPaye quand = MaintienPaye::Alors);
 
 // Of the payslip of this period.
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode);

@@ -45,6 +45,7 @@ struct JourRetenu {
     double partMajorations = 0;         // of its salary: nights, Sundays and public holidays
     bool entier = false;                // all of his salary
     bool rendu = false;                 // the whole day
+    bool annule = false;                // its stoppage has been cancelled since
 };
 
 using JoursRetenus = std::map<DayNumber, JourRetenu>;
@@ -63,18 +64,24 @@ MaintienRendu rend(const F_GHRSAL& rendu, JoursRetenus& jours,
                    const std::function<double(DayNumber jour, bool entier)>& partRendue = {})
 {
     MaintienRendu garde;
-    const bool anyNature = arretRegularise(rendu) != 0;
+    const int arret = arretRegularise(rendu);
+    const bool anyNature = arret != 0;
     const Periode siens = joursComptes(rendu);
     double heures = -valeurEvenement(rendu);
     double restantes = 0;
     for (const auto& [jour, retenu] : jours)
         restantes += contient(siens, jour) ? retenu.reste : 0;
     const bool areAll = heures > restantes - negligible;
+    // Days of rest that a cancelled stoppage began with have no hours that tell them.
+    const auto isTheRest = [&](const JourRetenu& jour) {
+        return anyNature && jour.annule && jour.heures == 0 &&
+               jour.evenement.EV_NumeroDeLaFicheDOrigine == arret;
+    };
     for (auto& [jour, retenu] : jours | std::views::reverse) {
         if (jour > siens.fin || retenu.rendu ||
             !(anyNature || retenu.evenement.NE_CodeNature == rendu.NE_CodeNature))
             continue;
-        const bool named = (!anyNature || areAll) && contient(siens, jour);
+        const bool named = (!anyNature || areAll) && (contient(siens, jour) || isTheRest(retenu));
         if (heures < negligible && !named)
             break;
         const double his = std::min(retenu.reste, heures);
@@ -143,9 +150,8 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
         montantPaye(bulletin, rubriqueDuMaintien(donnees)->RU_Rubrique, Element::MontantSalarial);
     const bool isWhole = salaireMaintenu(donnees, bulletin) == Maintenu::EnEntier ||
                          (repris.enEntier && indemnites == 0);
-    auto maintenues = isWhole
-                          ? std::map<DayNumber, double>()
-                          : maintienParJour(contexte, siens, prixMoyenDesArrets(donnees, bulletin));
+    auto maintenues =
+        isWhole ? std::map<DayNumber, double>() : maintienParJour(contexte, paye, siens);
     if (std::ranges::all_of(std::views::values(maintenues), [](double due) { return due == 0; }))
         maintenues.clear();
     // A whole salary may have the premiums of each day with it.
@@ -166,6 +172,7 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
     for (const F_GHRSAL& e : siens) {
         if (isGivenBack(e))
             continue;
+        const bool annule = estDUnArretAnnule(donnees, e);
         auto indemnisees = partsDesIndemnites(contexte, e);
         for (const auto& [jour, absence] :
              retenuParJour(contexte, {e}, {e.EV_PeriodeDebut, e.EV_PeriodeFin})) {
@@ -186,7 +193,8 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
                          .indemnitesEntieres = indemnisees[jour],
                          .partImposable = partImposable(donnees, e),
                          .partMajorations = partMajorations(jour, absence.heures),
-                         .entier = isWhole};
+                         .entier = isWhole,
+                         .annule = annule};
             partsEntieres += indemnisees[jour];
             parts += part;
             nombre += ici[jour].indemnites;
@@ -322,8 +330,7 @@ DayNumber dernierJourMaintenu(FileOwner& salarie, const BulletinPaye& paye)
     if (!rubrique || retenus.empty())
         return 0;
     const std::span<const BulletinPaye> bulletin(&paye, 1);
-    const auto maintenus =
-        maintienParJour(contexte, retenus, prixMoyenDesArrets(donnees, bulletin));
+    const auto maintenus = maintienParJour(contexte, paye, retenus);
     double due = 0;
     for (const double salaire : std::views::values(maintenus))
         due += salaire;
@@ -391,6 +398,9 @@ bool recompteLaSuite(ContexteEvaluation& contexte, const F_ArretDeTravail& arret
     const auto suite = suiteDejaPayee(contexte, arret);
     if (!suite || arret.ARR_DateDeFin >= contexte.fiche->FP_Salaire_.DebutPeriodePaie)
         return true;
+    // One of another nature prolongs nothing, but his absence has lasted longer.
+    if (suite->NE_CodeNature != arret.NE_CodeNature)
+        return recompteArret(contexte, *suite);
     const DayNumber initial = arret.ARR_TypeDeFiche == Prolongation
                                   ? arret.ARR_DateDeDebutArretInitial.get()
                                   : DayNumber(0);

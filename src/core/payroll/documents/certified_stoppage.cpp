@@ -164,10 +164,13 @@ DayNumber finParLaLoi(ContexteEvaluation& contexte, DossierSalarie& dossier, con
     return fin == 0 || (arret.fin != 0 && arret.fin < fin) ? arret.fin : fin;
 }
 
-// Nobody keeps a salary once he has left.
+// Nobody keeps a salary once he has left, or after the end that his contract has.
 Periode pendantSonContrat(DossierSalarie& dossier, Periode arret)
 {
-    const DayNumber depart = sejourDu(dossier.fiche(), arret.debut).FP_Societe_.DateDepart;
+    const F_RENSSAL sejour = sejourDu(dossier.fiche(), arret.debut);
+    DayNumber depart = sejour.FP_Societe_.DateDepart;
+    if (depart == 0 && isFixedTerm(sejour))
+        depart = sejour.FP_Contrat_.DateFint;
     if (depart >= arret.debut && depart != 0 && (arret.fin == 0 || depart < arret.fin))
         arret.fin = depart;
     return arret;

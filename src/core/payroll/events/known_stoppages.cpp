@@ -118,6 +118,12 @@ std::vector<ArretConnu> absencesConnues(FileOwner& salarie, Absences genre,
             suivis.push_back(arret);
             continue;
         }
+        DonneesDePaie& donnees = *contexte.donnees;
+        if (causeDeLArret(donnees, suivis.back().motif) == CauseDArret::Naissance &&
+            causeDeLArret(donnees, arret.motif) != CauseDArret::Naissance) {
+            suivis.back().apresNaissance = arret.jours.debut;
+            suivis.back().motifNaissance = suivis.back().motif;
+        }
         Periode& jours = suivis.back().jours;
         jours.fin = arret.jours.fin != 0 ? std::max(jours.fin, arret.jours.fin) : DayNumber(0);
         suivis.back().motif = arret.motif;

@@ -26,6 +26,9 @@ ShortString<10> motifDeLArret(DonneesDePaie& donnees, const F_GHRSAL& evenement)
 struct ArretConnu {
     Periode jours;           // the end is 0 while nobody knows it
     ShortString<10> motif{}; // among the reasons for absence
+    // Of an illness that follows leave for a birth, its first day, and the reason before it.
+    DayNumber apresNaissance = 0;
+    ShortString<10> motifNaissance{};
 };
 
 // Those of the owner's current employee, in the order of their days. What follows an earlier one

@@ -375,10 +375,10 @@ std::optional<F_ArretDeTravail> suiteDejaPayee(ContexteEvaluation& contexte,
     SVIDER(arrets);
     arrets->SA_NumeroSal = arret.SA_NumeroSal;
     for (const F_ArretDeTravail& autre : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
+        // Of days of rest alone, closed payslips withheld nothing that could be counted again.
         if (autre.ARR_DateDeDebut > arret.ARR_DateDeFin && autre.ARR_DateDeDebut <= reprise &&
-            autre.NE_CodeNature == arret.NE_CodeNature && peutEtreCorrige(autre) &&
-            !autre.ARR_AvecRepriseATempsPartiel &&
-            dernierJourPayeDeLArret(autre, nature, *contexte.fiche, evenements) != 0)
+            peutEtreCorrige(autre) && !autre.ARR_AvecRepriseATempsPartiel &&
+            compteDeLArret(contexte, autre).reste() != 0)
             return autre;
     }
     return std::nullopt;

@@ -75,7 +75,7 @@ bool sayWhatTheLawKeeps(const BulletinCalcule& bulletin, const F_RUB& rubrique, 
     const MaintienLegal du = maintienLegal(contexte, bulletin.periode);
     const F_RUB* brutes = contexte.donnees->rubrique(Rubrique::IndemnitesBrutesEnPartie);
     const F_RUB* nettes = contexte.donnees->rubrique(Rubrique::IndemnitesNettesEnPartie);
-    if (!du.estDu || (du.indemnites && du.complement() <= 0))
+    if (!du.estDu || (du.indemnites && du.dues() <= du.indemnitesEnPartie))
         return false;
     if (!du.indemnites || !brutes || !nettes) {
         if (!ifWhole.isEmpty())

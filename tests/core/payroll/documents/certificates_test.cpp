@@ -1156,7 +1156,7 @@ TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatLaterPayslipsAdvance)
 {
     const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
     const std::vector<int> inPart{420, 435, 8210};
-    constexpr auto leaver = "0007";
+    constexpr auto leaver = "0007", fixedTerm = "0008";
     const struct {
         const char* who;
         std::vector<int> lines;
@@ -1172,6 +1172,7 @@ TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatLaterPayslipsAdvance)
         // After thirty days the allowances are above two thirds of his salary.
         {"0006", inPart, {day(1, 27), day(4, 20)}, {day(1, 27), day(2, 25)}, "0120"},
         {leaver, inPart, {day(1, 27), day(5, 10)}, {day(2, 3), day(3, 20)}},
+        {fixedTerm, inPart, {day(1, 27), day(5, 10)}, {day(2, 3), day(3, 20)}},
     };
     for (const auto& [who, lines, stoppage, advanced, nature] : cases) {
         hirePaid(who, 1900);
@@ -1180,6 +1181,8 @@ TEST_F(PapersOfAStay, HaveTheEmployerReceiveWhatLaterPayslipsAdvance)
             if (who == leaver)
                 saisie.changeDepart(advanced.fin);
         })(who);
+        if (who == fixedTerm)
+            fixedTermUntil(advanced.fin)(who);
         isAbsent(who, nature, stoppage, std::nullopt);
         enterPayslip(who, [&](BulletinEnSaisie& b) {
             for (const int item : lines)

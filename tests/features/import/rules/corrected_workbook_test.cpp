@@ -450,6 +450,27 @@ TEST_F(CorrectedWorkbook, NamesStoppagesThatAreGone)
         << "it is prolonged";
 }
 
+// The first line, said again, doesn't tell whether the file is an old one.
+TEST_F(CorrectedWorkbook, NamesAPaidProlongationThatIsGone)
+{
+    const auto until = [](const QString& end) {
+        return importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;26/01/2026;" + end + '\n')
+            .toStdString();
+    };
+    const auto isGone = HasSubstr("Un arrêt importé du 31/01/2026 au 06/02/2026 n'est plus");
+    EXPECT_THAT(until("30/01/2026"), Not(isGone));
+    runMonths(1);
+    EXPECT_THAT(until("06/02/2026"), Not(isGone));
+    runMonths(1);
+    EXPECT_THAT(until("06/02/2026"), Not(isGone));
+    EXPECT_THAT(until("30/01/2026"), isGone);
+    absences({"0001;0110;31/01/2026;06/02/2026;-35"}); // as the report asks
+    select("0001");
+    calculate();
+    EXPECT_LT(constant("ABS_RETENU"), 0);
+    EXPECT_EQ(constant("H_MALADIE"), -35);
+}
+
 // The line of the right day comes alone, once the wrong one is paid.
 TEST_F(CorrectedWorkbook, NamesAPaidAbsenceThatWasOnAnotherDay)
 {

@@ -381,6 +381,16 @@ bool ArretsLus::aSaSuite(const F_ArretDeTravail& arret) const
     });
 }
 
+// It says again that he came back before this one, as if no later file had made it go on.
+bool ArretsLus::finitAvant(const F_ArretDeTravail& arret) const
+{
+    return arret.ARR_TypeDeFiche == Prolongation &&
+           std::ranges::any_of(lignes_, [&](const Ligne& lue) {
+               return lue.salarie == arret.SA_NumeroSal &&
+                      addDays(lue.jours.fin, 1) == arret.ARR_DateDeDebut;
+           });
+}
+
 // A file that repeats more of them than it leaves out has all of the open month. One that goes on
 // is news of this month alone, and what ended before may be in an earlier list alone.
 void ArretsLus::finish()
@@ -389,7 +399,7 @@ void ArretsLus::finish()
         return;
     const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     std::size_t redits = 0;
-    std::vector<F_ArretDeTravail> disparus;
+    std::vector<F_ArretDeTravail> disparus, payesEnTrop;
     for (const F_ArretDeTravail& arret : records(openFile<F_ArretDeTravail>(), 1)) {
         if (!(arret.ZR_ARR_InfosGenerales & ArretImporte) ||
             arret.ARR_Statut & StatutArret::Annule || arret.IdArretDeTravail > dernierAvant_)
@@ -398,9 +408,11 @@ void ArretsLus::finish()
             redits += !ligne->prolonge;
         else if (arret.ARR_DateDeFin >= ouvert && !aSaSuite(arret))
             disparus.push_back(arret);
+        else if (finitAvant(arret) && !aSaSuite(arret))
+            payesEnTrop.push_back(arret);
     }
     if (disparus.size() > redits)
-        return;
+        disparus.clear();
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
         if (!UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite))
             continue;
@@ -409,6 +421,11 @@ void ArretsLus::finish()
         for (const F_ArretDeTravail& arret : disparus) {
             if (arret.SA_NumeroSal == salarie.SA_No_Salarie)
                 lu_.journal.avertit(programText(u"IMDGAA").arg(FormateDate(arret.ARR_DateDeDebut),
+                                                               FormateDate(arret.ARR_DateDeFin)));
+        }
+        for (const F_ArretDeTravail& arret : payesEnTrop) {
+            if (arret.SA_NumeroSal == salarie.SA_No_Salarie)
+                lu_.journal.avertit(programText(u"IMDGAV").arg(FormateDate(arret.ARR_DateDeDebut),
                                                                FormateDate(arret.ARR_DateDeFin)));
         }
     }
