@@ -4,6 +4,8 @@
 #include "core/datamodel/records/F_SALIV_A.h"
 #include "core/datamodel/records/F_SALIV_D.h"
 #include "core/datamodel/records/F_SALIV_E.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/documents/hiring_declaration.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/letters/letter_templates.h"
@@ -256,6 +258,27 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.press(Qt::Key_Return);
     ASSERT_TRUE(closeMois().moisCloture);
     papersAgree([this](const char* paper) { start("N'DIAYE", paper); }, "Recalculer les montants");
+}
+
+TEST_F(EmployeeDocuments, TheEndOfAFixedTermContractIsProposedAndNotAskedAbout)
+{
+    for (F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        if (fiche.SA_Matricule.text().trimmed() != "0015")
+            continue;
+        fiche.FP_Contrat_.Nature = codeDeTableComplet(TypeTable::NatureContrat, "CDD");
+        fiche.FP_Contrat_.DateFint = JourDepuisDate(27, 2, 2026);
+        const auto file = openFile<F_RENSSAL>();
+        *file = fiche;
+        ASSERT_TRUE(written(SMODIFIER(file)));
+    }
+
+    start("N'DIAYE", "Assistant de départ");
+    EXPECT_EQ(user.text("Date de départ"), "27/02/2026");
+    EXPECT_EQ(user.text("Motif"), "FIN");
+    user.click("Fermer"); // nothing was typed
+    user.command("Assistant de départ");
+    user.fill("Date de départ", "20/02/2026");
+    EXPECT_EQ(user.text("Motif"), "") << "who leaves earlier has another reason";
 }
 
 TEST_F(EmployeeDocuments, TheContractEndsWithTheNoticeThatIsPaidAndNotWorked)

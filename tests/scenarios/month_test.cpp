@@ -170,6 +170,20 @@ TEST_F(PayCycle, ARemarkOnSeveralEmployeesIsSaidOnceAfterThoseOnOne)
     EXPECT_LT(said.indexOf("finit le 20/02/2026"), said.indexOf("finit le 28/02/2026"));
 }
 
+TEST_F(PayCycle, AReportProposesWhatWasLastPrinted)
+{
+    calculate();
+    const PrintedPdf pdf;
+    for (const char* proposed : {"Toutes", "En activité"}) {
+        user.command("Livre de paie");
+        EXPECT_EQ(user.text("Rubriques"), proposed);
+        user.choose("Rubriques", "En activité");
+        user.click("Imprimer");
+        EXPECT_THAT(pdf.text(), Says("Net à payer"));
+        user.press(Qt::Key_Escape);
+    }
+}
+
 TEST_F(PayCycle, AnIndividualClosingMakesRoomForAnotherPayslip)
 {
     calculate();

@@ -111,6 +111,9 @@ public:
     std::optional<EnsembleMarques> exclus;            // items, natures, or accounting documents
     std::optional<EnsembleMarques> exclusSecondaires; // constants, or their entries
 
+    // The options, by their names, that its screen proposes again as they were last printed.
+    QStringList choixRetenus{"lignesAZero"};
+
     Periode periode() const { return {debut, fin}; }
     void setPeriode(Periode jours);
     // From `modePeriode`.

@@ -39,7 +39,7 @@ namespace {
 constexpr int groupeOptions = 201;
 constexpr int groupeSelection = 207;
 
-enum ValeurSelection { Salaries = 1, Mois, Bulletins, Societes };
+enum ValeurSelection { Salaries = 1, Mois, Bulletins, Societes, ACalculer };
 
 // The handlers of the standard options.
 constexpr int champSiPeriode = 31;
@@ -60,10 +60,10 @@ void FixeSuiviEdition(int ecran)
 }
 
 // "2 à calculer, 17 édités"
-QString describePayslips()
+QString describePayslips(const std::map<int, int>& parEtat)
 {
     QStringList parts;
-    for (const auto& [etat, count] : salariesParEtat())
+    for (const auto& [etat, count] : parEtat)
         parts << programText(textKey(count > 1 ? u"SITPL" : u"SITUN", etat, 1)).arg(count);
     return parts.isEmpty() ? programText(u"SITRIE") : parts.join(", ");
 }
@@ -206,14 +206,24 @@ void ContexteEdition::declareSelectionFields()
         case Mois:
             return monthText_ = nomDuMoisDePaie();
         case Bulletins:
-            if (situationText_.isEmpty())
-                situationText_ = describePayslips();
-            return situationText_;
+            return situationText_ = describePayslips(situation());
         case Societes:
             return companiesText_ = describeCompanies();
+        case ACalculer:
+            return missingText_ =
+                       EstModeTraitementLot() || situation().contains(EtatPaie::ACalculer)
+                           ? programText(u"SITABS")
+                           : QString();
         }
         return {};
     });
+}
+
+const std::map<int, int>& ContexteEdition::situation()
+{
+    if (!situation_)
+        situation_ = salariesParEtat();
+    return *situation_;
 }
 
 void ContexteEdition::describeSelection()
@@ -333,7 +343,7 @@ ScreenAnswer ContexteEdition::ExecuteEcranEdition()
     const ScreenAnswer answer = EstModeTraitementLot() ? runOnCompanies() : runOnCompany();
     sayWhoIsHidden();
     SUIVI_FixeMasque(0, toutesClassesSuivi);
-    situationText_.clear();
+    situation_.reset();
     // Unless the user made it by hand, the next run selects afresh: employees change meanwhile.
     if (answer == ScreenAnswer::Close || !pickedByHand_)
         LibereSelectionEdition();

@@ -126,6 +126,7 @@ private:
     Answer changesSelectionBound(FieldCall& call);
     void declareSelectionFields();
     void describeSelection();
+    const std::map<int, int>& situation();
     void forgetPicked();
     bool visitEmployees();
     ResultatEdition print();
@@ -134,7 +135,9 @@ private:
     bool started_ = false;
     QString selectionText_;
     QString monthText_;
-    QString situationText_; // counted once
+    std::optional<std::map<int, int>> situation_; // counted once
+    QString situationText_;
+    QString missingText_;
     QString companiesText_;
 };
 

@@ -1,5 +1,6 @@
 #include "toolkit/launcher/report_screen.h"
 
+#include "core/platform/settings.h"
 #include "core/runtime/interaction.h"
 #include "core/session/function_list.h"
 #include "toolkit/launcher/company_runs.h"
@@ -60,6 +61,7 @@ public:
             .avance = [this](const F_SAL& courant, int total) { return avance(courant, total); },
             .ouvreEcran = [this](int ecran) { return WINSTD_OuvreEcranStandard(*this, ecran); }};
         seulSalarie = report->seulSalarie;
+        proposeChoixRetenus();
         declareExclusions();
         onRequest(gestionnaireDeLEcran, [this](ScreenCall& call) {
             return report->EvenementCommande(call.request) ? ScreenAnswer::Redisplay
@@ -85,6 +87,31 @@ public:
     }
 
 private:
+    QString reglage(const QString& choix) const
+    {
+        return QString("Etats/%1/%2").arg(report->genre).arg(choix);
+    }
+
+    ValueRef valeurDe(const QString& choix) const
+    {
+        return report->resolve(DescripteurChamp{.NomDonnee = choix});
+    }
+
+    void proposeChoixRetenus()
+    {
+        for (const QString& choix : report->choixRetenus) {
+            const QVariant retenu = userSettings().value(reglage(choix));
+            if (retenu.isValid())
+                valeurDe(choix).setNumber(retenu.toInt());
+        }
+    }
+
+    void retientChoix() const
+    {
+        for (const QString& choix : report->choixRetenus)
+            userSettings().setValue(reglage(choix), int(valeurDe(choix).integer()));
+    }
+
     void declareExclusions()
     {
         auto& exclus = report->exclus;
@@ -118,7 +145,9 @@ private:
     {
         report->selectionManuelle = pickedByHand_;
         const ResultatEdition resultat = report->execute();
-        if (resultat != ResultatEdition::Faite)
+        if (resultat == ResultatEdition::Faite)
+            retientChoix();
+        else
             AjouteLigneJournalEdition(resultat == ResultatEdition::NonLancee
                                           ? LigneJournal::RienATraiter
                                           : LigneJournal::EditionInterrompue);

@@ -92,6 +92,9 @@ public:
     // Those days, if he comes back on that date.
     double congesDeSonDepart(DayNumber embauche);
     void changeDepart(DayNumber date);
+    // A fixed-term contract that ends in the open month gives its last day and its reason to
+    // whoever has no departure. False for anybody else.
+    bool proposeSonTerme();
     // Before his record has its code. Who has been paid elsewhere enters it with the open period.
     void changeEtablissement(const F_ETA& nouveau);
     // The pay of another type is not kept: his former pay comes back with its type.
@@ -186,6 +189,7 @@ private:
 
     std::optional<RefusSalarie::Motif> situeSonSejour();
     void finitSonAncienContrat();
+    void proposeFinDeContrat();
     void annonceLeSejourPasse();
     void annonceSonEmbaucheReportee();
     void retireSonDernierAvenant();

@@ -1,5 +1,6 @@
 // His hire and his departure, and which of his stays they are about.
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/histories.h"
@@ -82,6 +83,27 @@ std::optional<RefusSalarie::Motif> SaisieSalarie::situeSonSejour()
     return std::nullopt;
 }
 
+bool SaisieSalarie::proposeSonTerme()
+{
+    const DayNumber fin = fiche.FP_Contrat_.DateFint;
+    const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
+    if (fiche.FP_Societe_.DateDepart != 0 || fin == 0 || isBefore(fin, mois.debut) ||
+        isBefore(mois.fin, fin) || !isFixedTerm(fiche))
+        return false;
+    changeDepart(fin);
+    proposeFinDeContrat();
+    return true;
+}
+
+void SaisieSalarie::proposeFinDeContrat()
+{
+    const auto codes = openFile<F_TAB>();
+    if (fiche.FP_Societe_.MotifDepart.isBlank() &&
+        TABLE_ChercheCode(codes, TypeTable::MotifDepart,
+                          codeDeTableComplet(TypeTable::MotifDepart, "FIN")))
+        putMotifDeDepart(fiche, codes->TA_Code);
+}
+
 // One that his present contract follows has ended, whatever else was told of it. With an end, it
 // was no permanent one.
 void SaisieSalarie::finitSonAncienContrat()
@@ -89,10 +111,7 @@ void SaisieSalarie::finitSonAncienContrat()
     const auto codes = openFile<F_TAB>();
     const bool hasEnd = fiche.FP_Contrat_.DateFint != lue.FP_Contrat_.DateFint;
     changeDepart(finDite(lue, fiche));
-    if (fiche.FP_Societe_.MotifDepart.isBlank() &&
-        TABLE_ChercheCode(codes, TypeTable::MotifDepart,
-                          codeDeTableComplet(TypeTable::MotifDepart, "FIN")))
-        putMotifDeDepart(fiche, codes->TA_Code);
+    proposeFinDeContrat();
     auto& nature = fiche.FP_Contrat_.Nature;
     if (hasEnd && nature == lue.FP_Contrat_.Nature && !isFixedTerm(fiche) &&
         TABLE_ChercheCode(codes, TypeTable::NatureContrat,

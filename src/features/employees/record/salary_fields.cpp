@@ -83,7 +83,9 @@ void FicheSalarie::declareSalaire()
 
     bindTexts(*this, Codes, [this](int cumul) {
         const Operand& operande = *valeurs_.operande(cumul);
-        return operande.isCode() ? intituleConstante(operande) : QString();
+        // The label before it has said "Horaire mensuel".
+        return operande.isCode() ? intituleConstante(operande).remove("Horaire mensuel ")
+                                 : QString();
     });
 
     auto& numeroDuModele = personnel_.FP_Salaire_.BulletinModele;

@@ -77,6 +77,8 @@ private:
     enum Champ { DernierJour = 33, Boutons = 803 };
 
     void declareDeparture();
+    void followDeparture();
+    void proposeDeparture();
     void declareCommands();
     int page() const { return pages_[rank_]; }
     std::size_t firstQuestion() const;
@@ -99,6 +101,8 @@ private:
     FileOwner dossier_;
     const File<F_SAL> salarie_ = dossier_.files().add<F_SAL>();
     SaisieSalarie saisie_{dossier_};
+    F_RENSSAL proposee_; // nothing was typed while his record is this one
+    bool motifPropose_ = false;
     std::optional<VerrouSalarie> lock_;
 
     Questionnaire questionnaire_{NiveauReponses::Bulletin};
@@ -135,8 +139,9 @@ void AssistantDepart::declareDeparture()
         if (!dateInOrder(date, fiche.FP_Societe_.DateDEmbauche))
             return Answer::No;
         saisie_.changeDepart(date);
-        carryDateDeDepart(fiche);
-        fiche.FP_Societe_.DernierJTravEtPaye = dernierJourTravaille(dossier_, date);
+        if (std::exchange(motifPropose_, false)) // it was that of the contract's last day
+            putMotifDeDepart(fiche, {});
+        followDeparture();
         return Answer::YesRedisplay;
     });
     onField(fiche.FP_Societe_.MotifDepart, [this, &fiche](FieldCall& call) {
@@ -145,8 +150,10 @@ void AssistantDepart::declareDeparture()
                                  TypeTable::MotifDepart);
         if (call.validating()) {
             const Answer answer = controlCode(call, NatureCode::CodeTable, TypeTable::MotifDepart);
-            if (accepts(answer) && call.changed())
+            if (accepts(answer) && call.changed()) {
+                motifPropose_ = false;
                 putMotifDeDepart(fiche, call.value.text());
+            }
             return answer;
         }
         return fiche.FP_Societe_.DateDepart != 0 ? Answer::Yes : Answer::Disabled;
@@ -154,6 +161,22 @@ void AssistantDepart::declareDeparture()
     constexpr int sansPreavis = 3;
     onValidate(fiche.FP_TypeReaEtPaiementPreavis, [](FieldCall&) { return Answer::YesRedisplay; });
     enabledIf(DernierJour, [&fiche] { return fiche.FP_TypeReaEtPaiementPreavis != sansPreavis; });
+}
+
+void AssistantDepart::followDeparture()
+{
+    F_RENSSAL& fiche = saisie_.fiche;
+    carryDateDeDepart(fiche);
+    fiche.FP_Societe_.DernierJTravEtPaye =
+        dernierJourTravaille(dossier_, fiche.FP_Societe_.DateDepart);
+}
+
+void AssistantDepart::proposeDeparture()
+{
+    motifPropose_ = saisie_.proposeSonTerme();
+    if (motifPropose_)
+        followDeparture();
+    proposee_ = saisie_.fiche;
 }
 
 void AssistantDepart::declareCommands()
@@ -191,6 +214,8 @@ bool AssistantDepart::load()
     if (!*lock_ || !readAt(salarie_, position_) || !saisie_.load() ||
         !questionnaire_.load(position_))
         return false;
+    if (page() == Depart)
+        proposeDeparture();
     setSubtitle(identiteSalarie(*salarie_));
     std::erase_if(questionnaire_.reponses.lignes, [this](const LigneReponse& ligne) {
         return !suitsDeparture(ligne, saisie_.fiche);
@@ -371,7 +396,7 @@ bool AssistantDepart::saveAnswers()
 // Each page is written as the user goes on from it.
 ScreenAnswer AssistantDepart::quit()
 {
-    const bool departure = saisie_.modifiee();
+    const bool departure = saisie_.modifiee() && saisie_.fiche != proposee_;
     if (!departure && !questionnaire_.isModified())
         return ScreenAnswer::Close;
     const int answer = MAIN_AfficheBoite(Boite::Enregistrer);

@@ -42,6 +42,7 @@ void TObjetEditionRubriques::EnregistreGestionnaires()
 {
     TObjetEditionConstanteOuRubrique::EnregistreGestionnaires();
     bind("filtre", filtre);
+    choixRetenus << "filtre";
     // The titles of a column's amounts, which handler 52 leaves out where there is no column.
     int code = 0;
     for (const char* name : {"titreNombre", "titreBase", "titreSalarial", "titrePatronal"})
