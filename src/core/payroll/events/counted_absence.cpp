@@ -303,13 +303,12 @@ double Absence::heuresDesJoursFaits() const
 bool Absence::rendSelonSesDates() const
 {
     return nombre_ < 0 && estUneCorrection(evenement_) &&
-           std::ranges::any_of(
-               evenementsDeLaPeriode(contexte_.donnees->file<F_GHRSAL>(),
-                                     contexte_.salarie->SA_No_Salarie, jours()),
-               [&](const F_GHRSAL& e) {
-                   return e.IdGHrSal == evenement_.EV_NumeroDeLaFicheDOrigine &&
-                          e.CT_Nombre.isCode();
-               });
+           std::ranges::any_of(evenementsDeLaPeriode(contexte_.donnees->file<F_GHRSAL>(),
+                                                     contexte_.salarie->SA_No_Salarie, jours()),
+                               [&](const F_GHRSAL& e) {
+                                   return e.IdGHrSal == evenement_.EV_NumeroDeLaFicheDOrigine &&
+                                          e.CT_Nombre.isCode();
+                               });
 }
 
 bool Absence::laisseLesFetes() const

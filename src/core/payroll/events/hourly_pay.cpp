@@ -22,11 +22,13 @@
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_stays.h"
 #include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/typed_total.h"
 #include "core/payroll/events/unclocked_days.h"
@@ -472,6 +474,21 @@ bool rendDesCongesDApresSonDepart(ContexteEvaluation& contexte, Periode mois)
         [=](const F_GHRSAL& e) { return valeurEvenement(e) < 0 && e.EV_PeriodeFin >= depart; });
 }
 
+// Hours beyond his contract that somebody entered as such: a total never held them, and their line
+// has their salary.
+double heuresComplementairesDatees(ContexteEvaluation& contexte, Periode mois, PostesConnus connus)
+{
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    double heures = 0;
+    for (const F_GHRSAL& e :
+         heuresEnPlusDatees(*contexte.donnees, evenementsConnus(contexte, mois, connus))) {
+        if (complementaires && contient(mois, e.EV_PeriodeDebut) &&
+            alimente(*contexte.donnees, e, complementaires->VB_Numero))
+            heures += valeurEvenement(e);
+    }
+    return heures;
+}
+
 // What a closed month paid of hours that he turns out not to have worked, less those that he had
 // worked without being paid for them.
 double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& paie, Periode mois,
@@ -498,7 +515,9 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
     const double majorees =
         estPartiAvant(*contexte.fiche, std::min(mois.fin, dernierJourPaye(*contexte.fiche)))
             ? 0
-            : heuresMajoreesReglees(contexte, mois);
+            : heuresMajoreesReglees(contexte, mois) -
+                  heuresComplementairesDatees(contexte, mois, PostesConnus::Aujourdhui) +
+                  heuresComplementairesDatees(contexte, mois, PostesConnus::QuandPayes);
     const double heures = reprises(dues) - reprises(connues) + majorees;
     return heures < 0 && parAbsence && rendDesCongesDApresSonDepart(contexte, mois) ? 0 : heures;
 }

@@ -127,8 +127,14 @@ public:
     {
         HeuresParJour heures;
         std::map<DayNumber, double> payees; // beside a total, by the month that paid them
+        double tapees = dansUnTotal ? typedWithoutDates() : 0;
         for (const Semaine& semaine : std::views::values(semaines_)) {
-            const double siennes = dansUnTotal ? -rendues(semaine, payees) : semaine.sansDates();
+            double siennes = dansUnTotal ? -rendues(semaine, payees) : semaine.sansDates();
+            if (tapees > 0 && semaine.jours.fin < jours_.debut) {
+                const double enPlus = std::clamp(semaine.sansDates(), 0.0, tapees);
+                tapees -= enPlus;
+                siennes += enPlus;
+            }
             if (siennes != 0)
                 heures[dernierJourTravaille(contexte_, semaine.jours)] += siennes;
             for (const auto& [jour, siennes] : semaine.jourParJour)
@@ -170,6 +176,18 @@ public:
     }
 
 private:
+    // Of those that were typed as such, the ones that no event has. The weeks of this payslip have
+    // what earlier ones leave: their remark names what is missing.
+    double typedWithoutDates() const
+    {
+        if (!complementaires_)
+            return 0;
+        double typed = complementaires_->VB_.ValeurCum_.Intermediaire;
+        for (const Semaine& semaine : std::views::values(semaines_))
+            typed -= semaine.ici.pointees + semaine.ici.autres;
+        return typed;
+    }
+
     double rendues(const Semaine& semaine, std::map<DayNumber, double>& payees) const
     {
         const double enMoins = -semaine.sansDates();

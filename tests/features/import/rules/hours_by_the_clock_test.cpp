@@ -21,7 +21,7 @@ namespace {
 constexpr int complementaires = 92, january = 1, february = 2, march = 3;
 constexpr double perEvening = 4, price = 16.5;
 
-enum class Told { InTime, Late, TooLong, ADayTooMany };
+enum class Told { InTime, Late, TooLong, ADayTooMany, AnHourMore, AnHourMoreAsExtra };
 constexpr Told ways[] = {Told::InTime, Told::Late, Told::TooLong, Told::ADayTooMany};
 
 struct Contract {
@@ -98,12 +98,20 @@ protected:
         }
         if (way == Told::Late || way == Told::TooLong)
             clocks(february, him, special, start, perEvening);
+        if (way == Told::AnHourMore) {
+            clocks(february, him, special, start, perEvening + 1);
+            typed_[february].back().beyond = 1;
+        }
+        if (way == Told::AnHourMoreAsExtra)
+            extras_ += QString("%1;0320;%2;%2;1\n").arg(him, FormateDate(addDays(special, 1)));
     }
 
     std::map<QString, double> paid()
     {
         for (int month = january; month <= march; ++month) {
             importWorkbook("PT", "Matricule;Du;De;Au;À;Nombre\n" + rows_[month]);
+            if (month == february && !extras_.isEmpty())
+                importWorkbook("ABSENCES", "Matricule;Nature;Du;Au;Nombre\n" + extras_);
             for (const auto& [him, total, beyond] : typed_[month]) {
                 typed(Cumul::HeuresPeriode, total)(him);
                 if (beyond != 0)
@@ -125,6 +133,7 @@ private:
         double total, beyond;
     };
     std::map<int, QString> rows_;
+    QString extras_;
     std::map<int, std::vector<Typed>> typed_;
 };
 
@@ -149,6 +158,18 @@ TEST_F(HoursByTheClock, ArePaidOnceWheneverTheyAreTold)
                     << contract.name << " from " << start << ", told " << int(way);
         }
     }
+}
+
+// Typed apart from the total, as the guide asks, or told with its day: its own line pays it.
+TEST_F(HoursByTheClock, AnHourMoreOfAClosedMonthIsPaidOnceWithItsPremium)
+{
+    constexpr int afternoon = 13, evenings = 37;
+    constexpr double premium = 1.1;
+    constexpr Contract contract{"typed", false, true, true, 51, 0};
+    live("1000", contract, afternoon, Told::AnHourMore);
+    live("1001", contract, afternoon, Told::AnHourMoreAsExtra);
+    for (const auto& [him, gross] : paid())
+        EXPECT_NEAR(gross, (evenings * perEvening + premium) * price, 0.05) << him.toStdString();
 }
 
 } // namespace
