@@ -7,10 +7,14 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/history_sums.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
+
+#include <algorithm>
 
 namespace ravo {
 
@@ -50,13 +54,21 @@ double partDuDernierMois(ContexteEvaluation& contexte)
                      {std::max(DonneDebutDeMois(depart), presence.DateDEmbauche.get()), depart});
 }
 
-double brutReprisSansConges(ContexteEvaluation& contexte, AnneeDeConges annee)
+namespace {
+
+Periode joursDe(ContexteEvaluation& contexte, AnneeDeConges annee)
 {
     constexpr int aYear = 12;
     const DayNumber debut = debutAnneeConges(contexte, contexte.finPeriode);
-    const Periode jours = annee == AnneeDeConges::EnCours
-                              ? Periode{debut, addDays(contexte.debutPeriode, -1)}
-                              : Periode{AjouteMois(debut, -aYear), addDays(debut, -1)};
+    return annee == AnneeDeConges::EnCours ? Periode{debut, addDays(contexte.debutPeriode, -1)}
+                                           : Periode{AjouteMois(debut, -aYear), addDays(debut, -1)};
+}
+
+} // namespace
+
+double brutReprisSansConges(ContexteEvaluation& contexte, AnneeDeConges annee)
+{
+    const Periode jours = joursDe(contexte, annee);
     const auto cumuls = contexte.donnees->file<F_HCUM>();
     const auto isSilent = [&](const F_SAL&, const F_HAFF& bulletin) {
         if (!isRepris(bulletin))
@@ -68,6 +80,21 @@ double brutReprisSansConges(ContexteEvaluation& contexte, AnneeDeConges annee)
     return UTILGA_CumulCumulPeriode(
         contexte.fichiers, *contexte.salarie, Cumul::Brut,
         {.periode = jours, .filtre = isSilent, .sansBulletinEnCours = true});
+}
+
+double brutReprisSansCotisations(ContexteEvaluation& contexte, AnneeDeConges annee)
+{
+    const Periode jours = joursDe(contexte, annee);
+    if (moisRepris(*contexte.fiche, jours) == 0)
+        return 0;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, jours);
+    constexpr int gardees[] = {300, 301, 313, 600, 601, 602};
+    paie.keep([&](const BulletinPaye& bulletin) {
+        return isRepris(bulletin.affectation) && !bulletin.ligne(Rubrique::VieillesseDeplafonnee) &&
+               std::ranges::any_of(gardees, [&](int code) { return bulletin.ligne(code); });
+    });
+    return paie.cumul(Cumul::Brut, jours);
 }
 
 double congesGagnes(DonneesDePaie& donnees, F_SAL& salarie, Periode periode)

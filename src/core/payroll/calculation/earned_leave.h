@@ -20,6 +20,9 @@ double partDuDernierMois(ContexteEvaluation& contexte);
 // of the year before, or of the one that goes on.
 enum class AnneeDeConges { DAvant, EnCours };
 double brutReprisSansConges(ContexteEvaluation& contexte, AnneeDeConges annee);
+// Of its months that were taken over without contributions, but with the lines of what he keeps
+// during his leave: a monthly bonus, a car, a lodging.
+double brutReprisSansCotisations(ContexteEvaluation& contexte, AnneeDeConges annee);
 double congesGagnes(DonneesDePaie& donnees, F_SAL& salarie, Periode periode);
 
 } // namespace ravo

@@ -490,6 +490,10 @@ double workingTimeValue(const DemandePredefinie& demande)
     case BrutSansConges:
         return brutReprisSansConges(demande.contexte, demande.second == 0 ? AnneeDeConges::DAvant
                                                                           : AnneeDeConges::EnCours);
+    case BrutSansCotisations:
+        return brutReprisSansCotisations(
+            demande.contexte,
+            demande.second == 0 ? AnneeDeConges::DAvant : AnneeDeConges::EnCours);
     case MoisApresSonDepart:    return moisPayesApresSonDepart(demande.contexte);
     case EnAlternance:          return learnsATrade(demande);
     case CongesSansPaie:        return congesSansPaie(demande.contexte);

@@ -145,6 +145,7 @@ enum SubTempsDeTravail {
     HoraireDAlors,           // horaireDeCesMois()
     PayeAuPointage,          // prendSesPointages()
     DebutMajorations,        // debutDesMajorations()
+    BrutSansCotisations = 158, // brutReprisSansCotisations(), by year as BrutSansConges
 };
 
 } // namespace ravo

@@ -45,6 +45,7 @@ constexpr int Logement = 602;        // in kind, as the next two
 constexpr int Repas = 604;
 constexpr int Cadeau = 606;
 constexpr int FinDeContrat = 610;
+constexpr int VieillesseDeplafonnee = 2210; // of all of the gross pay
 constexpr int ExonerationApprenti = 2220;
 constexpr int AssuranceChomage = 4100;
 constexpr int Ags = 4110;
