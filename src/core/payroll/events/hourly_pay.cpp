@@ -20,6 +20,7 @@
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/dated_extra_hours.h"
@@ -95,12 +96,27 @@ double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, D
                : 0;
 }
 
+namespace {
+
+// His clock alone then tells how long that night was.
+bool aPointeApresMinuit(ContexteEvaluation& contexte, DayNumber jour)
+{
+    return contexte.fiche->FP_GHR_CodePAM.isBlank() &&
+           std::ranges::any_of(evenementsConnus(contexte, {jour, jour}, PostesConnus::Aujourdhui),
+                               [=](const F_GHRSAL& e) {
+                                   return e.EV_PeriodeDebut == jour && estUnPointage(e) &&
+                                          e.EV_Valeur > 0 && dernierJourDuPoste(e) > jour;
+                               });
+}
+
+} // namespace
+
 double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                            DayNumber jour, double faites)
 {
     const DayNumber lendemain = addDays(jour, 1);
     if (faites <= 0 || !prevues.estFerieChome(lendemain) ||
-        !luiPaieSesFeries(*contexte.fiche, lendemain))
+        !luiPaieSesFeries(*contexte.fiche, lendemain) || aPointeApresMinuit(contexte, jour))
         return 0;
     const double manquantes = prevues.employe(jour) - faites;
     return manquantes <= 0
