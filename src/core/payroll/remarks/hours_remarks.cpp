@@ -270,6 +270,15 @@ double heuresDansLeTotal(ContexteEvaluation& contexte, double enPlus)
     return std::clamp(total->VB_.ElementCum.value() - autres, 0.0, enPlus);
 }
 
+// Closed months paid them, and his corrected weeks have fewer.
+double extraHoursTakenBack(ContexteEvaluation& contexte)
+{
+    double heures = 0;
+    for (const double semaine : std::views::values(semainesEnPlus(contexte, Jours::DejaPayes)))
+        heures += std::max(0.0, -semaine);
+    return heures;
+}
+
 // Neither the salary nor a run pays a part-timer's hours beyond his contract, but for those that
 // are typed as such. Answers whether it names some that have no premium in a total.
 bool remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDela& semaines)
@@ -311,7 +320,12 @@ bool remarkHoursBeyondContract(const BulletinCalcule& bulletin, const HeuresAuDe
     const double reste = dues.heures - payees.Intermediaire;
     if (reste > negligible && dues.jours.debut != 0)
         bulletin.say(u"CALHCS", formatAmount(reste), FormateDate(dues.jours.debut),
-                     FormateDate(dues.jours.fin));
+                     FormateDate(dues.jours.fin), formatAmount(dues.heures));
+    else if (const double rendues = extraHoursTakenBack(contexte);
+             typed && typed->VB_.ElementCum.isTyped() && reste < -negligible &&
+             rendues > negligible)
+        bulletin.say(u"CALHCQ", formatAmount(payees.Intermediaire), formatAmount(rendues),
+                     formatAmount(std::max(0.0, dues.heures)));
     else
         remarkSharesOfExtraHours(bulletin, payees.Intermediaire);
     return false;
