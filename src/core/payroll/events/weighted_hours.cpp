@@ -2,12 +2,16 @@
 
 #include "core/datamodel/records/F_PARFOR_GHR_TCOEF.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/categories.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/whole_minutes.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/corrected_months.h"
@@ -453,11 +457,31 @@ double heuresDeSesJours(ContexteEvaluation& contexte, bool selonLeNombre)
     return heuresDeLEvenement(contexte, unweighted, false, sansFetes);
 }
 
+namespace {
+
+// Nobody tells the absences of whoever has his hours typed: by his planning alone he may seem to
+// have worked more Sundays than hours.
+double partDesHeuresTapees(ContexteEvaluation& contexte, Periode jours, double pesees)
+{
+    const F_CUMSAL* total = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || !total ||
+        !total->VB_.ElementCum.isTyped() || pesees <= total->VB_.ElementCum.value() ||
+        std::ranges::any_of(joursDe(jours),
+                            [&](DayNumber jour) { return aDesHeuresNotees(contexte, jour); }))
+        return 1;
+    double prevues = 0;
+    for (const Poste& poste : postesTravailles(contexte, jours))
+        prevues += poste.heures;
+    return std::min(1.0, total->VB_.ElementCum.value() / prevues);
+}
+
+} // namespace
+
 double heuresPesees(ContexteEvaluation& contexte, int ponderation)
 {
-    return ArrondiDecimales(
-        HourDecimals,
-        heuresPesees(contexte, ponderation, joursDuBulletin(contexte), PostesConnus::Aujourdhui));
+    const Periode jours = joursDuBulletin(contexte);
+    const double heures = heuresPesees(contexte, ponderation, jours, PostesConnus::Aujourdhui);
+    return ArrondiDecimales(HourDecimals, heures * partDesHeuresTapees(contexte, jours, heures));
 }
 
 double heuresPeseesEnRetard(ContexteEvaluation& contexte, int ponderation)
