@@ -146,6 +146,7 @@ enum SubTempsDeTravail {
     PayeAuPointage,          // prendSesPointages()
     DebutMajorations,        // debutDesMajorations()
     BrutSansCotisations = 158, // brutReprisSansCotisations(), by year as BrutSansConges
+    HeuresDUnConge = 159,      // heuresDUnJourDeConge()
 };
 
 } // namespace ravo

@@ -7,6 +7,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
@@ -200,6 +201,21 @@ std::vector<F_GHRSAL> congesAPayer(ContexteEvaluation& contexte)
     return contexte.congesAPart
                ? *contexte.congesAPart
                : absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge);
+}
+
+double heuresDUnJourDeConge(ContexteEvaluation& contexte)
+{
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
+        return 0;
+    double jours = 0, heures = 0;
+    for (const F_GHRSAL& conge : congesAPayer(contexte)) {
+        if (valeurEvenement(conge) <= 0)
+            continue;
+        const Periode siens = joursComptes(conge);
+        jours += valeurEvenement(conge);
+        heures += HeuresPrevues(contexte, siens).somme(siens, HeuresPrevues::MemeFermee);
+    }
+    return jours == 0 ? 0 : heures / jours;
 }
 
 double joursDuMois(ContexteEvaluation& contexte, const F_GHRSAL& conge, Periode mois)
