@@ -31,6 +31,7 @@
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/late_hours.h"
+#include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/typed_total.h"
 #include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -99,10 +100,10 @@ double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, D
 namespace {
 
 // His clock alone then tells how long that night was.
-bool aPointeApresMinuit(ContexteEvaluation& contexte, DayNumber jour)
+bool aPointeApresMinuit(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
 {
     return contexte.fiche->FP_GHR_CodePAM.isBlank() &&
-           std::ranges::any_of(evenementsConnus(contexte, {jour, jour}, PostesConnus::Aujourdhui),
+           std::ranges::any_of(evenementsConnus(contexte, {jour, jour}, connus),
                                [=](const F_GHRSAL& e) {
                                    return e.EV_PeriodeDebut == jour && estUnPointage(e) &&
                                           e.EV_Valeur > 0 && dernierJourDuPoste(e) > jour;
@@ -112,11 +113,11 @@ bool aPointeApresMinuit(ContexteEvaluation& contexte, DayNumber jour)
 } // namespace
 
 double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
-                           DayNumber jour, double faites)
+                           DayNumber jour, double faites, PostesConnus connus)
 {
     const DayNumber lendemain = addDays(jour, 1);
     if (faites <= 0 || !prevues.estFerieChome(lendemain) ||
-        !luiPaieSesFeries(*contexte.fiche, lendemain) || aPointeApresMinuit(contexte, jour))
+        !luiPaieSesFeries(*contexte.fiche, lendemain) || aPointeApresMinuit(contexte, jour, connus))
         return 0;
     const double manquantes = prevues.employe(jour) - faites;
     return manquantes <= 0
@@ -203,7 +204,11 @@ HeuresPayees heuresPayees(ContexteEvaluation& contexte, Periode jours)
                           heuresDesRetenues(paie, mois);
     const double prix =
         periode == 0 ? contratDuJour(contexte, jours.fin).tauxHoraire : salaire / periode;
-    return {heures, heures * prix};
+    // A day of leave was worth what it took of the month. By his clock he loses all its hours.
+    const double conges = paie.rubrique(Rubrique::CongesPris, int(Element::MontantSalarial), mois);
+    const double perdues =
+        conges > 0 && prix > 0 ? std::max(0.0, heuresDesConges(contexte, mois) - conges / prix) : 0;
+    return {heures - perdues, (heures - perdues) * prix};
 }
 
 // Of closed months, by the days that they are due for, with what was paid in their place.

@@ -25,7 +25,7 @@ double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, D
 // The same of a night that stopped at midnight, after these hours, as the next day is such a
 // holiday. The planned hours go up to that day.
 double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
-                           DayNumber jour, double faites);
+                           DayNumber jour, double faites, PostesConnus connus);
 
 // Whether the hours of the payslip are his own, typed or clocked, and not those of his contract. An
 // extra without any hasn't come.

@@ -91,7 +91,7 @@ HeuresParJour heuresFaites(ContexteEvaluation& contexte, Periode jours, PostesCo
         const auto siennes = travaillees.find(jour);
         const double faites = siennes == travaillees.end() ? 0 : siennes->second;
         heures[jour] = std::max(faites, heuresDuFerieDu(contexte, prevues, alHeure, jour, connus)) +
-                       heuresDeNuitFeriees(contexte, prevues, jour, faites);
+                       heuresDeNuitFeriees(contexte, prevues, jour, faites, connus);
     }
     return heures;
 }

@@ -203,19 +203,39 @@ std::vector<F_GHRSAL> congesAPayer(ContexteEvaluation& contexte)
                : absencesPassees(contexte, addDays(contexte.finPeriode, 1), estUnConge);
 }
 
+namespace {
+
+struct TempsDeConge {
+    double jours = 0;
+    double heures = 0; // that he was to work
+};
+
+TempsDeConge tempsDe(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& conges)
+{
+    TempsDeConge temps;
+    for (const F_GHRSAL& conge : conges) {
+        if (valeurEvenement(conge) <= 0)
+            continue;
+        const Periode siens = joursComptes(conge);
+        temps.jours += valeurEvenement(conge);
+        temps.heures += HeuresPrevues(contexte, siens).somme(siens, HeuresPrevues::MemeFermee);
+    }
+    return temps;
+}
+
+} // namespace
+
 double heuresDUnJourDeConge(ContexteEvaluation& contexte)
 {
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return 0;
-    double jours = 0, heures = 0;
-    for (const F_GHRSAL& conge : congesAPayer(contexte)) {
-        if (valeurEvenement(conge) <= 0)
-            continue;
-        const Periode siens = joursComptes(conge);
-        jours += valeurEvenement(conge);
-        heures += HeuresPrevues(contexte, siens).somme(siens, HeuresPrevues::MemeFermee);
-    }
-    return jours == 0 ? 0 : heures / jours;
+    const TempsDeConge temps = tempsDe(contexte, congesAPayer(contexte));
+    return temps.jours == 0 ? 0 : temps.heures / temps.jours;
+}
+
+double heuresDesConges(ContexteEvaluation& contexte, Periode mois)
+{
+    return tempsDe(contexte, congesDuMois(contexte, mois, PostesConnus::QuandPayes)).heures;
 }
 
 double joursDuMois(ContexteEvaluation& contexte, const F_GHRSAL& conge, Periode mois)

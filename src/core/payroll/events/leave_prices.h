@@ -16,6 +16,8 @@ std::vector<F_GHRSAL> congesAPayer(ContexteEvaluation& contexte);
 // The hours that he would have worked on a day of it, on average: who is paid by the hour, and whose
 // typed hours leave his leave out, loses these.
 double heuresDUnJourDeConge(ContexteEvaluation& contexte);
+// The same of all the leave that a closed month paid.
+double heuresDesConges(ContexteEvaluation& contexte, Periode mois);
 // By how much the monthly salary of its days is more than that of the payslip: the sum over these
 // days, which may be of earlier months, or of another contract.
 double ecartDesConges(ContexteEvaluation& contexte);

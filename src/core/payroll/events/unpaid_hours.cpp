@@ -253,7 +253,7 @@ double nuitsFeriees(ContexteEvaluation& contexte, const SemaineTapee& semaine)
     double heures = 0;
     for (const DayNumber jour : joursDe(semaine.periode)) {
         const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
-        heures += heuresDeNuitFeriees(contexte, prevues, jour, faites + commePrevu);
+        heures += heuresDeNuitFeriees(contexte, prevues, jour, faites + commePrevu, semaine.connus);
     }
     return heures;
 }
@@ -376,7 +376,8 @@ JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevu
         const double manque =
             prevues.employe(jour) * (1 - partEnConge(contexte, jour, semaine.connus)) -
             std::max(0.0, absent) - faites - commePrevu -
-            heuresDeNuitFeriees(contexte, avecLeLendemain, jour, faites + commePrevu);
+            heuresDeNuitFeriees(contexte, avecLeLendemain, jour, faites + commePrevu,
+                                semaine.connus);
         if (manque <= NegligibleHours)
             continue;
         const auto siennes = payees.find(jour);

@@ -262,7 +262,7 @@ private:
     void addNuitFeriee(std::vector<Poste>& postes, DayNumber jour, double faites) const
     {
         constexpr int minuit = 24 * 60;
-        const double heures = heuresDeNuitFeriees(contexte_, prevues_, jour, faites);
+        const double heures = heuresDeNuitFeriees(contexte_, prevues_, jour, faites, connus_);
         if (heures > 0)
             postes.push_back({.jour = jour,
                               .heures = heures,
