@@ -128,6 +128,24 @@ std::vector<double> partsPointees(ContexteEvaluation& contexte,
     return parts;
 }
 
+bool ontLesMemesHeures(ContexteEvaluation& contexte, const std::vector<AncienContrat>& anciens,
+                       DayNumber fin)
+{
+    constexpr double negligible = 0.01;
+    const double heures = contratConvenu(contexte, fin).heures;
+    return std::ranges::all_of(anciens, [&](const AncienContrat& ancien) {
+        return std::abs(contratConvenu(contexte, ancien.jours.fin).heures - heures) < negligible;
+    });
+}
+
+// Other days of the week make neither more nor less of it (article L3242-1).
+void completeLeMois(std::vector<double>& parts)
+{
+    const double toutes = std::accumulate(parts.begin(), parts.end(), 0.0);
+    for (double& part : parts)
+        part /= toutes > 0 ? toutes : 1;
+}
+
 // What each contract of the payslip has of it, in their order.
 std::vector<double> partsDe(ContexteEvaluation& contexte, const std::vector<AncienContrat>& anciens,
                             Part part)
@@ -155,6 +173,8 @@ std::vector<double> partsDe(ContexteEvaluation& contexte, const std::vector<Anci
     for (const AncienContrat& ancien : std::views::reverse(anciens))
         parts.push_back(partDe(ancien.jours));
     parts.push_back(partDe({addDays(anciens.front().jours.fin, 1), jours.fin}));
+    if (part == Part::DuContrat && jours == mois && ontLesMemesHeures(contexte, anciens, jours.fin))
+        completeLeMois(parts);
     return parts;
 }
 
