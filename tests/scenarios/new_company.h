@@ -2,6 +2,8 @@
 // 2026, and has what comes with the plan: payslip models, funds, and a number for each employee.
 #pragma once
 
+#include "core/database/company/bases.h"
+#include "core/datamodel/records/F_ETC.h"
 #include "support/program/program_fixture.h"
 #include "toolkit/screens/bars/explorer_bar.h"
 
@@ -10,6 +12,16 @@ namespace ravo::test {
 class NewCompany {
 public:
     explicit NewCompany(Scenario& user) : user(user) {}
+
+    // Which the funds know the employer by; the first declarations name those that have none.
+    void giveAffiliationNumbers()
+    {
+        const auto attachments = openFile<F_ETC>();
+        for (const F_ETC& attachment : records(attachments, 1)) {
+            attachments->EC_No_Affiliation = QString("A%1").arg(int(attachment.EC_NoCaisse));
+            ASSERT_TRUE(written(SMODIFIER(attachments)));
+        }
+    }
 
     void create(const QString& month = "janvier")
     {

@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
+#include "core/payroll/employees/pay_day.h"
 #include "core/payroll/loans/advances.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/periods/unsettled_nets.h"
@@ -803,6 +804,30 @@ class PaymentsOfClosedMonths : public ProgramTest {
 protected:
     PaymentsOfClosedMonths() : ProgramTest(SampleCompany::Annual) {}
 };
+
+TEST_F(PaymentsOfClosedMonths, AreProposedOnTheDayThatTheRunUses)
+{
+    const DayNumber usual = bankDay(addDays(DonneDateDuJour(), 20)),
+                    early = bankDay(addDays(usual, -9));
+    const auto closed = openFile<F_HAFF>();
+    const auto payOn = [&](DayNumber first, DayNumber others) {
+        for (const F_HAFF& payslip : records(closed, 1)) {
+            closed->HA_DatePaiement = payslip.SA_No_Salarie == 1 ? first : others;
+            ASSERT_TRUE(written(SMODIFIER(closed)));
+        }
+    };
+    for (const DayNumber first : {usual, early}) {
+        payOn(first, usual);
+        user.command("Virements");
+        EXPECT_EQ(user.text("Date de paiement"), FormateDate(usual));
+        user.click("Créer le fichier de virements");
+        EXPECT_EQ(user.text("Date d'exécution"), FormateDate(usual));
+        while (user.screenNumber() != 0)
+            user.press(Qt::Key_Escape);
+    }
+    user.command("État des paiements");
+    EXPECT_EQ(user.text("Date de paiement"), "") << "each line has its own";
+}
 
 // A forgotten month is easily caught together with one that was paid already.
 TEST_F(PaymentsOfClosedMonths, AreConfirmedWhenThereAreSeveral)

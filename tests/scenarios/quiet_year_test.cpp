@@ -119,6 +119,7 @@ TEST_F(QuietYear, HasNoRemarkFromItsFirstDayToItsLast)
 {
     create("janvier");
     giveAccount();
+    company.giveAffiliationNumbers();
     hireAll();
     for (int month = 1; month <= 12; ++month) {
         SCOPED_TRACE(month);

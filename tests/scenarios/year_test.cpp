@@ -58,6 +58,7 @@ protected:
     void play()
     {
         company.create();
+        company.giveAffiliationNumbers();
         giveAccount();
         importStaff();
         SocieteCourante->DonnePAI().FixeSupressionSal(1);

@@ -57,6 +57,10 @@ private:
     static constexpr int caisseSpeciale = 5; // among them
     static constexpr int oneLine = 85;       // characters of what the certificate specifies
 
+    struct CaisseImprimee {
+        QString genre, nom, adresse, affiliation;
+    };
+
     int masque() const override { return 10; }
     // Up to the wages, then what the end of the contract gives; without the lines that have nothing
     // to say for him.
@@ -99,6 +103,13 @@ private:
         if (document_.image.FA_.EmploiExerce.isBlank() &&
             fiche.FP_Affectation_.EmploiOccupe.isBlank())
             missing << programText(u"DOCMEP");
+        QStringList strangers;
+        for (const CaisseImprimee& fund : readFunds()) {
+            if (fund.affiliation.trimmed().isEmpty() && !strangers.contains(fund.nom))
+                strangers << fund.nom;
+        }
+        if (!strangers.isEmpty())
+            missing << programText(u"DOCMAF").arg(strangers.join(", "));
         return missing;
     }
 
@@ -129,9 +140,9 @@ private:
 
     // An establishment may have its own address and number at a fund, and the employee a number of
     // his own.
-    void readFunds()
+    std::vector<CaisseImprimee> readFunds() const
     {
-        funds_.clear();
+        std::vector<CaisseImprimee> funds;
         const std::vector<F_RATTACHEMENTCAISSE> attached = rattachementsDuSalarie(dossier_.fiche());
         for (int rank = 0; const int code : fundCodes()) {
             ++rank;
@@ -148,15 +159,16 @@ private:
             if (sienne.isEmpty() && attachment != attached.end())
                 sienne = attachment->RC_NumRattachement.text().trimmed();
             if (!fund && !sienne.isEmpty())
-                funds_.push_back({genre, {}, {}, sienne});
+                funds.push_back({genre, {}, {}, sienne});
             if (!fund)
                 continue;
             const TAdresse& adresse = fund->KE_Adr;
             const QStringList lines{adresse.Rue1, adresse.Rue2, adresse.CodePostal,
                                     adresse.Commune};
-            funds_.push_back({genre, fund->KE_Intitule1, lines.join(' ').simplified(),
-                              sienne.isEmpty() ? fund->KE_No_Affiliation.text() : sienne});
+            funds.push_back({genre, fund->KE_Intitule1, lines.join(' ').simplified(),
+                             sienne.isEmpty() ? fund->KE_No_Affiliation.text() : sienne});
         }
+        return funds;
     }
 
     void readIndemnities()
@@ -369,7 +381,7 @@ private:
                                                  : LibelleCodeTable(tableStatuts, code + 1));
         }
         statuts_ = statuses.join(", ");
-        readFunds();
+        funds_ = readFunds();
         readIndemnities();
         readEmployment(fiche);
         details_ = {{programText(u"DOC20"), publicEmployer()},
@@ -393,9 +405,6 @@ private:
 
     QString identite_, emploi_, statuts_, qualite_, motifHoraire_, motifDepart_, contrat_, lieu_;
     QString telephone_;
-    struct CaisseImprimee {
-        QString genre, nom, adresse, affiliation;
-    };
     Day hired_, employedFrom_, employedUntil_;
     std::vector<std::pair<QString, QString>> details_; // titles and sentences
     std::pair<QString, QString> detail_;

@@ -37,9 +37,6 @@ std::vector<std::span<const Paiement>> parEmetteur(std::span<const Paiement> pai
 // They have gone out that way, each on its day: all are noted, or none.
 [[nodiscard]] bool noteLesSorties(std::span<const Paiement> paiements, Voie voie);
 
-// The day of most printed payslips, since somebody who leaves has his before the others; today once
-// it has passed for all of them.
-std::optional<DayNumber> jourDesBulletinsEdites();
 // The open month, unless only closed payslips are paid.
 DayNumber dernierMoisPaye(std::span<const Paiement> paiements);
 

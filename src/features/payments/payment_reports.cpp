@@ -87,16 +87,15 @@ std::set<int> TObjetPaiements::modes() const
 void TObjetPaiements::CreeEnvironnement()
 {
     TObjetEditionCalculee::CreeEnvironnement();
-    datePaiement = voie() == Voie::Ecriture ? DayNumber(0) : DonneDateDuJour();
+    // Without a day, each entry and each line of a statement has its own.
+    datePaiement = voie() == Voie::Ecriture || isEtat() ? DayNumber(0) : DonneDateDuJour();
     // Once the next month is open, nobody can be paid for it until a payslip is printed.
     if (!isAcompte() && !isPremierMois() && !unBulletinEstEdite()) {
         avecHistorique = true;
         bulletinEnCours = false;
         proposeLeMoisClos();
-    } else if (const DayNumber jour = jourDesBulletinsEdites().value_or(bankDay(jourDePaie()));
-               !isAcompte() && datePaiement != 0 && isBefore(datePaiement, jour)) {
-        datePaiement = jour; // as the payslips say
     }
+    proposeLeJour();
 }
 
 void TObjetPaiements::EnregistreGestionnaires()
@@ -115,13 +114,14 @@ void TObjetPaiements::EnregistreGestionnaires()
     onField(avecHistorique,
             {.display = [this](FieldCall&) { return isAcompte() ? Answer::Hidden : Answer::Yes; },
              .validate = [this](FieldCall& call) { return changeAvecHistorique(call); }});
-    onValidate(datePaiement, [this](FieldCall& call) {
-        dateTapee_ |= call.changed();
-        if (typedDate(call) != 0 || voie() == Voie::Ecriture)
-            return Answer::YesRedisplay;
-        MAIN_AfficheMessage(Boite::Information, SansDate);
-        return Answer::No;
-    });
+    onField(datePaiement, {.display =
+                               [this](FieldCall&) {
+                                   proposeLeJour();
+                                   return Answer::Yes;
+                               },
+                           .validate = [this](FieldCall& call) { return changeDate(call); }});
+    bind("chacunSonJour", chacunSonJour_ = programText(u"PAICHA"));
+    visibleIf(chacunSonJour_, [this] { return ontPlusieursJours_ && aSonJour() && !dateTapee_; });
 
     bindRecord(paiement_.salarie, "paye");
     bind("montant", paiement_.montant);
@@ -139,6 +139,17 @@ void TObjetPaiements::EnregistreGestionnaires()
     bind("ibanEmetteur", ibanEmetteur_);
     bind("modePaiement", modeEnLettres_);
     bind("autreMode", autreMode_);
+}
+
+Answer TObjetPaiements::changeDate(const FieldCall& call)
+{
+    const DayNumber date = typedDate(call);
+    if (date == 0 && voie() != Voie::Ecriture && !isEtat()) {
+        MAIN_AfficheMessage(Boite::Information, SansDate);
+        return Answer::No;
+    }
+    dateTapee_ = date != 0 && (dateTapee_ || call.changed());
+    return Answer::YesRedisplay;
 }
 
 Answer TObjetPaiements::changeAvecHistorique(const FieldCall& call)

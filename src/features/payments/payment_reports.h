@@ -80,8 +80,13 @@ private:
     // Tells once who is not paid, and why; false when there is nothing to tell.
     bool nommeLesNonPayes();
     void chooseCompte();
+    Answer changeDate(const FieldCall& call);
     Answer changeAvecHistorique(const FieldCall& call);
     void proposeLeMoisClos();
+    // Those of the payslips that the window asks for, with how many each has.
+    std::map<DayNumber, int> joursDesBulletins() const;
+    // What the window shows is the day that the run will use.
+    void proposeLeJour();
     void proposeLeJourDesBulletins();
     // Asks whether what has gone out is to go out again, and a difference now.
     void gardeLeReste();
@@ -99,6 +104,18 @@ private:
         Periode propose;
     };
     std::optional<ChoixAvant> avant_;
+
+    // Which payslips the proposed day comes from; they are not read again for each redisplay.
+    struct JourPropose {
+        bool enCours;
+        bool historique;
+        DayNumber mois;
+
+        bool operator==(const JourPropose&) const = default;
+    };
+    std::optional<JourPropose> propose_;
+    bool ontPlusieursJours_ = false;
+    QString chacunSonJour_;
 
     F_RIB compte_; // the one that pays everybody
     QString titreCompte_;

@@ -62,7 +62,14 @@ public:
     }
 
     void bringForward() override { activateWindow(); }
-    void refit() override { resize(size().expandedTo(wantedSize())); }
+    void refit() override
+    {
+        resize(size().expandedTo(wantedSize()));
+        // It grows downwards, and its buttons are at the bottom.
+        const int below = frameGeometry().bottom() - screen()->availableGeometry().bottom();
+        if (below > 0)
+            move(x(), std::max(screen()->availableGeometry().top(), y() - below));
+    }
     void withdraw() override { hide(); }
     void dismiss() override { loop_.quit(); }
     void reject() override { ecran_->requestClose(); }

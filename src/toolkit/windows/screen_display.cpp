@@ -2,6 +2,7 @@
 #include "core/database/steady_reads.h"
 #include "core/session/company_processings.h"
 #include "toolkit/windows/command_states.h"
+#include "toolkit/windows/layout/fresh_sizes.h"
 #include "toolkit/windows/layout/screen_body.h"
 #include "toolkit/windows/screen_window.h"
 
@@ -133,20 +134,37 @@ void TMyMDIChild::redisplay(const JeuModes& modes, TEditChamps* spared)
     for (TEditChamps* field : newFields)
         field->Actualise();
 
+    bool appeared = false;
     for (TEditChamps* field : fields()) {
+        const bool hidden = field->isHidden();
         if (concerned(field) && field != spared)
             display(*field);
         else if (!concerned(field) && !modes_.contains(field->descripteur().Famille))
             field->setShown(false);
         if (interrupted())
             return;
+        appeared |= hidden && !field->isHidden();
     }
     refreshButtons();
-    body_->refresh();
+    appeared |= body_->refresh();
     if (side_)
         side_->refresh();
+    if (appeared)
+        makeRoom();
     if (focused_ && !focusable(*focused_))
         focusLost_ = true;
+}
+
+// For the fields that a choice has made appear. What the window had room for once is not asked for
+// again: the user may have made it smaller since.
+void TMyMDIChild::makeRoom()
+{
+    if (!isVisible() || initialising_)
+        return;
+    forgetSizesIn(*this);
+    const QSize needed = fitted_.expandedTo(sizeHint());
+    if (std::exchange(fitted_, needed) != needed)
+        host_->refit();
 }
 
 void TMyMDIChild::display(TEditChamps& field)

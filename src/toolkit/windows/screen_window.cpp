@@ -234,6 +234,7 @@ void TMyMDIChild::measure()
             widget->show();
     }
     forgetSizesIn(*this);
+    fitted_ = sizeHint();
 }
 
 void TMyMDIChild::runInit()

@@ -198,6 +198,7 @@ private:
     static void updateActiveScreen();
 
     void redisplay(const JeuModes& modes, TEditChamps* spared = nullptr);
+    void makeRoom();
     void display(TEditChamps& field);
     void runInvisibleField(TEditChamps& field);
     void runBatch(TEditChamps& field);
@@ -235,6 +236,7 @@ private:
     std::unique_ptr<CommandStates> commands_;
     std::map<QKeySequence, Command> keys_;
     QPointer<TEditChamps> focused_;
+    QSize fitted_; // the most that its content has needed
     int contexteAide_ = 0;
     int result_ = resultatNonModal;
     int depth_ = 0; // calls to run() under way

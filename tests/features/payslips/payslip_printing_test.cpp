@@ -288,6 +288,25 @@ TEST_F(Payslips, ABenefitInKindIsDeductedInSight)
                       Holds("Avantages en nature déjà reçus 300,00"), Holds("2 013,27 €")));
 }
 
+// Else he would read that he owes days, beside those that he is earning.
+TEST_F(Payslips, DaysTakenInAdvanceComeOffThoseThatHeIsEarning)
+{
+    hirePaid("0001", 2600);
+    calculateAll();
+    select("0001");
+    auto& leave = files().add<F_RENSSAL>()->FP_Conges_;
+    const std::array<double, 4> cases[] = {
+        {-3, 5, 0, 2}, {-6, 5, -1, 0}, {4, 5, 4, 5}, {-3, 0, -3, 0}};
+    const double earned = content().congesEnCours;
+    for (const auto& [left, earning, leftShown, earningShown] : cases) {
+        leave.ResteAPrendre = left;
+        leave.AcquisEnCours = earning - earned;
+        const ContenuBulletin payslip = content();
+        EXPECT_EQ(payslip.congesRestants, leftShown) << left;
+        EXPECT_EQ(payslip.congesEnCours, earningShown) << left;
+    }
+}
+
 // Premiums, absences and their dates make no second page.
 TEST_F(Payslips, AMonthOfManyLinesStaysOnOnePage)
 {

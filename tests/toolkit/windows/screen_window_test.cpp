@@ -257,6 +257,26 @@ TEST_F(ScreenWindow, StatesFamiliesAndValuesDecideWhatShows)
     EXPECT_TRUE(user.shows("Nom"));
 }
 
+TEST_F(ScreenWindow, ABoxGrowsByWhatAChoiceMakesAppear)
+{
+    form->visibleIf(4, [&] { return form->cadre; });
+    form->onValidate(3, [](FieldCall&) { return Answer::YesRedisplay; });
+    openForm(R"(<Ecran>
+        <Champ Label="Cadre" TypeChamp="case" CodeFile="200" CodeChamp="3" NoFonction="3"/>
+        <Champ Label="Ville" CodeFile="200" CodeChamp="4" NoFonction="4"/>
+        <Champ Label="Nom" CodeFile="200" CodeChamp="2"/>
+      </Ecran>)");
+    const QWidget& box = *user.screen().window();
+    const int before = box.height();
+    user.click("Cadre");
+    ASSERT_TRUE(user.shows("Ville"));
+    const int grown = box.height();
+    EXPECT_GE(grown - before, user.field("Ville").height());
+    user.click("Cadre");
+    user.click("Cadre");
+    EXPECT_EQ(box.height(), grown);
+}
+
 TEST_F(ScreenWindow, FieldsLineUpAcrossCardsAndOnlyThoseAskedStretch)
 {
     openForm(R"(<Ecran W="700"><Champ Label="Code" LG="3"/>

@@ -377,6 +377,12 @@ SoldeConges soldeDesConges(const F_RENSSAL& fiche, const Class_CumulSalarie& cum
     return {solde.enCours + solde.restants, 0};
 }
 
+SoldeConges sansAvance(const SoldeConges& solde)
+{
+    const double avance = std::clamp(-solde.restants, 0.0, std::max(solde.enCours, 0.0));
+    return {solde.enCours - avance, solde.restants + avance};
+}
+
 double reposDu(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls)
 {
     return ArrondiDecimales(2, fiche.FP_Conges_.CumulsRC +

@@ -123,6 +123,8 @@ struct SoldeConges {
 
 // What a leaver was paid for comes off the older balance, then off the other.
 SoldeConges soldeDesConges(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls);
+// As he reads it: the days that he took in advance come off those that he is earning.
+SoldeConges sansAvance(const SoldeConges& solde);
 // The hours of rest that his overtime has earned and he has not taken.
 double reposDu(const F_RENSSAL& fiche, const Class_CumulSalarie& cumuls);
 // The hours of training that he has earned and not taken.

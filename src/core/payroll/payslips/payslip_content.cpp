@@ -215,7 +215,7 @@ void describeTotals(ContenuBulletin& contenu, const SalarieEnPaie& salarie)
     });
 
     const auto month = [&](int numero) { return totalOf(salarie.cumul(numero), DuMois); };
-    const SoldeConges solde = soldeDesConges(salarie.fiche, salarie.cumuls);
+    const SoldeConges solde = sansAvance(soldeDesConges(salarie.fiche, salarie.cumuls));
     contenu.congesParLaCaisse = salarie.fiche.FP_CodeCaisseDeCongesPayes != 0;
     contenu.congesAcquis = ArrondiDecimales(2, month(Cumul::CongesAcquis));
     contenu.congesPris = month(Cumul::CongesPris);

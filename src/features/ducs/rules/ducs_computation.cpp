@@ -1,5 +1,6 @@
 #include "features/ducs/rules/ducs_computation.h"
 
+#include "core/database/company/bases.h"
 #include "core/database/read_guard.h"
 #include "core/database/transaction.h"
 #include "core/datamodel/company/paid_here.h"
@@ -15,6 +16,8 @@
 #include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
+
+#include <set>
 
 namespace ravo {
 namespace {
@@ -205,6 +208,32 @@ private:
     BilanDUCS bilan_;
 };
 
+// Once for each fund: whoever declares without a number after that means it.
+void nommeSansAffiliation(BilanDUCS& bilan)
+{
+    std::vector<F_DUCS1> without;
+    std::set<int> made;
+    for (const F_DUCS1& faite : bilan.faites) {
+        const std::optional<F_DUCS1> stored = findDUCS(faite);
+        if (!stored || !stored->D1_NumeroInterne.isBlank())
+            continue;
+        without.push_back(*stored);
+        made.insert(stored->IdDucs1);
+    }
+    if (without.empty())
+        return;
+    std::set<std::pair<QString, int>> told;
+    for (const F_DUCS1& earlier : records(openFile<F_DUCS1>(), 1)) {
+        if (earlier.D1_NumeroInterne.isBlank() && !made.contains(earlier.IdDucs1))
+            told.emplace(earlier.ET_Etablissement.text(), earlier.EC_Caisse);
+    }
+    const TablesDUCS tables;
+    for (const F_DUCS1& entete : without) {
+        if (!told.contains({entete.ET_Etablissement.text(), entete.EC_Caisse}))
+            tables.nomme(bilan.sansAffiliation, entete);
+    }
+}
+
 } // namespace
 
 QString changementApresRemise(const QString& nom, const F_DUCS1& remise, double avant, double apres)
@@ -219,9 +248,11 @@ QString changementApresRemise(const QString& nom, const F_DUCS1& remise, double 
 BilanDUCS DUCS_E_LanceCalcul(const OptionsDUCS& options, const SuiviDUCS& suivi,
                              const AccordDUCS& accord)
 {
-    return options.recapitulatif() ? DUCS_E_LanceRecapitulatifs(options, accord)
-           : options.neant         ? declareNeant(options)
-                                   : Calcul(options, suivi, accord).run();
+    BilanDUCS bilan = options.recapitulatif() ? DUCS_E_LanceRecapitulatifs(options, accord)
+                      : options.neant         ? declareNeant(options)
+                                              : Calcul(options, suivi, accord).run();
+    nommeSansAffiliation(bilan);
+    return bilan;
 }
 
 int DUCS_E_TypeDeclaration(const OptionsDUCS& options, const QString& organisme)

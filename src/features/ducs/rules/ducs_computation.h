@@ -93,6 +93,8 @@ struct BilanDUCS {
     QStringList ailleurs{};
     // The same: payslips of the period are missing, purged or of before the company's first month.
     QStringList incompletes{};
+    // The same: the fund would not know whose they are.
+    QStringList sansAffiliation{};
     // The same: no payslip leads to them since the purge, and they stay.
     QStringList purgees{};
     // "establishment, fund: period": what the year's declaration takes, as no other held it.

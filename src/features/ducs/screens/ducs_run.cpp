@@ -64,6 +64,7 @@ enum Message {
     Anterieures,
     ToutDeclare = 6437,
     PasEncoreDus = 6443,
+    SansAffiliation = 6445,
 };
 constexpr int masqueJournal = 'M' - 'A' + 1;
 constexpr int tableJournal = 15;
@@ -442,6 +443,7 @@ private:
               std::pair(int(DejaDeclarees), bilan.dejaDeclarees),
               std::pair(int(Ailleurs), bilan.ailleurs),
               std::pair(int(Incompletes), bilan.incompletes),
+              std::pair(int(SansAffiliation), bilan.sansAffiliation),
               std::pair(int(Reprises), bilan.reprises), std::pair(int(Deduites), bilan.deduites),
               std::pair(int(Autres), bilan.autres), std::pair(int(Purgees), bilan.purgees),
               std::pair(int(Recapitulatifs), bilan.recapitulatifs),

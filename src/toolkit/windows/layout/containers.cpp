@@ -179,7 +179,8 @@ void TStatic2::refresh(TMyMDIChild& ecran)
     DescripteurChamp champ = item_.champ;
     if (champ.asksForValue() && ecran.bind(champ))
         setText(champ.donnee.text());
-    setHidden(hiddenByUser || !ecran.modes().contains(champ.Famille));
+    const bool silent = champ.asksForValue() && text_.isEmpty();
+    setHidden(hiddenByUser || silent || !ecran.modes().contains(champ.Famille));
 }
 
 void TStatic2::setText(const QString& text)

@@ -152,12 +152,20 @@ bool ScreenBody::lagsBehindValues() const
     return std::ranges::any_of(pageLists_, &TListEcran::lags);
 }
 
-void ScreenBody::refresh()
+bool ScreenBody::refresh()
 {
-    for (TStatic2* text : texts_)
+    const auto heightOf = [](const TStatic2& text) {
+        return text.isHidden() ? 0 : text.sizeHint().height();
+    };
+    bool grown = false;
+    for (TStatic2* text : texts_) {
+        const int before = heightOf(*text);
         text->refresh(ecran_);
+        grown |= heightOf(*text) > before;
+    }
     for (const Follower& follower : followers_)
         follower.widget->setHidden(std::ranges::none_of(follower.fields, &TEditChamps::shown));
+    return grown;
 }
 
 QWidget* ScreenBody::areaOf(const QWidget& control) const

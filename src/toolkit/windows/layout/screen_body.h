@@ -43,8 +43,9 @@ public:
     // Shows the pages that values choose, and answers the fields that this brings into view.
     std::vector<TEditChamps*> followValues();
     bool lagsBehindValues() const;
-    // Updates the bound texts, and hides the blocks that have nothing left to show.
-    void refresh();
+    // Updates the bound texts, and hides the blocks that have nothing left to show. Answers whether
+    // a text needs more room than before.
+    bool refresh();
     // The page or the part of the screen within which a control may be moved.
     QWidget* areaOf(const QWidget& control) const;
     void scrollTo(TEditChamps& field);

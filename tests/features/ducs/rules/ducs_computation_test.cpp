@@ -267,6 +267,25 @@ TEST_F(Declarations, ThatCorrectedDataNoLongerLeadsToAreRemoved)
     EXPECT_EQ(moved.autres, QStringList());
 }
 
+TEST_F(Declarations, WithoutAffiliationNumberAreNamedOnce)
+{
+    OptionsDUCS options = everything(GenreDUCS::Mois, month(1));
+    const auto attachments = openFile<F_ETC>();
+    const auto namedWith = [&](const char* number) {
+        PrepareCleAdresseOrganismeNumero(*attachments, Nantes, 2);
+        EXPECT_TRUE(found(SCHERCHER(attachments, 2)));
+        attachments->EC_No_Affiliation = number;
+        EXPECT_TRUE(written(SMODIFIER(attachments)));
+        return DUCS_E_LanceCalcul(options).sansAffiliation;
+    };
+    EXPECT_THAT(namedWith(""), testing::ElementsAre("2, AGIRC-ARRCO"));
+    EXPECT_THAT(namedWith("A49-7"), testing::IsEmpty());
+    EXPECT_THAT(namedWith(""), testing::ElementsAre("2, AGIRC-ARRCO")) << "calculated again";
+    options.neant = true;
+    options.periode = month(2);
+    EXPECT_THAT(namedWith(""), testing::IsEmpty()) << "the next month";
+}
+
 TEST_F(Declarations, ThatSomebodyChangedAreNamedAndStay)
 {
     const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
