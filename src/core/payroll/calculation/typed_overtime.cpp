@@ -98,24 +98,6 @@ bool isWanted(ContexteEvaluation& contexte, Periode semaine)
         });
 }
 
-// Other working days from the middle of a week on give it, or the weeks that it goes with, more
-// hours than either planning has.
-bool joinsTwoPlannings(ContexteEvaluation& contexte, Periode semaine)
-{
-    constexpr double negligible = 0.01, rounded = 0.5;
-    const double semaines = (daysBetween(semaine.debut, semaine.fin) + 1.0) / DaysInAWeek;
-    const HeuresPrevues prevues(contexte, semaine);
-    double avant = 0, apres = 0;
-    for (const DayNumber jour : joursDe(semaine)) {
-        avant += prevues.selonLePlanDu(semaine.debut, jour);
-        apres += prevues.selonLePlanDu(semaine.fin, jour);
-    }
-    const double seul = std::max(avant, apres);
-    return prevues.somme(semaine) > seul + negligible &&
-           seul <
-               semaines * heuresParSemaine(contratConvenu(contexte, semaine.fin).heures) + rounded;
-}
-
 // He may have been given another one after some days of a week were typed.
 void suitSonPlanning(ContexteEvaluation& contexte, DayNumber fin)
 {
@@ -190,7 +172,7 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
         // Whoever came back within a week had another planning in it, with a stay that has ended.
         const bool isWantedHere = isWanted(contexte, semaine);
         if (isWantedHere || !contient(semaine, addDays(fiche.FP_Societe_.DateDEmbauche, -1)))
-            (isWantedHere || joinsTwoPlannings(contexte, semaine) ? aPayer : autres)
+            (isWantedHere || jointDeuxPlannings(contexte, semaine) ? aPayer : autres)
                 .push_back(semaine);
     }
     // A question would open within the transaction.
