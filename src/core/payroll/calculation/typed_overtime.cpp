@@ -11,6 +11,7 @@
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/event_run.h"
+#include "core/payroll/events/leave_past_departure.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"
@@ -137,6 +138,17 @@ bool suitSonNouveauPlanning(ContexteEvaluation& contexte)
     return true;
 }
 
+// A closed payslip has counted the days off after his leave, and he left on its last day.
+void suitSonDepart(ContexteEvaluation& contexte)
+{
+    const ReposDApresLeDepart repos = reposDApresLeDepart(contexte);
+    if (!repos.some() || contexte.donnees->putQuestions())
+        return;
+    Transaction transaction;
+    if (!regleLeRepos(contexte, repos) || !transaction.commit() || !valueSesAbsences(contexte))
+        contexte.ecritureRefusee = true;
+}
+
 } // namespace
 
 QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
@@ -147,15 +159,18 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     const bool aDesHeures = aDesEvenements(evenements, fiche.SA_No_Salarie, PremierJour);
     const bool estReplanifie = aDesHeures && suitSonNouveauPlanning(contexte);
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const bool estParti = depart != 0 && depart < fiche.FP_GHR_DateDerEnregHS; // in a settled week
+    const DayNumber regle = // he left in a month or a week that is settled
+        std::max(addDays(fiche.FP_Salaire_.DateDeCloture, 1), fiche.FP_GHR_DateDerEnregHS.get());
+    const bool estParti = depart != 0 && depart < regle;
     if (!aDesHeures ||
-        (!estParti && !estReplanifie && embaucheReportee(fiche) == 0 &&
+        (!estParti && !estReplanifie && embaucheReportee(fiche) == 0 && departAnnule(fiche) == 0 &&
          !aDesEvenements(evenements, fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS) &&
          evenementsValides(evenements, fiche.SA_No_Salarie, premierJourAPayer(fiche)).empty()))
         return {};
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     EVT_InitContexteEvaluation(contexte, mois.fin, mois);
     suitSonPlanning(contexte, fin);
+    suitSonDepart(contexte);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const Periode range = periodeDesHeuresSup(fiche, groupe, fin);
     std::vector<Periode> semaines = heuresSupOubliees(contexte, groupe, range);
