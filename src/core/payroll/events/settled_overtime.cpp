@@ -70,7 +70,8 @@ bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
     return std::abs(total) > negligible;
 }
 
-// A planning may have more hours than the contract: without a run it takes hours that were typed.
+// A planning may have more hours than the contract: without a run it takes hours that were typed,
+// or another team since, with the same contract.
 bool canBeSettled(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, Periode periode,
                   const F_PARFOR_GHR_PHS& heuresSup, Events all)
 {
@@ -83,7 +84,7 @@ bool canBeSettled(ContexteEvaluation& contexte, const ParametresHeuresSup& group
     return heuresSupDatees(contexte, heuresSup, all) &&
            (std::ranges::any_of(all, isOfARun) || std::ranges::any_of(all, isTypedWork) ||
             (std::ranges::any_of(groupe.convenus, isReplanned) &&
-             jointDeuxPlannings(contexte, periode)));
+             !aUnAutreContrat(contexte, periode.fin) && jointDeuxPlannings(contexte, periode)));
 }
 
 struct Difference {
