@@ -536,6 +536,14 @@ Recit leavesWithinLeave(int told, DayNumber end = day(14, 8))
     return recit;
 }
 
+// Until Friday 29 May, which takes the Saturday too unless he leaves.
+Recit leavesAfterLeave(Recit recit)
+{
+    recit.insert(recit.begin(),
+                 {{1, hired(day(1, 1))}, {5, awayAsPlanned("0200", {day(18, 5), day(29, 5)})}});
+    return recit;
+}
+
 // The last payslip of a departure has paid the long day of its week. He stayed after all.
 Recit staysAfterALongDay(Recit recit)
 {
@@ -1573,6 +1581,14 @@ const std::vector<Vie>& lives()
          leavesWithinLeave(9, day(22, 8))},
         {"one on the last day of a leave, on time or late", leavesWithinLeave(8),
          leavesWithinLeave(9)},
+        {"one on the Friday that ends a leave, on time or late",
+         leavesAfterLeave({{5, leavesOn(day(29, 5))}}),
+         leavesAfterLeave(
+             {{6, leavesOn(day(29, 5))}, {6, furtherPayslip(true)}, {7, furtherPayslip(false)}})},
+        {"the same that is taken back before it is closed", leavesAfterLeave({}),
+         leavesAfterLeave({{6, leavesOn(day(29, 5))},
+                           {6, furtherPayslip(true)},
+                           {6, leavesOn(0), apresLeCalcul}})},
         {"a long day in the week of a departure that is taken back", staysAfterALongDay({}),
          staysAfterALongDay({{4, leavesOn(day(30, 4))}, {5, leavesOn(0)}}), "a changé", 1, true},
         {"the same of a fixed term that is prolonged",

@@ -158,8 +158,7 @@ bool joinsAnotherTeam(const Shifts& shifts)
 }
 
 // A leave has the premiums that are known when it is paid, and a month that he begins is paid by
-// the planning that is known then. Hours of one day alone don't tell on which others he came, and
-// those of a week that has both teams may be more than either has.
+// the planning that is known then. A clock alone tells the hours of a week that has both teams.
 bool settlesItsPlanning(const Shifts& shifts, WayToTell way, Opening opening)
 {
     const bool isClocked = way == WayToTell::AmendedLateAndClocked ||
@@ -167,10 +166,8 @@ bool settlesItsPlanning(const Shifts& shifts, WayToTell way, Opening opening)
                            way == WayToTell::AmendedAndCorrected;
     const bool isOnMonday = JourDeLaSemaine(shifts.agreed.back().from) == Lundi;
     return !joinsAnotherTeam(shifts) ||
-           (shifts.hired < opening.firstDay(1) && (isOnMonday || (!isClocked && !shifts.planned)) &&
-            std::ranges::none_of(shifts.facts, [=](const Fact& fact) {
-                return fact.nature == onLeave || (fact.nature == clocked && !isClocked);
-            }));
+           (shifts.hired < opening.firstDay(1) && (isOnMonday || !isClocked) &&
+            std::ranges::count(shifts.facts, onLeave, &Fact::nature) == 0);
 }
 
 // Overtime has the price of what is known when it is paid, and a planning that nobody generated
@@ -358,6 +355,8 @@ TEST(DrawnShifts, ThatDifferedOnceDontAnyMore)
     comparePay(Weeks::TakeTurns, {3003, 3028});
     comparePay(Weeks::TakeTurns, {901292});
     comparePay(Weeks::OfTheSeason, {9051, 9053});
+    comparePay(Weeks::OfAnotherTeam, {3031});
+    comparePay(Weeks::OfAnotherTeam, {11008});
 }
 
 TEST(DrawnShifts, OfTeamsArePaidTheSameHoweverTheyAreTold)

@@ -1976,7 +1976,19 @@ TEST_F(PayslipRemarks, AllDaysOfAPaidLeaveThatHeWasIllAreNamedUntilTheyAreGivenB
     EXPECT_THAT(said(), testing::Not(HasSubstr("jours communs")));
 }
 
-// Of a Friday it takes the Saturday too, unless he has left.
+double givenBackOn(DayNumber jour)
+{
+    double days = 0;
+    onTime(him, [&](ContexteEvaluation& contexte) {
+        for (const F_GHRSAL& e : evenementsDeLaPeriode(
+                 contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, {jour, jour}))
+            days -= valeurEvenement(e);
+        return true;
+    });
+    return days;
+}
+
+// Of a Friday it takes the Saturday too, which the payslip gives back by itself if he has left.
 TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
 {
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
@@ -1988,13 +2000,33 @@ TEST_F(PayslipRemarks, LeaveCountedAfterADepartureIsNamedUntilItIsGivenBack)
     EXPECT_THAT(said(), Not(named));
     leavesOn(day(30))(him);
     furtherPayslip(true)(him);
-    EXPECT_THAT(said(), AllOf(named, HasSubstr("du 31/01/2026 au 31/01/2026, avec")));
-    isAbsent(him, "0200", {day(31), day(31)}, -1);
+    EXPECT_THAT(said(), Not(named));
+    EXPECT_EQ(givenBackOn(day(31)), 1);
+    isAbsent(him, "0200", {day(31), day(31)}, -1); // who types it too doesn't give two
     EXPECT_THAT(said(), AllOf(Not(named), Not(HasSubstr("rien n'est retenu"))));
+    EXPECT_EQ(givenBackOn(day(31)), 1);
     leavesOn(day(28))(him); // before all of it
     EXPECT_THAT(said(), named);
     isAbsent(him, "0200", friday, -1);
     EXPECT_THAT(said(), Not(named));
+}
+
+TEST_F(PayslipRemarks, TheSaturdayOfADepartureThatIsTakenBackIsOfHisLeaveAgain)
+{
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+    hired(day(1))(him);
+    isAbsent(him, "0200", {day(30), day(30)}, std::nullopt);
+    runMonths(1);
+    leavesOn(day(30))(him);
+    furtherPayslip(true)(him);
+    runMonths(1);
+    EXPECT_EQ(givenBackOn(day(31)), 1);
+    select(him);
+    EXPECT_EQ(fiche().FP_EtatPaieComplementaire, EtatComplementaire::Aucun);
+    leavesOn(0)(him);
+    said();
+    said();
+    EXPECT_EQ(givenBackOn(day(31)), 0);
 }
 
 // He had resigned on a Friday, and was entered as absent from the Monday on: the weekend between

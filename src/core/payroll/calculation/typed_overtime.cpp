@@ -11,6 +11,7 @@
 #include "core/payroll/constants/memo_codes.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/event_run.h"
+#include "core/payroll/events/leave_past_departure.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/payslip_events.h"
 #include "core/payroll/events/planned_hours.h"
@@ -98,24 +99,6 @@ bool isWanted(ContexteEvaluation& contexte, Periode semaine)
         });
 }
 
-// Other working days from the middle of a week on give it, or the weeks that it goes with, more
-// hours than either planning has.
-bool joinsTwoPlannings(ContexteEvaluation& contexte, Periode semaine)
-{
-    constexpr double negligible = 0.01, rounded = 0.5;
-    const double semaines = (daysBetween(semaine.debut, semaine.fin) + 1.0) / DaysInAWeek;
-    const HeuresPrevues prevues(contexte, semaine);
-    double avant = 0, apres = 0;
-    for (const DayNumber jour : joursDe(semaine)) {
-        avant += prevues.selonLePlanDu(semaine.debut, jour);
-        apres += prevues.selonLePlanDu(semaine.fin, jour);
-    }
-    const double seul = std::max(avant, apres);
-    return prevues.somme(semaine) > seul + negligible &&
-           seul <
-               semaines * heuresParSemaine(contratConvenu(contexte, semaine.fin).heures) + rounded;
-}
-
 // He may have been given another one after some days of a week were typed.
 void suitSonPlanning(ContexteEvaluation& contexte, DayNumber fin)
 {
@@ -155,6 +138,17 @@ bool suitSonNouveauPlanning(ContexteEvaluation& contexte)
     return true;
 }
 
+// A closed payslip has counted the days off after his leave, and he left on its last day.
+void suitSonDepart(ContexteEvaluation& contexte)
+{
+    const ReposDApresLeDepart repos = reposDApresLeDepart(contexte);
+    if (!repos.some() || contexte.donnees->putQuestions())
+        return;
+    Transaction transaction;
+    if (!regleLeRepos(contexte, repos) || !transaction.commit() || !valueSesAbsences(contexte))
+        contexte.ecritureRefusee = true;
+}
+
 } // namespace
 
 QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
@@ -165,15 +159,18 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
     const bool aDesHeures = aDesEvenements(evenements, fiche.SA_No_Salarie, PremierJour);
     const bool estReplanifie = aDesHeures && suitSonNouveauPlanning(contexte);
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const bool estParti = depart != 0 && depart < fiche.FP_GHR_DateDerEnregHS; // in a settled week
+    const DayNumber regle = // he left in a month or a week that is settled
+        std::max(addDays(fiche.FP_Salaire_.DateDeCloture, 1), fiche.FP_GHR_DateDerEnregHS.get());
+    const bool estParti = depart != 0 && depart < regle;
     if (!aDesHeures ||
-        (!estParti && !estReplanifie && embaucheReportee(fiche) == 0 &&
+        (!estParti && !estReplanifie && embaucheReportee(fiche) == 0 && departAnnule(fiche) == 0 &&
          !aDesEvenements(evenements, fiche.SA_No_Salarie, fiche.FP_GHR_DateDerEnregHS) &&
          evenementsValides(evenements, fiche.SA_No_Salarie, premierJourAPayer(fiche)).empty()))
         return {};
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     EVT_InitContexteEvaluation(contexte, mois.fin, mois);
     suitSonPlanning(contexte, fin);
+    suitSonDepart(contexte);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     const Periode range = periodeDesHeuresSup(fiche, groupe, fin);
     std::vector<Periode> semaines = heuresSupOubliees(contexte, groupe, range);
@@ -190,7 +187,7 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
         // Whoever came back within a week had another planning in it, with a stay that has ended.
         const bool isWantedHere = isWanted(contexte, semaine);
         if (isWantedHere || !contient(semaine, addDays(fiche.FP_Societe_.DateDEmbauche, -1)))
-            (isWantedHere || joinsTwoPlannings(contexte, semaine) ? aPayer : autres)
+            (isWantedHere || jointDeuxPlannings(contexte, semaine) ? aPayer : autres)
                 .push_back(semaine);
     }
     // A question would open within the transaction.

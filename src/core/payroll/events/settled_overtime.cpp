@@ -14,6 +14,7 @@
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
@@ -69,14 +70,21 @@ bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
     return std::abs(total) > negligible;
 }
 
-// A planning may have more hours than the contract: without a run it takes hours that were typed.
-bool canBeSettled(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup, Events all)
+// A planning may have more hours than the contract: without a run it takes hours that were typed,
+// or another team since, with the same contract.
+bool canBeSettled(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, Periode periode,
+                  const F_PARFOR_GHR_PHS& heuresSup, Events all)
 {
     const auto isTypedWork = [&](const F_GHRSAL& e) {
         return countsAsWork(contexte, e) && !estCommePrevu(e);
     };
+    const auto isReplanned = [&](const Periode& convenu) {
+        return convenu.debut <= periode.fin && periode.debut <= convenu.fin;
+    };
     return heuresSupDatees(contexte, heuresSup, all) &&
-           (std::ranges::any_of(all, isOfARun) || std::ranges::any_of(all, isTypedWork));
+           (std::ranges::any_of(all, isOfARun) || std::ranges::any_of(all, isTypedWork) ||
+            (std::ranges::any_of(groupe.convenus, isReplanned) &&
+             !aUnAutreContrat(contexte, periode.fin) && jointDeuxPlannings(contexte, periode)));
 }
 
 struct Difference {
@@ -166,7 +174,7 @@ void forEachChange(ContexteEvaluation& contexte, const ParametresHeuresSup& grou
                     tous, [&](const F_GHRSAL& e) { return !compteraPlusTard(contexte, e); });
                 const Events all(tous.begin(), attendues.begin());
                 const std::optional<Periode> worked = joursARegler(contexte, periode);
-                if (!worked || !canBeSettled(contexte, heuresSup, all))
+                if (!worked || !canBeSettled(contexte, groupe, periode, heuresSup, all))
                     return;
                 const auto own = std::ranges::stable_partition(all, std::not_fn(isOfARun));
                 const Events others(all.begin(), own.begin());
@@ -205,6 +213,24 @@ DayNumber departAnnule(const F_RENSSAL& fiche)
     return connu && connu->fin != DateSansFin && (depart == 0 || connu->fin < depart)
                ? connu->fin
                : DayNumber(0);
+}
+
+// Other working days from the middle of a week on give it, or the weeks that it goes with, more
+// hours than either planning has.
+bool jointDeuxPlannings(ContexteEvaluation& contexte, Periode semaine)
+{
+    constexpr double negligible = 0.01, rounded = 0.5;
+    const double semaines = (daysBetween(semaine.debut, semaine.fin) + 1.0) / DaysInAWeek;
+    const HeuresPrevues prevues(contexte, semaine);
+    double avant = 0, apres = 0;
+    for (const DayNumber jour : joursDe(semaine)) {
+        avant += prevues.selonLePlanDu(semaine.debut, jour);
+        apres += prevues.selonLePlanDu(semaine.fin, jour);
+    }
+    const double seul = std::max(avant, apres);
+    return prevues.somme(semaine) > seul + negligible &&
+           seul <
+               semaines * heuresParSemaine(contratConvenu(contexte, semaine.fin).heures) + rounded;
 }
 
 std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,

@@ -11,6 +11,9 @@ namespace ravo {
 DayNumber embaucheReportee(const F_RENSSAL& fiche);
 // The departure that closed payslips have settled, when he stayed longer after all; 0 usually.
 DayNumber departAnnule(const F_RENSSAL& fiche);
+// Whether other working days from the middle of a week on give it, or the weeks that it goes with,
+// more hours than either planning has.
+bool jointDeuxPlannings(ContexteEvaluation& contexte, Periode semaine);
 // The periods of which something was learnt since a payslip paid them, or that an earlier run
 // settled on the open one; none usually.
 std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,

@@ -212,10 +212,11 @@ std::vector<F_GHRSAL> suitLePlanningConvenu(ContexteEvaluation& contexte, Events
     for (F_GHRSAL& e : evenements) {
         const DayNumber jour = e.EV_PeriodeDebut;
         const F_GHRCAL* semaine = follows(e) ? semaineDu(semaines, jour) : nullptr;
-        if (!semaine || jour < replanifieeDepuis(contexte, *semaine) || corriges.contains(jour))
+        if (!semaine || corriges.contains(jour))
             continue;
-        vaCommePrevu(e, prevues);
         parSemaine.emplace(DonneLundiDeLaSemaine(jour), &e);
+        if (jour >= replanifieeDepuis(contexte, *semaine))
+            vaCommePrevu(e, prevues);
     }
     for (const auto& [debut, commePrevu] : parSemaine) {
         for (const DayNumber jour :

@@ -436,7 +436,7 @@ std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
         const DayNumber lendemain = addDays(depart, 1);
         const DayNumber fin =
             jours.fin > depart ? jours.fin : addDays(depart, int(std::ceil(enTrop)));
-        found.push_back({jours, enTrop, {std::max(jours.debut, lendemain), fin}});
+        found.push_back({jours, enTrop, {std::max(jours.debut, lendemain), fin}, conge});
     }
     return found;
 }

@@ -88,6 +88,7 @@ struct CongeEnTrop {
     Periode jours; // of the leave
     double nombre;
     Periode aRendre; // those after his departure, if only days off that the leave counted too
+    F_GHRSAL evenement;
 };
 // What closed payslips counted of his leave for days after his departure, which nobody knew then,
 // and that no other line has given back: leave lasts until the eve of his return, and of no later

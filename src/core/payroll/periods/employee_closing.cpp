@@ -313,9 +313,10 @@ bool BCLO_G_ClotureMois(SalarieEnPaie& salarie, DayNumber date)
     BCLO_G_DecaleConges(fiche, date);
 
     fiche.FP_Salaire_.EtaPaie = EtatPaie::Cloture;
-    const int months = fiche.FP_EtatPaieComplementaire != EtatComplementaire::EnCours
-                           ? 1
-                           : -moisApresSonDepart(fiche);
+    // Whose departure was taken back works on, though a further payslip had been asked for.
+    const bool isFurther = fiche.FP_EtatPaieComplementaire == EtatComplementaire::EnCours &&
+                           fiche.FP_Societe_.DateDepart != 0;
+    const int months = isFurther ? -moisApresSonDepart(fiche) : 1;
     for (Real4* anciennete : {&conges.AncienneteSociete, &conges.AncienneteEtab,
                               &conges.AnciennetePoste, &fiche.FP_InfosDADSU_.AncienneteProf})
         *anciennete = std::max(0.0f, *anciennete + float(months));

@@ -45,7 +45,7 @@ QString tableTitle(int table, const ShortString<10>& code)
 
 void remarkLeaveAfterDeparture(const BulletinCalcule& bulletin)
 {
-    for (const auto& [jours, nombre, aRendre] : congesApresLeDepart(bulletin.contexte))
+    for (const auto& [jours, nombre, aRendre, conge] : congesApresLeDepart(bulletin.contexte))
         bulletin.say(u"CAL112", FormateDate(jours.debut), FormateDate(jours.fin),
                      formatAmount(nombre), FormateDate(aRendre.debut), FormateDate(aRendre.fin));
 }
