@@ -215,6 +215,7 @@ struct Brought {
     double salary = 0;
     double premium = 0, car = 0;
     double leaveDays = 0;
+    double leaveHours = 0;   // that he was to work
     double moreForLeave = 0; // what it takes beyond its part of 26 days, when he works on none
     double hours = 0;
     double usual = 0; // hours, had he worked those of his contract
@@ -386,6 +387,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     const double hour =
         contract.byTheHour ? paidFor(terms, terms.hours) / terms.hours : terms.pay / planned;
     brought.usual = worked - onLeave;
+    brought.leaveHours = onLeave;
     brought.hours = brought.usual - unpaidHolidays;
     brought.away = unpaid + ill + injured;
     for (const MoreHours& fewer : life.moreHours)
@@ -619,28 +621,34 @@ public:
         const LeaveYear::Kept kept{contract.byTheHour, carIn(life, of) != 0};
         double leave = takeLeave(leaveYearOf(of), known_[month], 0, 0, kept);
         double gained = 0; // beyond the salary that it replaces, which the next months' tenth has
+        // By the hour he would have earned the hours of these days (L3141-24, II).
+        const auto byItsHours = [&](const Brought& leave) {
+            return leave.leaveDays > 0
+                       ? std::max(salary, part * terms.pay * leave.leaveHours / leave.leaveDays)
+                       : salary;
+        };
         const auto take = [&](Month its, double days, double atWork) {
             const bool isOfThatYear = leaveYearOf(its) == leaveYearOf(of);
             LeaveYear soFar = known_[isOfThatYear ? its : month];
             soFar.pay += gained;
             const double due =
                 takeLeave(leaveYearOf(of), soFar, days,
-                          (contract.byTheHour ? salary : atWork) + salary * usualHours(its) +
-                              salesOfADay(its - 12, its - 1),
-                          kept);
+                          atWork + salary * usualHours(its) + salesOfADay(its - 12, its - 1), kept);
             leave += due;
             if (isOfThatYear)
                 gained += due - (contract.byTheHour ? 0 : days * atWork);
         };
         if (std::ranges::any_of(learnt, [](const Brought& each) { return each.leaveDays < 0; })) {
-            take(month, all.leaveDays, replaced);
+            take(month, all.leaveDays, contract.byTheHour ? byItsHours(all) : replaced);
         } else {
             for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
                 const Month its = std::min(each++, of);
                 if (brought.leaveDays > 0)
                     take(its, brought.leaveDays,
-                         salary + premium + (termsOf(contract, its).pay - terms.pay) / 26 +
-                             brought.moreForLeave / brought.leaveDays);
+                         contract.byTheHour
+                             ? byItsHours(brought)
+                             : salary + premium + (termsOf(contract, its).pay - terms.pay) / 26 +
+                                   brought.moreForLeave / brought.leaveDays);
             }
         }
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
