@@ -615,6 +615,8 @@ public:
                                                      : salary + premium + change / all.leaveDays;
         if (all.leaveDays > 0)
             replaced_[month] = replaced;
+        const double salaryOfBefore =
+            contract.byTheHour ? 0 : correctSales(learnt, month, replaced);
         // Days that are learnt late have the price of their own month, and those that are taken
         // ahead the tenth of the year so far.
         known_[month] = years_[leaveYearOf(of)];
@@ -678,7 +680,7 @@ public:
         // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
         const double commission = paysExtras ? paid(life, Extra::Commission, month) : 0;
         const double bonus = commission + (paysExtras ? paid(life, Extra::Bonus, month) : 0);
-        sales_[month] = {commission, due.salary, month > of ? 0 : terms.pay,
+        sales_[month] = {commission, due.salary - salaryOfBefore, month > of ? 0 : terms.pay,
                          month > of ? 0.0 : 1.0};
         paid_[month] = {due.salary, terms.pay * all.employed, contract.byTheHour ? 0 : more.pay};
         const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
@@ -813,6 +815,22 @@ private:
             least = count++ == 0 ? part : std::min(least, part);
         }
         return count < 2 ? 0 : least;
+    }
+
+    // An absence or a leave that is learnt late left less salary in its own month. Returns what
+    // they change in all.
+    double correctSales(const std::vector<Brought>& learnt, Month month, double ofADay)
+    {
+        double all = 0;
+        for (auto& [each, sales] : sales_) {
+            const std::size_t rank = std::size_t(each - sales_.begin()->first);
+            if (each >= month || rank >= learnt.size())
+                continue;
+            const double salary = learnt[rank].salary - learnt[rank].leaveDays * ofADay;
+            sales.salary += salary;
+            all += salary;
+        }
+        return all;
     }
 
     // What they were of the salary that he worked for, which a year tells best: nobody sells while
