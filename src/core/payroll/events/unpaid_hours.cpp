@@ -8,7 +8,6 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/law_figures.h"
-#include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/call_outs.h"
@@ -33,7 +32,6 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/events/worked_while_away.h"
-#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
 #include <QScopedValueRollback>
@@ -561,7 +559,9 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
     const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
         if (connus == PostesConnus::QuandPayes)
             all = payesLe(contexte, all, connuesLe);
-        addSemaine(trouvees, contexte, heuresSup, periode, all, connus);
+        forEachCountedPart(contexte, heuresSup, periode, all, [&](Periode jours, Events siens) {
+            addSemaine(trouvees, contexte, heuresSup, jours, siens, connus);
+        });
     };
     forEachOvertimePeriod(contexte, groupe, range, visit);
     return trouvees;

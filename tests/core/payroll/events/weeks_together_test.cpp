@@ -1,4 +1,5 @@
 // Overtime of weeks that are counted together: three of 35, 42 and 28 hours (article D3121-28).
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/sheets/sheets.h"
@@ -10,12 +11,16 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
+#include "core/payroll/periods/salary_raise.h"
 #include "core/runtime/calendar.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
 namespace ravo::test {
 namespace {
+
+using ::testing::HasSubstr;
+using ::testing::Not;
 
 constexpr int together = 3, ofThreeWeeks = 1, firstTeam = 11;
 constexpr int days = 7; // of a week
@@ -170,9 +175,9 @@ TEST_F(WeeksTogether, ADayOffLeavesTheExtraHoursOfAnotherWeekWhicheverWayTheyAre
     };
     std::vector<Life> lives;
     for (const char* absence : {"", "0200", "0510", "0100", "0110"}) {
-        for (const auto& [weekOff, weekMore] :
-             {std::pair(3, 5), {4, 3}, {5, 5}, {4, 5}, {5, 3}}) {
-            for (const Way way : {InTime, ByHand, Planned, AbsentLate, ClockedLate, AllLate, PlannedLate})
+        for (const auto& [weekOff, weekMore] : {std::pair(3, 5), {4, 3}, {5, 5}, {4, 5}, {5, 3}}) {
+            for (const Way way :
+                 {InTime, ByHand, Planned, AbsentLate, ClockedLate, AllLate, PlannedLate})
                 lives.push_back(
                     {QString::number(1000 + lives.size()), absence, weekOff, weekMore, way});
         }
@@ -214,11 +219,108 @@ TEST_F(WeeksTogether, ADayOffLeavesTheExtraHoursOfAnotherWeekWhicheverWayTheyAre
                                       .arg(life.weekMore)
                                       .arg(life.way)
                                       .toStdString();
-        const bool isWithheld = life.absence == std::string("0100") ||
-                                life.absence == std::string("0110");
+        const bool isWithheld =
+            life.absence == std::string("0100") || life.absence == std::string("0110");
         EXPECT_EQ(paid(life.him, overtime, Element::Nombre, all), isWithheld ? 0 : 6) << which;
         EXPECT_EQ(paid(life.him, ordinary, Element::Nombre, all), isWithheld ? 6 : 0) << which;
     }
+}
+
+// Each of his weeks counts by itself. One has 28 hours, and is paid as 35 whether he comes for six
+// more or not; one has 35, and one 42.
+TEST_F(WeeksTogether, WhoComesOrLeavesBetweenThemIsPaidASaturdayOnce)
+{
+    const struct {
+        DayNumber hired, left;
+        int team;
+        std::vector<int> saturdays;
+        double overtime;
+    } cases[] = {
+        {monday(7), 0, 1, {}, 0},      {monday(7), 0, 1, {7}, 0}, {monday(7), 0, 1, {8}, 6},
+        {monday(7), 0, 1, {7, 8}, 6},  {0, monday(8), 0, {}, 0},  {0, monday(8), 0, {6}, 6},
+        {0, monday(8), 0, {6, 7}, 12}, {0, monday(8), 1, {7}, 0},
+    };
+    runMonths(1);
+    int last = 0;
+    for (const auto& each : cases) {
+        const QString him = QString::number(++last);
+        hireFor(him, each.team, each.hired != 0 ? each.hired : monday(5));
+        for (const int week : each.saturdays)
+            clocked({{addDays(monday(week), 5), 5 * 60, 11 * 60}})(him);
+        if (each.left != 0)
+            leavesOn(addDays(each.left, -1))(him);
+    }
+    runMonths(2);
+    const Periode all{monday(5), JourDepuisDate(31, 3, 2026)};
+    for (int rank = 0; rank < last; ++rank) {
+        const QString him = QString::number(rank + 1);
+        constexpr int first = 200, further = 210, ordinary = 107;
+        EXPECT_EQ(paid(him, first, Element::Nombre, all) + paid(him, further, Element::Nombre, all),
+                  cases[rank].overtime)
+            << rank;
+        EXPECT_EQ(paid(him, ordinary, Element::Nombre, all), 0) << rank;
+    }
+}
+
+// Two weeks of the same kind: their planning, and nobody else, tells the hours.
+TEST_F(WeeksTogether, WhoChangesTeamBetweenThemIsPaidTheHoursOfBoth)
+{
+    const struct {
+        int team, since;
+        double overtime;
+    } cases[] = {{0, 4, 0}, {2, 4, 7}, {1, 5, 7}, {2, 5, 14}, {2, 6, 0}};
+    const auto change = [&](int month) {
+        for (std::size_t rank = 0; rank < std::size(cases); ++rank) {
+            const QString him = QString::number(rank + 1);
+            const DayNumber since = monday(cases[rank].since);
+            if (DateDepuisJour(since).mois == month) {
+                select(him);
+                const QString team = codeDuPlanning(firstTeam + cases[rank].team);
+                ASSERT_TRUE(gardeSesSemainesAvant(fiche(), since, team));
+                fiche().FP_GHR_CodePAM = team;
+                save();
+            }
+            const DayNumber first = JourDepuisDate(1, month, 2026);
+            hasHisPlanning(him, {first, DonneFinDeMois(first)});
+        }
+    };
+    for (std::size_t rank = 0; rank < std::size(cases); ++rank)
+        hireFor(QString::number(rank + 1), 0);
+    change(1);
+    runMonths(1);
+    change(2);
+    runMonths(1);
+    for (std::size_t rank = 0; rank < std::size(cases); ++rank)
+        EXPECT_EQ(paid(QString::number(rank + 1), 200, Element::Nombre,
+                       {monday(0), JourDepuisDate(28, 2, 2026)}),
+                  cases[rank].overtime)
+            << rank;
+}
+
+// He leaves after weeks of 35 hours and of 42.
+TEST_F(WeeksTogether, TheArrearsOfARaiseArentTheOvertimeOfACutPeriod)
+{
+    hireFor("1", 0);
+    runMonths(2);
+    leavesOn(addDays(monday(11), -1))("1");
+    const QString before = remarksOfAll();
+    EXPECT_THAT(before.toStdString(), HasSubstr("D3121-28). Ajoutez "));
+    {
+        FileOwner owner;
+        ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), "1")));
+        AugmentationDesSalaires raises(
+            owner, {.taux = Operand::ofValue(3), .avecRappel = true},
+            {.simulation = false, .dateEffet = JourDepuisDate(31, 1, 2026)});
+        ASSERT_EQ(raises.augmente(GenreSalaire::Mensuel).issue, Augmentation::Augmente);
+        ASSERT_TRUE(raises.commit());
+    }
+    constexpr int arrears = 110;
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("D3121-28). Ajoutez "));
+    select("1");
+    const double ofTheRaise = value(arrears);
+    EXPECT_NEAR(ofTheRaise, 63, 0.1);
+    typed(arrears, Element::MontantSalarial, ofTheRaise + 25)("1");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("D3121-28")));
 }
 
 } // namespace
