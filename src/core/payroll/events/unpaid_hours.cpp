@@ -298,7 +298,7 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
         const auto absence = absences.find(jour);
         const double absent = absence == absences.end() ? 0 : absence->second.heures;
         // An absence takes a public holiday as any other day.
-        const double sansFerie = prevues.employe(jour, HeuresPrevues::MemeFermee);
+        const double sansFerie = prevues.employe(jour); // nor a bridge that the company gives
         const double open = absent > NegligibleHours ? whole : sansFerie;
         feriesRetenus += open - sansFerie;
         // What the day of an accident lacks takes no pay, and is no work.
