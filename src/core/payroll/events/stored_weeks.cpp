@@ -69,6 +69,7 @@ std::vector<F_GHRCAL> commeConvenu(ContexteEvaluation& contexte, const F_GHRCAL&
     autre.CL_Critere_.EtatJour =
         Byte(groupeConvenu(contexte.donnees->file<F_GHRTAB>(), suivant) + 1);
     autre.CL_Critere_.FinDuPlanning = DateSansFin; // it takes no turns with the one that was kept
+    suitLePlanning(autre, suivant);
     const std::optional<int> modele =
         suivant == SansPlanning
             ? std::nullopt

@@ -74,7 +74,7 @@ void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
         if (heures->second <= contrat + rounding) {
             du = ArrondiDecimales(contexte.decimales.montant, du);
             if (heures->second >= contrat - rounding && du > 0 &&
-                payeEnRappel(bulletin, *rappel) < du)
+                !estPayeEnRappel(bulletin, payeEnRappel(bulletin, *rappel), du))
                 bulletin.say(u"CALHCR", FormateDate(veille),
                              formatAmount(du, contexte.decimales.montant),
                              rappel->RU_Intitule.text());

@@ -1638,6 +1638,29 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
     EXPECT_EQ(paid(), 0);
 }
 
+// Friday the 20th: he works six hours on the Saturday, after a week of work, of leave or of both.
+TEST_F(Shifts, ABridgeThatTheCompanyGivesLeavesASaturdayItsPay)
+{
+    const Horaire day{9, 16};
+    ASSERT_TRUE(GHRCAL_MarqueJour(openFile<F_GHRCAL>(), 0, nov(20), JourFerme));
+    const Periode none{};
+    int numero = 90;
+    for (const auto& [nature, away] : {std::pair("", none),
+                                       {"0200", Periode{nov(16), nov(20)}},
+                                       {"0200", Periode{nov(16), nov(19)}},
+                                       {"0100", Periode{nov(17), nov(17)}},
+                                       {"0100", Periode{nov(19), nov(20)}}}) {
+        hire(++numero, {day, day, day, day, day}, false);
+        const QString him = QString::number(numero);
+        if (*nature)
+            isAbsent(him, nature, away, {});
+        clocks(21, {9, 15})(him);
+        calculateAll();
+        select(him);
+        EXPECT_EQ(value(107, Element::Nombre) + value(200, Element::Nombre), 6) << numero;
+    }
+}
+
 // Of 20 hours a week, two are the tenth. Five more on the 17th, three on the 25th, and six on
 // Monday the 30th, whose week is December's, are 6 hours at 10 % and 8 at 25 % however they are
 // told, and whenever.
