@@ -623,11 +623,16 @@ public:
         const LeaveYear::Kept kept{contract.byTheHour, carIn(life, of) != 0};
         double leave = takeLeave(leaveYearOf(of), known_[month], 0, 0, kept);
         double gained = 0; // beyond the salary that it replaces, which the next months' tenth has
-        // By the hour he would have earned the hours of these days (L3141-24, II).
-        const auto byItsHours = [&](const Brought& leave) {
-            return leave.leaveDays > 0
-                       ? std::max(salary, part * terms.pay * leave.leaveHours / leave.leaveDays)
-                       : salary;
+        // By the hour he would have earned the hours of these days (L3141-24, II): all the leave of
+        // a month is worth the better of the two.
+        const auto byItsHours = [&](Month its, const Brought& learnt) {
+            const auto worth = [&](double days, double hours) {
+                return std::max(days * salary, part * terms.pay * hours);
+            };
+            const Brought& now = settled_[its];
+            return (worth(now.leaveDays, now.leaveHours) -
+                    worth(now.leaveDays - learnt.leaveDays, now.leaveHours - learnt.leaveHours)) /
+                   learnt.leaveDays;
         };
         const auto take = [&](Month its, double days, double atWork) {
             const bool isOfThatYear = leaveYearOf(its) == leaveYearOf(of);
@@ -641,14 +646,14 @@ public:
                 gained += due - (contract.byTheHour ? 0 : days * atWork);
         };
         if (std::ranges::any_of(learnt, [](const Brought& each) { return each.leaveDays < 0; })) {
-            take(month, all.leaveDays, contract.byTheHour ? byItsHours(all) : replaced);
+            take(month, all.leaveDays, contract.byTheHour ? salary : replaced);
         } else {
             for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
                 const Month its = std::min(each++, of);
                 if (brought.leaveDays > 0)
                     take(its, brought.leaveDays,
                          contract.byTheHour
-                             ? byItsHours(brought)
+                             ? byItsHours(each - 1, brought)
                              : salary + premium + (termsOf(contract, its).pay - terms.pay) / 26 +
                                    brought.moreForLeave / brought.leaveDays);
             }
