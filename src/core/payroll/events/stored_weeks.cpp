@@ -247,7 +247,7 @@ bool vientDEtreConvenue(const F_GHRCAL& semaine, const F_RENSSAL& fiche)
     return critere.ConvenuDepuis != 0 && critere.FinDuPlanning >= fiche.FP_Salaire_.DateDeCloture;
 }
 
-Periode joursReplanifies(ContexteEvaluation& contexte)
+Periode joursReplanifies(ContexteEvaluation& contexte, Replanifies lesquels)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
@@ -262,7 +262,9 @@ Periode joursReplanifies(ContexteEvaluation& contexte)
         }))
         return jours;
     for (const F_GHRCAL& semaine : semainesDepuis(PremierJour)) {
-        if (!vientDEtreConvenue(semaine, fiche) || aUnAutreContrat(contexte, semaine.CL_PeriodeFin))
+        if (!vientDEtreConvenue(semaine, fiche) ||
+            (lesquels == Replanifies::SansRappel &&
+             aUnAutreContrat(contexte, semaine.CL_PeriodeFin)))
             continue;
         if (jours.debut == 0)
             jours.debut =

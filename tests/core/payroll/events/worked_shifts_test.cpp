@@ -1831,22 +1831,23 @@ TEST_F(Shifts, DatedExtraHoursBeyondTheLawOrOnADayOfAbsenceAreNamed)
     EXPECT_EQ(remarks.size(), rank) << remarks.join('\n').toStdString();
 }
 
-// In December alone he has 25 hours a week.
+// In December alone he has 25 hours a week. Another one had the hours in November, told late.
 TEST_F(Shifts, ExtraHoursBeyondAnAmendmentAreNamedOnceItHasEnded)
 {
     const Horaire morning{9, 13};
-    const QString him = "130", raised = "131";
-    for (const QString& matricule : {him, raised}) {
+    const QString him = "130", raised = "131", before = "132";
+    for (const QString& matricule : {him, raised, before}) {
         hire(matricule.toInt(), {morning, morning, morning, morning, morning}, false);
         hoursAre(86.67, 1200)(matricule);
     }
     runMonths(1);
-    for (const QString& matricule : {him, raised}) {
+    for (const QString& matricule : {him, raised, before}) {
         hoursAre(108.33, 1500)(matricule);
-        dated(40, 2)(matricule);
+        dated(matricule == before ? 20 : 40, 2)(matricule);
     }
     runMonths(1);
-    hoursAre(86.67, 1200)(him);
+    for (const QString& matricule : {him, before})
+        hoursAre(86.67, 1200)(matricule);
     const auto named = [this] {
         return remarksOfAll().split('\n').filter("L3123-22").join('\n').toStdString();
     };
