@@ -500,7 +500,7 @@ double workingTimeValue(const DemandePredefinie& demande)
         return brutReprisSansCotisations(
             demande.contexte,
             demande.second == 0 ? AnneeDeConges::DAvant : AnneeDeConges::EnCours);
-    case HeuresDUnConge:        return heuresDUnJourDeConge(demande.contexte);
+    case PerduEnConge:          return salairePerduDUnJour(demande.contexte);
     case MoisApresSonDepart:    return moisPayesApresSonDepart(demande.contexte);
     case EnAlternance:          return learnsATrade(demande);
     case CongesSansPaie:        return congesSansPaie(demande.contexte);

@@ -19,6 +19,7 @@
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/worked_part.h"
 #include "core/runtime/calendar.h"
 
 #include <QScopedValueRollback>
@@ -227,18 +228,19 @@ TempsDeConge tempsDe(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& 
 
 } // namespace
 
-double heuresDUnJourDeConge(ContexteEvaluation& contexte)
+double salairePerduDUnJour(ContexteEvaluation& contexte)
 {
-    const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
-    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || taux <= 0)
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return 0;
+    const double taux =
+        CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) * partDeSonHoraire(contexte);
     const double prixDuContrat = taux * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) /
                                  valueOrZero(contexte, "JOURSMOIS");
-    TempsDeConge temps;
+    double jours = 0, montant = 0;
     const auto add = [&](const std::vector<F_GHRSAL>& conges, double prix, double sign = 1) {
         const TempsDeConge siens = tempsDe(contexte, conges);
-        temps.jours += sign * siens.jours;
-        temps.heures += sign * std::max(siens.heures, siens.jours * prix / taux);
+        jours += sign * siens.jours;
+        montant += sign * std::max(siens.heures * taux, siens.jours * prix);
     };
     const DayNumber debut = joursDuBulletin(contexte).debut;
     std::vector<F_GHRSAL> siens = congesAPayer(contexte);
@@ -253,19 +255,19 @@ double heuresDUnJourDeConge(ContexteEvaluation& contexte)
     }
     add(siens, prixDuContrat);
     // A day more of a month has what all its leave is worth more.
-    for (const DayNumber mois : clos) {
-        const Periode jours{mois, DonneFinDeMois(mois)};
+    for (const DayNumber premier : clos) {
+        const Periode mois{premier, DonneFinDeMois(premier)};
         HistoriqueDePaie paie;
-        paie.readEarlier(*contexte.salarie, jours);
-        const double payes = paie.rubrique(Rubrique::CongesPris, int(Element::Nombre), jours);
+        paie.readEarlier(*contexte.salarie, mois);
+        const double payes = paie.rubrique(Rubrique::CongesPris, int(Element::Nombre), mois);
         const double prix =
             payes <= 0
                 ? prixDuContrat
-                : paie.rubrique(Rubrique::CongesPris, int(Element::MontantSalarial), jours) / payes;
-        add(congesDuMois(contexte, jours, PostesConnus::Aujourdhui), prix);
-        add(congesDuMois(contexte, jours, PostesConnus::QuandPayes), prix, -1);
+                : paie.rubrique(Rubrique::CongesPris, int(Element::MontantSalarial), mois) / payes;
+        add(congesDuMois(contexte, mois, PostesConnus::Aujourdhui), prix);
+        add(congesDuMois(contexte, mois, PostesConnus::QuandPayes), prix, -1);
     }
-    return temps.jours <= 0 ? 0 : temps.heures / temps.jours;
+    return jours <= 0 ? 0 : montant / jours;
 }
 
 double heuresDesConges(ContexteEvaluation& contexte, Periode mois)

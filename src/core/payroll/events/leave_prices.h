@@ -13,10 +13,9 @@ struct ContexteEvaluation;
 
 // The leave that the payslip takes, or gives back, or the part of it that is being priced.
 std::vector<F_GHRSAL> congesAPayer(ContexteEvaluation& contexte);
-// The hours that he would have worked on a day of it, on average: who is paid by the hour, and whose
-// typed hours leave his leave out, loses these.
-double heuresDUnJourDeConge(ContexteEvaluation& contexte);
-// The same of all the leave that a closed month paid.
+// What a day of it would have brought whoever is paid by the hour: his typed hours leave it out.
+double salairePerduDUnJour(ContexteEvaluation& contexte);
+// The hours that he was to work during all the leave that a closed month paid.
 double heuresDesConges(ContexteEvaluation& contexte, Periode mois);
 // By how much the monthly salary of its days is more than that of the payslip: the sum over these
 // days, which may be of earlier months, or of another contract.
