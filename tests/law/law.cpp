@@ -215,6 +215,7 @@ struct Brought {
     double salary = 0;
     double premium = 0, car = 0;
     double leaveDays = 0;
+    double leaveHours = 0;   // that he was to work
     double moreForLeave = 0; // what it takes beyond its part of 26 days, when he works on none
     double hours = 0;
     double usual = 0; // hours, had he worked those of his contract
@@ -386,6 +387,7 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
     const double hour =
         contract.byTheHour ? paidFor(terms, terms.hours) / terms.hours : terms.pay / planned;
     brought.usual = worked - onLeave;
+    brought.leaveHours = onLeave;
     brought.hours = brought.usual - unpaidHolidays;
     brought.away = unpaid + ill + injured;
     for (const MoreHours& fewer : life.moreHours)
@@ -613,34 +615,47 @@ public:
                                                      : salary + premium + change / all.leaveDays;
         if (all.leaveDays > 0)
             replaced_[month] = replaced;
+        const double salaryOfBefore =
+            contract.byTheHour ? 0 : correctSales(learnt, month, replaced);
         // Days that are learnt late have the price of their own month, and those that are taken
         // ahead the tenth of the year so far.
         known_[month] = years_[leaveYearOf(of)];
         const LeaveYear::Kept kept{contract.byTheHour, carIn(life, of) != 0};
         double leave = takeLeave(leaveYearOf(of), known_[month], 0, 0, kept);
         double gained = 0; // beyond the salary that it replaces, which the next months' tenth has
+        // By the hour he would have earned the hours of these days (L3141-24, II): all the leave of
+        // a month is worth the better of the two.
+        const auto byItsHours = [&](Month its, const Brought& learnt) {
+            const auto worth = [&](double days, double hours) {
+                return std::max(days * salary, part * paidFor(terms, terms.hours) / terms.hours * hours);
+            };
+            const Brought& now = settled_[its];
+            return (worth(now.leaveDays, now.leaveHours) -
+                    worth(now.leaveDays - learnt.leaveDays, now.leaveHours - learnt.leaveHours)) /
+                   learnt.leaveDays;
+        };
         const auto take = [&](Month its, double days, double atWork) {
             const bool isOfThatYear = leaveYearOf(its) == leaveYearOf(of);
             LeaveYear soFar = known_[isOfThatYear ? its : month];
             soFar.pay += gained;
             const double due =
                 takeLeave(leaveYearOf(of), soFar, days,
-                          (contract.byTheHour ? salary : atWork) + salary * usualHours(its) +
-                              salesOfADay(its - 12, its - 1),
-                          kept);
+                          atWork + salary * usualHours(its) + salesOfADay(its - 12, its - 1), kept);
             leave += due;
             if (isOfThatYear)
                 gained += due - (contract.byTheHour ? 0 : days * atWork);
         };
         if (std::ranges::any_of(learnt, [](const Brought& each) { return each.leaveDays < 0; })) {
-            take(month, all.leaveDays, replaced);
+            take(month, all.leaveDays, contract.byTheHour ? salary : replaced);
         } else {
             for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
                 const Month its = std::min(each++, of);
                 if (brought.leaveDays > 0)
                     take(its, brought.leaveDays,
-                         salary + premium + (termsOf(contract, its).pay - terms.pay) / 26 +
-                             brought.moreForLeave / brought.leaveDays);
+                         contract.byTheHour
+                             ? byItsHours(each - 1, brought)
+                             : salary + premium + (termsOf(contract, its).pay - terms.pay) / 26 +
+                                   brought.moreForLeave / brought.leaveDays);
             }
         }
         Due due{.salary = all.salary - cents(all.leaveDays * replaced),
@@ -670,7 +685,7 @@ public:
         // What is paid once for work and leave alike isn't paid again by leave (Cass. soc.).
         const double commission = paysExtras ? paid(life, Extra::Commission, month) : 0;
         const double bonus = commission + (paysExtras ? paid(life, Extra::Bonus, month) : 0);
-        sales_[month] = {commission, due.salary, month > of ? 0 : terms.pay,
+        sales_[month] = {commission, due.salary - salaryOfBefore, month > of ? 0 : terms.pay,
                          month > of ? 0.0 : 1.0};
         paid_[month] = {due.salary, terms.pay * all.employed, contract.byTheHour ? 0 : more.pay};
         const double yearly = paysExtras ? paid(life, Extra::YearlyBonus, month) : 0;
@@ -805,6 +820,22 @@ private:
             least = count++ == 0 ? part : std::min(least, part);
         }
         return count < 2 ? 0 : least;
+    }
+
+    // An absence or a leave that is learnt late left less salary in its own month. Returns what
+    // they change in all.
+    double correctSales(const std::vector<Brought>& learnt, Month month, double ofADay)
+    {
+        double all = 0;
+        for (auto& [each, sales] : sales_) {
+            const std::size_t rank = std::size_t(each - sales_.begin()->first);
+            if (each >= month || rank >= learnt.size())
+                continue;
+            const double salary = learnt[rank].salary - learnt[rank].leaveDays * ofADay;
+            sales.salary += salary;
+            all += salary;
+        }
+        return all;
     }
 
     // What they were of the salary that he worked for, which a year tells best: nobody sells while

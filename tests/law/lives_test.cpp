@@ -337,6 +337,12 @@ constexpr const char* kept[] = {
     "fixed hourly 2026-01-01 2026-08-08, pays 16.9 for 151.67, leave 2026-07-20 2026-07-24 told 8",
     // Whole months from date to date, in parts that are more.
     "seasonal 2026-07-16 2026-11-15, pays 2000 for 151.67, unpaid 2026-09-14 2026-09-15",
+    // An illness of the month that sold most is known when his leave is paid.
+    "permanent 2026-01-01, pays 2600 for 151.67, keeps 20 of 24000, commission 3 460, "
+    "ill 2026-03-09 2026-03-22 told 4, leave 2026-04-20 2026-04-26",
+    // Commissions come once he has left: the tenth of his days was the better price, by little.
+    "permanent 2026-01-01, pays 2600 for 151.67, keeps 8 of 31200, left 2026-03-31 resignation, "
+    "commission 4 300",
     // He gives back days that he took before he had earned two.
     "fixed 2026-07-14 2026-09-30, pays 5940 for 151.67 week 0 0 7 7 7 7 7, "
     "leave 2026-08-26 2026-09-13, hours 7 10",

@@ -131,7 +131,9 @@ TEST(Seasons, ArePaidTheSameWheneverTheyAreTold)
                  {hotel, {"away at the end", atTheEnd, "0100"}},
                  {weekends, {"two more hours", itsWeekAfter, nullptr, 2}},
                  {replacement, {"forgotten until he is back", itsWeekAfter, nullptr, 0, true}},
-                 {replacement, {"away until he is back", atTheEnd, "0100", 0, true}}};
+                 {replacement, {"away until he is back", atTheEnd, "0100", 0, true}},
+                 {usual, {"injured until he is back", atTheEnd, "0120", 0, true}},
+                 {longer, {"forgotten until he is back", atTheEnd, nullptr, 0, true}}};
     ToldLives company(2026, opening);
     const Transaction undone;
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
@@ -163,10 +165,9 @@ TEST(Seasons, ArePaidTheSameWheneverTheyAreTold)
         constexpr double ofRounding = 0.05;
         EXPECT_GT(gross[inTime], 1000);
         EXPECT_NEAR(gross[late] - leave[late], gross[inTime] - leave[inTime], ofRounding);
-        // The leave of a contract counts all that it paid, for the one before too.
-        if (!fact.comesBack) {
-            EXPECT_NEAR(leave[late], leave[inTime], ofRounding);
-        }
+        // The indemnity for the end of a contract is in its leave, and the next one's has the rest.
+        constexpr double ofTheIndemnity = 3;
+        EXPECT_NEAR(leave[late], leave[inTime], fact.comesBack ? ofTheIndemnity : ofRounding);
         inTime += 2;
     }
 }

@@ -47,12 +47,9 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
     // The hours at 10 % and those at 25 % of a part-timer share what two prices make.
     const bool hasTwoPrices = its.shifts.raise || its.shifts.agreed.size() > 1;
     const double ofRounding = hasTwoPrices ? 1.5 : 0.5;
-    // Arrears are one sum, of gross pay: meals come with the clock sheets.
+    // Arrears are one sum, of gross pay.
     const bool isRaisedLate =
         way == WayToTell::RaisedLate || way == WayToTell::RaisedOnceTold || isAmendedLate(way);
-    const bool hasItsMeals = way != WayToTell::AmendedLate &&
-                             way != WayToTell::AmendedOnceClocked &&
-                             way != WayToTell::AmendedOnceTold;
     const double work = isRaisedLate ? told.gross + told.arrears - inTime.gross
                                      : (told.gross - told.leave) - (inTime.gross - inTime.leave);
     const bool hasOtherPayslips =
@@ -62,7 +59,7 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
     if (!hasHoursOfNoPayslip(told) &&
         std::abs(work) <= ofRounding + (isRaisedLate ? inTime.leavePaid / 50 : 0) &&
         std::abs(leave) <= ofRounding + inTime.leavePaid / 50 &&
-        (!hasItsMeals || std::abs(told.meals - inTime.meals) <= ofRounding))
+        std::abs(told.meals - inTime.meals) <= ofRounding)
         return {};
     QStringList items;
     std::map<int, double> all = inTime.items;

@@ -147,6 +147,14 @@ TEST(TakenOverMonths, CountAsThoseThatWereCalculatedHere)
         {july, ofThisYear, true,
          "permanent 2026-01-01, pays 2004 for 151.67, commission 1 600, commission 3 900, "
          "commission 6 600, leave 2026-07-06 2026-07-11, left 2026-09-30 resignation"},
+        {july, ofThisYear, true,
+         "permanent 2026-01-01, pays 1260 for 104, from 7 pays 3480 for 151.67, "
+         "commission 4 630, commission 6 850, leave 2026-08-05 2026-08-16, "
+         "left 2026-10-31 resignation"},
+        {july, ofThisYear, true,
+         "permanent 2026-01-01, pays 1260 for 104, from 7 pays 3480 for 151.67, "
+         "commission 4 630, commission 6 850, leave 2026-07-06 2026-07-11",
+         true},
         {july, without("H_TRAVAIL"), true,
          "permanent hourly 2026-01-01, pays 13 for 151.67, leave 2026-07-06 2026-07-11, "
          "hours 2 10, hours 5 10, ill 2026-09-07 2026-09-11, left 2026-10-31 resignation"},

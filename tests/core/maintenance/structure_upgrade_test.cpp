@@ -14,6 +14,7 @@
 #include "core/datamodel/records/F_FORMATION.h"
 #include "core/datamodel/records/F_FORMNATURESCOUTS.h"
 #include "core/datamodel/records/F_GHR.h"
+#include "core/datamodel/records/F_GHRCAL.h"
 #include "core/datamodel/records/F_GROUPE.h"
 #include "core/datamodel/records/F_HST_ADRESSE.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
@@ -153,6 +154,16 @@ void fillWithOldValues(OpenCompany& company)
             record.AL_UserDestinataire = user;
         });
     }
+    company.create<F_GHRCAL>([](F_GHRCAL& record) {
+        constexpr std::size_t afterItsWeek = 3;
+        const decltype(record.CL_NbHeures) hours = 35;
+        Byte* old = reinterpret_cast<Byte*>(&record.CL_Critere_) + afterItsWeek;
+        record.CL_TypeCalendrier = 2;
+        record.CL_PeriodeDebut = 301;
+        record.CL_PeriodeFin = 307;
+        old[0] = 1;
+        std::memcpy(old + 1, &hours, sizeof hours);
+    });
     for (const int day : {100, 200, 300}) {
         company.create<F_HST_ADRESSE>([&](F_HST_ADRESSE& record) {
             record.SA_Matricule = "0001";
@@ -268,6 +279,11 @@ TEST_F(OldValuesOf170, TakeTheirNewPlaceAndForm)
                          definition.AL_UserDestinataire.text());
     }
     EXPECT_THAT(alerts, testing::UnorderedElementsAre("Visite *", "Visite MDU", "Badge *"));
+
+    const F_GHRCAL week = theOne<F_GHRCAL>([](auto& r) { return r.CL_PeriodeFin == 307; });
+    EXPECT_EQ(std::tuple(int(week.CL_SaisieUtilisateur), week.CL_NbHeures.get(),
+                         week.CL_Critere_.FinDuPlanning.get()),
+              std::tuple(1, 35.0, 0));
 
     std::vector<int> starts;
     for (const F_HST_ADRESSE& history : all<F_HST_ADRESSE>())

@@ -699,6 +699,37 @@ TEST_F(KeptSalary, OfAnIllnessAfterABirthIsThatOfAnyOther)
     }
 }
 
+// His bonuses raise the allowances almost up to two thirds of the salary. An hour of June, which
+// has more of them than his contract, is worth less, and takes none of them from him.
+TEST_F(KeptSalary, IsComparedWithTheAllowancesByTheSalaryOfAMonth)
+{
+    constexpr auto her = "0002";
+    constexpr int bonus = 305;
+    hired(day(1))(her);
+    salaryIs(1925)(her);
+    hasBeenThereFor(2, her);
+    enterPayslip(her, [](BulletinEnSaisie& b) {
+        for (const int item : inPart)
+            EXPECT_TRUE(b.addRubrique(itemOf(item)));
+    });
+    for (int months = 0; months < 3; ++months) {
+        typed(bonus, amount, 700)(her);
+        runMonths(1);
+    }
+    stops(her, "0110", {JourDepuisDate(1, 4, 2026), JourDepuisDate(30, 6, 2026)});
+    const auto received = [&] {
+        calculateAll();
+        select(her);
+        return value(benefitsOfAPart);
+    };
+    runMonths(1);
+    const double ofMay = received();
+    runMonths(1);
+    constexpr double daysOfMay = 31, daysOfJune = 6; // the sixty days of the law end then
+    EXPECT_GT(ofMay, 0);
+    EXPECT_NEAR(received(), ofMay * daysOfJune / daysOfMay, 0.01);
+}
+
 // The lines stay, and the clerk has nothing more to type; a 0 means that nothing is kept.
 TEST_F(KeptSalary, GoesOnWithAStoppageOverTheEndOfAMonth)
 {

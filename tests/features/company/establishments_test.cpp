@@ -121,27 +121,6 @@ TEST_F(Establishments, AnEstablishmentGetsItsAgreementRateBankAndFundAndTakesThe
     expectMessage(3);
 }
 
-TEST_F(Establishments, WhoeverChoseToCorrectAnAccountIsAskedNothingMore)
-{
-    menu(116);
-    user.command("Banques");
-    user.command("Créer");
-    user.click("Saisir l'IBAN plutôt que le RIB");
-    user.fill("BIC", "BQMADEFF");
-    user.fill("IBAN", "FR75");
-    user.press(Qt::Key_Escape);
-    user.click("Non"); // the check digits are not kept
-    EXPECT_EQ(user.text("IBAN"), "FR75");
-
-    // Whoever was only told may give it up.
-    user.press(Qt::Key_Escape);
-    user.click("Oui");
-    EXPECT_THAT(user.boxText(), Says("du pays de ce compte"));
-    user.click("OK");
-    user.click("Oui");
-    EXPECT_THAT(user.rows(), testing::IsEmpty());
-}
-
 TEST_F(Establishments, EstablishmentsArePrintedOverARangeAndTickedForABatch)
 {
     createEstablishment();

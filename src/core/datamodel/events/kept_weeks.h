@@ -23,6 +23,11 @@ constexpr int SansPlanning = -1;
 int groupeDuPlanning(const File<F_GHRTAB>& plannings, const QString& code);
 std::optional<int> groupeGarde(const F_GHRCAL& semaine);
 
+// The planning that a kept week is of. One that was kept by an earlier version doesn't tell it, nor
+// does that of whoever followed none.
+void suitLePlanning(F_GHRCAL& semaine, int numero);
+std::optional<int> planningSuivi(const F_GHRCAL& semaine);
+
 // Takes out those that would change what closed payslips were paid by, and answers them. Of a week
 // that the end of a month cuts, whoever was paid its first days keeps these as his own. Nothing
 // when a write failed.

@@ -87,6 +87,7 @@ void giveValues(F_GHRCAL& record, const SemaineCalendrier& semaine)
 
 // A week that is kept of a planning that he followed until that day.
 struct PlanningQuitte {
+    int numero = SansPlanning;
     int groupe = 0; // its parameters of overtime
     DayNumber fin = 0;
     // When it ended earlier than payslips knew: the next one, and its first day.
@@ -99,6 +100,7 @@ void garde(F_GHRCAL& semaine, const PlanningQuitte& planning)
 {
     semaine.CL_Critere_.EtatJour = Byte(planning.groupe + 1);
     semaine.CL_Critere_.FinDuPlanning = planning.fin;
+    suitLePlanning(semaine, planning.numero);
 }
 
 void convient(F_GHRCAL& semaine, const PlanningQuitte& planning)
@@ -390,6 +392,17 @@ std::optional<int> groupeGarde(const F_GHRCAL& semaine)
     return garde != 0 ? std::optional(garde - 1) : std::nullopt;
 }
 
+void suitLePlanning(F_GHRCAL& semaine, int numero)
+{
+    semaine.CL_Critere_.PlanningSuivi = numero + 1;
+}
+
+std::optional<int> planningSuivi(const F_GHRCAL& semaine)
+{
+    const int suivi = semaine.CL_Critere_.PlanningSuivi;
+    return suivi != 0 ? std::optional(suivi - 1) : std::nullopt;
+}
+
 bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
 {
     return gardeSesSemainesAvant(ancienne, 0, {});
@@ -417,7 +430,8 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis, const QS
     const auto calendriers = openFile<F_GHRCAL>();
     const auto plannings = openFile<F_GHRTAB>();
     const std::optional<int> modele = modeleDuPlanning(plannings, code);
-    PlanningQuitte planning{groupeDuPlanning(plannings, code), addDays(change, -1)};
+    PlanningQuitte planning{numeroConvenu(code), groupeDuPlanning(plannings, code),
+                            addDays(change, -1)};
     if (depuis != 0 && depuis < change && suivant.trimmed() != code.trimmed()) {
         planning.depuis = depuis;
         planning.suivant = numeroConvenu(suivant);

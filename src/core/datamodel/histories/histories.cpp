@@ -182,12 +182,12 @@ std::optional<DayNumber> movedDay(int type, const F_RENSSAL& fiche,
     const auto& presence = fiche.FP_Societe_;
     if (changement.effet == DateDEffet::DuDepart && presence.DateDepart != 0)
         return DayNumber(presence.DateDepart - 1);
-    const bool ofHisPost = type == TypeHistorique::Salaire && changement.salaireDuPoste;
-    const std::optional<JourCorrige> corrected = HST_JourCorrige(
-        ofHisPost ? int(TypeHistorique::Affectation) : type, fiche, *changement.nouvelle);
-    return corrected && changement.effet == DateDEffet::Saisie
-               ? std::optional(addDays(corrected->de, -1))
-               : std::nullopt;
+    if (changement.effet != DateDEffet::Saisie)
+        return std::nullopt;
+    if (type == TypeHistorique::Salaire && changement.finDAncienSalaire != 0)
+        return changement.finDAncienSalaire;
+    const std::optional<JourCorrige> corrected = HST_JourCorrige(type, fiche, *changement.nouvelle);
+    return corrected ? std::optional(addDays(corrected->de, -1)) : std::nullopt;
 }
 
 // The kinds that follow his record: the comments are the user's.

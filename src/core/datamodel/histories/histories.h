@@ -46,7 +46,8 @@ struct DescriptionChangement {
     DateDEffet effet = DateDEffet::Proposee;
     EnsembleHistoriques demandes =
         {};                      // kinds that get a record even if nothing in them has changed
-    bool salaireDuPoste = false; // the last salary came with his post, whose day is corrected
+    // His last salary came with his post, whose day is corrected: the last day of the former one.
+    DayNumber finDAncienSalaire = 0;
 };
 
 // The file of a kind, ready for this employee's records; closed when it cannot be opened.

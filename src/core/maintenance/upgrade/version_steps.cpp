@@ -241,10 +241,15 @@ const Etape etapes[] = {
     {188,
      [] {
          return each<F_GHRCAL>([](F_GHRCAL& calendrier) {
-             auto& ancien = calendrier.CL_Critere_.ZR_Filler;
-             calendrier.CL_SaisieUtilisateur = ancien.bytes[0];
-             std::memcpy(&calendrier.CL_NbHeures, ancien.bytes + 1, sizeof calendrier.CL_NbHeures);
-             ancien = {};
+             // Where kept weeks tell their planning now, each had these two.
+             using Critere = decltype(calendrier.CL_Critere_);
+             constexpr std::size_t start = offsetof(Critere, FinDuPlanning);
+             constexpr std::size_t heures = sizeof calendrier.CL_NbHeures;
+             static_assert(sizeof(Critere) == start + 1 + heures);
+             Byte* ancien = reinterpret_cast<Byte*>(&calendrier.CL_Critere_) + start;
+             calendrier.CL_SaisieUtilisateur = *ancien;
+             std::memcpy(&calendrier.CL_NbHeures, ancien + 1, heures);
+             std::fill_n(ancien, 1 + heures, Byte(0));
          });
      }},
     {190,

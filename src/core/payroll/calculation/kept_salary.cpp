@@ -83,21 +83,38 @@ double primesParEuro(ContexteEvaluation& contexte)
     return std::max(0.0, primes) * valueOrZero(contexte, "PART_OUVRE") / salaire;
 }
 
+// On average, a day's premiums for Sundays, public holidays and nights, and its sales, which the
+// allowances count too: a few days may be all of rest.
+double autresGainsParJour(ContexteEvaluation& contexte, const JoursMaintenus& each,
+                          double heuresParJour)
+{
+    constexpr int untilShiftsComeRound = 12 * aWeek; // in two, three, four or six weeks
+    const DayNumber debut = DonneLundiDeLaSemaine(each.arret.jours.debut);
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    Periode jours{debut, addDays(debut, untilShiftsComeRound - 1)};
+    if (depart >= each.jours.fin)
+        jours.fin = std::min(jours.fin, depart);
+    return majorationsPrevues(contexte, jours) / (daysBetween(jours.debut, jours.fin) + 1) +
+           heuresParJour * ventesParHeure(contexte, each.jours.debut);
+}
+
 // The allowances may pay more than what is due for some days, which takes nothing from the others.
-// Both are compared as a whole week has them: a few days may be all of rest.
+// Both are compared as a whole year has them: an hour of a month with few shifts is a dear one.
 bool areAboveTheirAllowances(ContexteEvaluation& contexte, const JoursMaintenus& each,
                              const PrixDesHeures& prix, double primes)
 {
-    constexpr double daysOfAYear = 365;
-    const double contrat = contratConvenu(contexte, each.jours.debut).heures;
+    constexpr double monthsOfADay = monthsOfAYear / 365.0;
+    const ContratDuJour contrat = contratConvenu(contexte, each.jours.debut);
     const auto indemnites = indemnitesDe(contexte, each);
-    if (contrat <= 0 || !indemnites || *indemnites <= 0)
+    if (contrat.heures <= 0 || !indemnites || *indemnites <= 0)
         return true;
-    double salaire = each.nombre() * each.part * prix(each.jours.debut) * contrat * monthsOfAYear /
-                     daysOfAYear * (1 + primes);
-    for (const JourMaintenu& jour : std::views::values(each.parJour))
-        salaire += jour.majorations;
-    return salaire > *indemnites;
+    const double duContrat = salaireDuMois(contrat);
+    // That of the payslip may have been typed.
+    const double duMois = duContrat > 0 ? duContrat : prix(each.jours.debut) * contrat.heures;
+    const double parJour = *indemnites / (each.nombre() * each.part);
+    const double salaire = duMois * monthsOfADay * (1 + primes);
+    return salaire > parJour ||
+           salaire + autresGainsParJour(contexte, each, contrat.heures * monthsOfADay) > parJour;
 }
 
 void removePaidByAllowances(ContexteEvaluation& contexte, std::vector<JoursMaintenus>& maintenus,

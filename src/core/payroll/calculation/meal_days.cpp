@@ -7,34 +7,24 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/corrected_months.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/late_meals.h"
 #include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 
-#include <QScopedValueRollback>
 #include <algorithm>
 
 namespace ravo {
 
-namespace {
-
-int mealsPaid(ContexteEvaluation& contexte, Periode jours)
-{
-    const QScopedValueRollback then(contexte.planningPaye, true);
-    return joursAvecRepas(contexte, jours, PostesConnus::QuandPayes);
-}
-
-} // namespace
-
 double mealsLearntLate(ContexteEvaluation& contexte)
 {
-    const Periode jours = joursApprisTard(contexte);
-    return jours.debut == 0 ? 0 : joursAvecRepas(contexte, jours) - mealsPaid(contexte, jours);
+    const Periode jours = joursDesRepasApprisTard(contexte);
+    return jours.debut == 0 ? 0 : joursAvecRepas(contexte, jours) - repasPayes(contexte, jours);
 }
 
 double firstMealsLearntLate(ContexteEvaluation& contexte)
 {
-    const bool known = mealsPaid(contexte, moisDesLignesDejaPayees(contexte)) != 0;
+    const bool known = repasPayes(contexte, moisDesLignesDejaPayees(contexte)) != 0;
     return known ? 0 : mealsLearntLate(contexte);
 }
 
@@ -64,8 +54,7 @@ namespace {
 
 double postsOf(ContexteEvaluation& contexte, int ponderation, Periode jours, PostesConnus connus)
 {
-    const QScopedValueRollback then(contexte.planningPaye,
-                                    contexte.planningPaye || connus == PostesConnus::QuandPayes);
+    const auto planning = planningDesRepas(contexte, connus);
     return postesAvec(contexte, ponderation, valueOrZero(contexte, "PAN_NUIT"), jours, connus);
 }
 
@@ -78,7 +67,7 @@ double nightPosts(ContexteEvaluation& contexte, int ponderation)
 
 double nightPostsLearntLate(ContexteEvaluation& contexte, int ponderation)
 {
-    const Periode tard = joursApprisTard(contexte);
+    const Periode tard = joursDesRepasApprisTard(contexte);
     return postsOf(contexte, ponderation, tard, PostesConnus::Aujourdhui) -
            postsOf(contexte, ponderation, tard, PostesConnus::QuandPayes);
 }

@@ -15,6 +15,7 @@
 #include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/earned_leave.h"
+#include "core/payroll/calculation/former_stay_gross.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/meal_days.h"
@@ -434,8 +435,9 @@ double workingTimeValue(const DemandePredefinie& demande)
     case SansTrajet:            return estSansTrajet(demande.contexte);
     case ResteDesClotures:      return leftByClosedPayslips(demande);
     case DAutresMois:
-        return demande.second == 0 ? majorationsDAutresMois(demande.contexte)
-                                   : salaireDAutresMois(demande.contexte);
+        return demande.second == 0   ? majorationsDAutresMois(demande.contexte)
+               : demande.second == 1 ? salaireDAutresMois(demande.contexte)
+                                     : salaireDesVentesDAutresMois(demande.contexte);
     case MaintienPropose:       return maintienPropose(demande.contexte);
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
     case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
@@ -450,6 +452,10 @@ double workingTimeValue(const DemandePredefinie& demande)
     case PreavisSansConges:     return estInapteParAccident(demande.fiche);
     case TitresNonRepris:       return vouchersLeftToTakeBack(demande.contexte);
     case PartDesRappels:        return partDuRappel(demande.contexte, demande.second);
+    case PaieDUnAncienSejour:   return brutDUnAncienSejour(demande.contexte);
+    case SalaireDesVentes:
+        return salaireDesVentes(demande.contexte, demande.second == 0 ? Ventes::AvantSesConges
+                                                                      : Ventes::AvantSonDepart);
     case RappelsApresDepart:    return rappelsDejaMajores(demande.contexte);
     case HeuresRattrapees:      return heuresRattrapees(demande.contexte);
     case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);

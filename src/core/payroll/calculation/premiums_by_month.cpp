@@ -6,8 +6,11 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/changed_contract.h"
@@ -110,9 +113,22 @@ Periode moisDAvantSesConges(ContexteEvaluation& contexte)
     return {debut.value_or(0), addDays(moisApresSonTravail(contexte), -1)};
 }
 
-double ecartDesMois(ContexteEvaluation& contexte, const Compte& compte)
+Periode joursEntre(ContexteEvaluation& contexte, const char* debut, const char* fin)
 {
-    const Periode mois = moisDAvantSesConges(contexte);
+    const auto jourDe = [&](const char* date) {
+        return ConvertitNombreEnDate(valueOrZero(contexte, date)).value_or(0);
+    };
+    return {jourDe(debut), jourDe(fin)};
+}
+
+// The year whose commissions tell those of a day of leave.
+Periode anneeDesVentes(ContexteEvaluation& contexte)
+{
+    return joursEntre(contexte, "CP_VEN_DEB", "CP_VEN_FIN");
+}
+
+double ecartDesMois(ContexteEvaluation& contexte, Periode mois, const Compte& compte)
+{
     const DayNumber apres = addDays(mois.fin, 1);
     DayNumber avant = mois.debut, dedans = apres; // the first days that were learnt late
     for (const F_GHRSAL& e :
@@ -141,9 +157,9 @@ double ecartDesMois(ContexteEvaluation& contexte, const Compte& compte)
     return ecart;
 }
 
-double garde(ContexteEvaluation& contexte, const char* name, const Compte& compte)
+double garde(ContexteEvaluation& contexte, const char* name, Periode mois, const Compte& compte)
 {
-    const auto compute = [&] { return std::optional(ecartDesMois(contexte, compte)); };
+    const auto compute = [&] { return std::optional(ecartDesMois(contexte, mois, compte)); };
     return contexte.garderResultats() ? contexte.donnees->cache.value(name, compute) : *compute();
 }
 
@@ -165,12 +181,21 @@ DayNumber debutDesMajorations(ContexteEvaluation& contexte)
 
 double majorationsDAutresMois(ContexteEvaluation& contexte)
 {
-    return garde(contexte, "premiums of other months", majorations);
+    return garde(contexte, "premiums of other months", moisDAvantSesConges(contexte), majorations);
 }
 
 double salaireDAutresMois(ContexteEvaluation& contexte)
 {
-    return garde(contexte, "absences of other months", salairePris);
+    return garde(contexte, "absences of other months", moisDAvantSesConges(contexte), salairePris);
+}
+
+double salaireDesVentesDAutresMois(ContexteEvaluation& contexte)
+{
+    const Periode annee = anneeDesVentes(contexte);
+    // Who is paid by the hour has no hours on them.
+    return annee.fin < annee.debut || contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire
+               ? 0
+               : garde(contexte, "absences of a year's sales", annee, salairePris);
 }
 
 double horaireDeCesMois(ContexteEvaluation& contexte)
@@ -184,6 +209,32 @@ double horaireDeCesMois(ContexteEvaluation& contexte)
          fin = DonneFinDeMois(addDays(fin, 1)), ++mois)
         heures += contratDuJour(contexte, fin).heures;
     return mois == 0 ? 0 : heures / mois;
+}
+
+double salaireDesVentes(ContexteEvaluation& contexte, Ventes lesquelles)
+{
+    const bool auDepart = lesquelles == Ventes::AvantSonDepart;
+    if (valueOrZero(contexte, auDepart ? "CP_VEN_DPA" : "CP_VEN_PAY") == 0)
+        return 0;
+    const Periode jours =
+        auDepart ? joursEntre(contexte, "CP_VEN_DDE", "CP_VEILLE") : anneeDesVentes(contexte);
+    double salaires = valueOrZero(contexte, auDepart ? "CP_VEN_DME" : "CP_VEN_MEN");
+    double mois = valueOrZero(contexte, auDepart ? "CP_VEN_DNB" : "CP_VEN_NB");
+    if (moisRepris(*contexte.fiche, jours) > 0) {
+        HistoriqueDePaie paie;
+        paie.readEarlier(*contexte.salarie, jours);
+        for (const BulletinPaye& bulletin : paie.bulletins()) {
+            const F_HAFF& siens = bulletin.affectation;
+            const LignePayee* base = bulletin.ligne(Rubrique::SalaireDeBase);
+            // He came in the middle of his first month.
+            if (!isRepris(siens) || !base ||
+                contexte.fiche->FP_Societe_.DateDEmbauche > DonneDebutDeMois(siens.HA_Date))
+                continue;
+            salaires += base->colonne(int(Element::MontantSalarial));
+            mois += moisRepris(*contexte.fiche, {siens.HA_DebutPaiement, siens.HA_Date});
+        }
+    }
+    return mois == 0 ? 0 : salaires / mois;
 }
 
 } // namespace ravo

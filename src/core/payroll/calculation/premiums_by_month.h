@@ -16,9 +16,17 @@ DayNumber debutDesMajorations(ContexteEvaluation& contexte);
 double majorationsDAutresMois(ContexteEvaluation& contexte);
 // The same of the salary that absences and leave took.
 double salaireDAutresMois(ContexteEvaluation& contexte);
+// And in the year whose commissions tell those of a day of leave.
+double salaireDesVentesDAutresMois(ContexteEvaluation& contexte);
 
 // The monthly hours of his contracts in these months, on average, for who had Sundays then. Another
 // program may have paid some of them.
 double horaireDeCesMois(ContexteEvaluation& contexte);
+
+// His monthly salary in the year whose commissions tell those of a day of leave, on average, for
+// who had some; or in that before his departure. The months that another program paid have their
+// own.
+enum class Ventes { AvantSesConges, AvantSonDepart };
+double salaireDesVentes(ContexteEvaluation& contexte, Ventes lesquelles);
 
 } // namespace ravo

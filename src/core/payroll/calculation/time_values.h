@@ -88,7 +88,8 @@ enum SubTempsDeTravail {
     CongesDHiver,            // joursDeFractionnement(), unless others were typed
     SansTrajet,              // 1 for a month of estSansTrajet()
     ResteDesClotures = 56,   // of cumul CT_Operande2, what the closed payslips left above 0
-    DAutresMois,        // majorationsDAutresMois(), and for a CT_Operande2 salaireDAutresMois()
+    DAutresMois,        // majorationsDAutresMois(); salaireDAutresMois() for a CT_Operande2 of 1,
+                        // and salaireDesVentesDAutresMois() for 2
     AuDelaDeLaLoi = 66, // partAuDelaDeLaLoi()
     PaieSansTaxe = 70,  // of this year, in establishments that owe no tax on wages
     SmicAnnuel,         // the sum of those of the year's months
@@ -145,8 +146,10 @@ enum SubTempsDeTravail {
     HoraireDAlors,           // horaireDeCesMois()
     PayeAuPointage,          // prendSesPointages()
     DebutMajorations,        // debutDesMajorations()
-    BrutSansCotisations = 158, // brutReprisSansCotisations(), by year as BrutSansConges
-    HeuresDUnConge = 159,      // heuresDUnJourDeConge()
+    PaieDUnAncienSejour,     // brutDUnAncienSejour()
+    SalaireDesVentes,        // salaireDesVentes(), before his departure for a CT_Operande2
+    BrutSansCotisations,     // brutReprisSansCotisations(), by year as BrutSansConges
+    HeuresDUnConge,          // heuresDUnJourDeConge()
 };
 
 } // namespace ravo

@@ -6,10 +6,16 @@
 #include "core/payroll/calculation/other_gains.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
+
+#include <map>
 
 namespace ravo {
 namespace {
@@ -228,10 +234,36 @@ double PaieDesDocuments::cumul(int numero, const BulletinDeDocument& bulletin) c
     return cumulOf(*bulletin.paye, numero);
 }
 
+namespace {
+
+// What absences of its days had back on other payslips, less what it gave back of other days. A
+// stoppage that was corrected goes back as a whole, and what is left of it is withheld again.
+double heuresRendues(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin)
+{
+    const Periode payes{bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
+    DonneesDePaie& donnees = *contexte.donnees;
+    std::map<std::pair<bool, DayNumber>, double> parMois; // the other one, and which of them paid
+    for (const F_GHRSAL& e : evenementsValides(donnees.file<F_GHRSAL>(),
+                                               contexte.salarie->SA_No_Salarie, payes.debut)) {
+        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
+        const DayNumber jour = joursComptes(e).debut, paye = e.EV_DateValidite;
+        const bool isOfItsDays = contient(payes, jour);
+        if (isOfItsDays != contient(payes, paye) && nature && !isCancelled(e) &&
+            compteEnHeures(donnees, *nature))
+            parMois[{isOfItsDays, DonneDebutDeMois(isOfItsDays ? paye : jour)}] +=
+                valeurEvenement(e);
+    }
+    double heures = 0;
+    for (const auto& [mois, valeur] : parMois)
+        heures += mois.first ? std::max(0.0, -valeur) : std::min(0.0, valeur);
+    return heures;
+}
+
+} // namespace
+
 double PaieDesDocuments::heuresDuContrat(const BulletinDeDocument& bulletin) const
 {
     const double contrat = cumul(Cumul::HoraireContrat, bulletin);
-    const double absence = cumul(Cumul::HeuresAbsence, bulletin);
     if (contrat == 0 && isRepris(bulletin)) {
         const double given = cumul(Cumul::HeuresPeriode, bulletin);
         if (given != 0)
@@ -239,19 +271,27 @@ double PaieDesDocuments::heuresDuContrat(const BulletinDeDocument& bulletin) con
         ContexteEvaluation contexte(dossier_);
         return CALCCST_CalculUneConstante(contexte, contratDe(bulletin).second.HoraireBase);
     }
+    ContexteEvaluation contexte(dossier_);
+    const double absence =
+        cumul(Cumul::HeuresAbsence, bulletin) - heuresRendues(contexte, bulletin);
     if (absence <= 0 || cumul(Cumul::HeuresPeriode, bulletin) != contrat ||
         typeDeSalaire(bulletin) == TypeSalaire::Horaire)
         return contrat;
-    ContexteEvaluation contexte(dossier_);
     const double planned = heuresDuMois(contexte, bulletin.HA_DebutPaiement);
     return planned - absence > contrat ? contrat : planned;
 }
 
 double PaieDesDocuments::heuresTravaillees(int numero, const BulletinDeDocument& bulletin) const
 {
-    const double heures = cumul(numero, bulletin);
     if (numero != Cumul::HeuresTravaillees || isRepris(bulletin))
-        return heures;
+        return cumul(numero, bulletin);
+    ContexteEvaluation contexte(dossier_);
+    return std::max(0.0, heuresDeSonBulletin(bulletin) + heuresRendues(contexte, bulletin));
+}
+
+double PaieDesDocuments::heuresDeSonBulletin(const BulletinDeDocument& bulletin) const
+{
+    const double heures = cumul(Cumul::HeuresTravaillees, bulletin);
     ContexteEvaluation contexte(dossier_);
     if (absentToutLeMois(contexte, *bulletin.paye))
         return 0;

@@ -68,7 +68,8 @@ public:
     // them: in a month that he was absent in they are the ones that it has, or he would have worked
     // some though he was away for all of it. A short absence leaves him fewer than a whole month.
     double heuresDuContrat(const BulletinDeDocument& bulletin) const;
-    // Those of the cumul that the company has named for them.
+    // Those of the cumul that the company has named for them. Absences that a later payslip gave
+    // back were work of their own month.
     double heuresTravaillees(int numero, const BulletinDeDocument& bulletin) const;
     // The pay of a month before the company's first was imported without them.
     bool sansHeures(const BulletinDeDocument& bulletin) const;
@@ -79,6 +80,7 @@ public:
     }
 
 private:
+    double heuresDeSonBulletin(const BulletinDeDocument& bulletin) const;
     std::pair<F_RENSSAL, ValeursSalaire> contratDe(const BulletinDeDocument& bulletin) const;
     template <typename Takes>
     double sum(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin, Takes takes) const;

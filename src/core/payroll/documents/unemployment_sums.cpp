@@ -62,11 +62,13 @@ QString currencyOf(const BulletinDeDocument& bulletin)
                                  : bulletin.HA_Devise.text();
 }
 
-// Those of his payslip, as in the months without an absence, unless he was away for most of it.
+// Those of his payslip, as in the months without an absence, unless he was away for most of it, or
+// it gave back some of another month.
 double heuresDe(const PaieDesDocuments& paie, int numero, const BulletinDeDocument& bulletin)
 {
-    const bool mostlyThere = 2 * paie.cumul(Cumul::HeuresAbsence, bulletin) <
-                             paie.cumul(Cumul::HoraireContrat, bulletin);
+    const double absence = paie.cumul(Cumul::HeuresAbsence, bulletin);
+    const bool mostlyThere =
+        absence >= 0 && 2 * absence < paie.cumul(Cumul::HoraireContrat, bulletin);
     return mostlyThere ? paie.cumul(numero, bulletin) : paie.heuresTravaillees(numero, bulletin);
 }
 

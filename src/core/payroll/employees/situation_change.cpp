@@ -31,37 +31,13 @@ EnsembleHistoriques horsPaie()
 
 } // namespace
 
-DayNumber finDuProchainBulletin(const F_RENSSAL* fiche)
-{
-    const Class_PAI& pai = SocieteCourante->DonnePAI();
-    const DayNumber monthEnd = pai.DonneMoisDePaie().fin;
-    const DayNumber afterIt = DonneFinDeMois(addDays(monthEnd, 1));
-    if (!fiche)
-        return pai.DonneMoisOuvert() ? monthEnd : afterIt;
-    const auto& paie = fiche->FP_Salaire_;
-    if (paie.EtaPaie == EtatPaie::Cloture)
-        return afterIt;
-    return paie.FinPeriodePaie != 0 ? paie.FinPeriodePaie.get() : monthEnd;
-}
-
-bool acceptDateEffet(DayNumber date, DayNumber finDuBulletin, bool changeLaPaie)
-{
-    if (date < finDuBulletin)
-        return true;
-    if (!changeLaPaie)
-        return MAIN_AfficheBoite(Boite::Question,
-                                 programText(u"HSTQUE").arg(FormateDate(addDays(date, 1)))) ==
-               Reponse::Oui;
-    MAIN_AfficheBoite(Boite::Information, programText(u"HSTAVE").arg(FormateDate(date)));
-    return false;
-}
-
 SuiviSituation::SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne,
                                const F_RENSSAL& nouvelle, const ValeursSalaire& anciennesValeurs,
-                               Class_CumulSalarie* cumuls, DayNumber finAvenant)
+                               Class_CumulSalarie* cumuls, DayNumber finAvenant,
+                               bool redonneLeSalaire)
     : owner_(owner), ancienne_(ancienne), nouvelle_(nouvelle), anciennesValeurs_(anciennesValeurs),
       nouvellesValeurs_(nouveauSalaire(nouvelle, anciennesValeurs, cumuls)),
-      finAvenant_(finAvenant),
+      finAvenant_(finAvenant), redonneLeSalaire_(redonneLeSalaire),
       avecPasse_(ancienne.FP_Salaire_.DateDeCloture != 0 || comesBack() || newSalaryFrom() != 0)
 {
     if (avecPasse_)
@@ -98,7 +74,7 @@ void SuiviSituation::propose()
                         lus, &salaireAvant);
     detectes &= changes(avant, salaireAvant);
     // An amendment of some days leaves him the salary that he had, and was paid all the same.
-    if ((finAvenant_ != 0 && newSalaryFrom() != 0) || movedSalaryTo() != 0)
+    if ((finAvenant_ != 0 && newSalaryFrom() != 0) || movedSalary())
         detectes.set(TypeHistorique::Salaire);
     types = detectes;
 
@@ -226,8 +202,10 @@ DayNumber SuiviSituation::salaireDuPosteDepuis() const
     return nouveau != 0 ? nouveau : lateSalaryFrom();
 }
 
-DayNumber SuiviSituation::movedSalaryTo() const
+std::optional<JourCorrige> SuiviSituation::movedSalary() const
 {
+    if (const std::optional<JourCorrige> dated = datedSalary())
+        return dated;
     const auto corrected = HST_JourCorrige(TypeHistorique::Affectation, ancienne_, nouvelle_);
     const EnsembleHistoriques ofAPost = EnsembleHistoriques()
                                             .set(TypeHistorique::Affectation)
@@ -238,11 +216,31 @@ DayNumber SuiviSituation::movedSalaryTo() const
         ancienne_.FP_GHR_CodePAM != nouvelle_.FP_GHR_CodePAM ||
         std::min(corrected->de, corrected->vers) <= addDays(embauche, 1) ||
         corrected->vers > finDuProchainBulletin(&ancienne_))
-        return 0;
+        return std::nullopt;
     const DayNumber veille = addDays(corrected->de, -1);
     return HST_ChercheALaDate(owner_, TypeHistorique::Salaire, ancienne_, veille) == veille
-               ? corrected->vers
-               : DayNumber(0);
+               ? corrected
+               : std::nullopt;
+}
+
+std::optional<JourCorrige> SuiviSituation::datedSalary() const
+{
+    const DayNumber cloture = ancienne_.FP_Salaire_.DateDeCloture;
+    const DayNumber poste = nouvelle_.FP_Affectation_.DateEntree;
+    const DayNumber embauche = ancienne_.FP_Societe_.DateDEmbauche;
+    if (!redonneLeSalaire_ || cloture == 0 || comesBack() || partChange() || changeDeType() ||
+        anciennesValeurs_ != nouvellesValeurs_ || poste == ancienne_.FP_Affectation_.DateEntree ||
+        poste == addDays(cloture, 1) || poste <= addDays(embauche, 1) ||
+        poste > finDuProchainBulletin(&ancienne_))
+        return std::nullopt;
+    // It counts from the open payslip on then.
+    const auto lastChange = [this](DayNumber date) {
+        return HST_ChercheALaDate(owner_, TypeHistorique::Salaire, ancienne_, date);
+    };
+    return lastChange(DateSansFin - 1) == cloture && lastChange(addDays(cloture, -1)) < poste &&
+                   estPaye(anciennesValeurs_) == false
+               ? std::optional(JourCorrige{addDays(cloture, 1), poste})
+               : std::nullopt;
 }
 
 std::optional<bool> SuiviSituation::estPaye(const ValeursSalaire& valeurs) const
@@ -323,8 +321,8 @@ void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
         jourSaisi_ = day > nouvelle_.FP_Societe_.DateDEmbauche && annonce_ == 0 && !paidOtherwise
                          ? day
                          : std::max(prisDePoste(), newSalaryFrom());
-    if (const DayNumber moved = movedSalaryTo())
-        jourSaisi_ = moved;
+    if (const auto moved = movedSalary())
+        jourSaisi_ = moved->vers;
     else if (jourSaisi_ == 0 && annonce_ == 0)
         jourSaisi_ = lateSalaryFrom();
     jourDuLieu_ = jourSaisi_ == 0 && paidOtherwise && lieu > nouvelle_.FP_Societe_.DateDEmbauche
@@ -370,7 +368,7 @@ bool SuiviSituation::precedeLaCloture() const
 {
     return detectes[TypeHistorique::Salaire] && dateEffet != 0 && !partChange() && !comesBack() &&
            dateEffet < ancienne_.FP_Salaire_.DateDeCloture &&
-           (estPaye(nouvellesValeurs_) != true || movedSalaryTo() != 0);
+           (estPaye(nouvellesValeurs_) != true || movedSalary());
 }
 
 bool SuiviSituation::acceptDateEffet(DayNumber date) const
@@ -503,9 +501,8 @@ DayNumber SuiviSituation::firstRevisedDay() const
     if (!detectes[TypeHistorique::Salaire] || dateEffet == 0 || partChange() || comesBack())
         return 0;
     const DayNumber debut = addDays(dateEffet, 1);
-    const auto moved = HST_JourCorrige(TypeHistorique::Affectation, ancienne_, nouvelle_);
-    const DayNumber premier =
-        moved && movedSalaryTo() != 0 ? std::min(moved->de, moved->vers) : debut;
+    const auto moved = movedSalary();
+    const DayNumber premier = moved ? std::min(moved->de, moved->vers) : debut;
     return premier <= ancienne_.FP_Salaire_.DateDeCloture ? premier : DayNumber(0);
 }
 
@@ -518,9 +515,8 @@ DayNumber SuiviSituation::firstDayOfOtherRates() const
     DayNumber premier = 0;
     for (const int type : {SecuriteSociale, Etablissement, Affectation, Contrat, Salaire, DADSU}) {
         // A new post of the same name is no correction of the former one.
-        const auto moved = type == Affectation && movedSalaryTo() == 0
-                               ? std::nullopt
-                               : HST_JourCorrige(type, ancienne_, nouvelle_);
+        const auto moved =
+            type == Affectation ? movedSalary() : HST_JourCorrige(type, ancienne_, nouvelle_);
         if (!types[type] && !moved)
             continue;
         const DayNumber debut = moved ? std::min(moved->de, moved->vers) : addDays(dateEffet, 1);
@@ -576,7 +572,8 @@ bool SuiviSituation::save(F_RENSSAL& fiche) const
         if (sommeilChange_)
             description.types.set(TypeHistorique::DADSU);
     }
-    description.salaireDuPoste = movedSalaryTo() != 0;
+    if (const auto moved = movedSalary())
+        description.finDAncienSalaire = addDays(moved->de, -1);
     if (effetSaisi_ || changementSaisi_ || comesBack() || jourSaisi_ != 0)
         description.effet = DateDEffet::Saisie;
     else if (partChange())

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/datamodel/histories/change_reasons.h"
+#include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 
 namespace ravo {
@@ -25,10 +26,11 @@ bool acceptDateEffet(DayNumber date, DayNumber finDuBulletin, bool changeLaPaie)
 class SuiviSituation {
 public:
     // `cumuls` hold the new salary values, and `anciennesValeurs` the former ones. An amendment
-    // that ends with this edit has its last day.
+    // that ends with this edit has its last day. `redonneLeSalaire`: a workbook tells the salary
+    // with the day of the post, which is that of both.
     SuiviSituation(FileOwner& owner, const F_RENSSAL& ancienne, const F_RENSSAL& nouvelle,
                    const ValeursSalaire& anciennesValeurs, Class_CumulSalarie* cumuls,
-                   DayNumber finAvenant = 0);
+                   DayNumber finAvenant = 0, bool redonneLeSalaire = false);
 
     // Who was never closed has no past, unless the user asks for one.
     void ask();
@@ -94,9 +96,11 @@ private:
     DayNumber lateSalaryFrom() const;
     // Of these, that of a new post: it dates his salary, whatever else this edit changes.
     DayNumber salaireDuPosteDepuis() const;
-    // That of his last salary, when this edit corrects it alone, as that of the post that came with
-    // it; otherwise 0.
-    DayNumber movedSalaryTo() const;
+    // The day of his last salary, when this edit corrects it alone, as that of the post that came
+    // with it.
+    std::optional<JourCorrige> movedSalary() const;
+    // That of a raise which was told without its day.
+    std::optional<JourCorrige> datedSalary() const;
     DayNumber firstRevisedDay() const;
     DayNumber firstDayOfOtherRates() const;
     bool saveMove(F_RENSSAL& deplace) const;
@@ -120,6 +124,7 @@ private:
     const ValeursSalaire anciennesValeurs_;
     const ValeursSalaire nouvellesValeurs_;
     const DayNumber finAvenant_;
+    const bool redonneLeSalaire_;
     bool avecPasse_;
     bool sommeilChange_ = false;
     int natures_ = 0;

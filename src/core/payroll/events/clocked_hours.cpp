@@ -420,8 +420,8 @@ bool semainePointee(std::span<const F_GHRSAL> travail, const HeuresPrevues& prev
     const DayNumber lundi = DonneLundiDeLaSemaine(jour);
     // Who sent that week's hours in time may have known of no work on that day.
     return !prevues.estReplanifie(jour) && std::ranges::any_of(travail, [&](const F_GHRSAL& e) {
-        return e.EV_FlagsControl.test(EtatEvenement::Importe) && !estUneIntervention(e) &&
-               DonneLundiDeLaSemaine(e.EV_PeriodeDebut) == lundi && prevues(e.EV_PeriodeDebut) != 0;
+        return estUnPointage(e) && DonneLundiDeLaSemaine(e.EV_PeriodeDebut) == lundi &&
+               prevues(e.EV_PeriodeDebut) != 0;
     });
 }
 

@@ -2,9 +2,10 @@
 
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/days_given_back.h"
-#include "core/payroll/events/worked_shifts.h"
+#include "core/payroll/events/late_meals.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
@@ -27,11 +28,13 @@ Periode moisDesLignes(ContexteEvaluation& contexte, Periode mois)
 
 Periode moisDesLignesDejaPayees(ContexteEvaluation& contexte)
 {
-    const Periode payes = joursDejaPayes(contexte);
-    if (payes.debut == 0)
-        return payes;
-    return {std::max(moisDesLignes(contexte, payes).debut, premierJourRegleIci(*contexte.fiche)),
-            payes.fin};
+    const DayNumber premier = joursDesRepasApprisTard(contexte).debut;
+    if (premier == 0)
+        return {};
+    const DayNumber regle = premierJourRegleIci(*contexte.fiche);
+    const Periode payes{std::max(DonneDebutDeMois(premier), regle),
+                        addDays(joursDuBulletin(contexte).debut, -1)};
+    return {std::max(moisDesLignes(contexte, payes).debut, regle), payes.fin};
 }
 
 } // namespace ravo

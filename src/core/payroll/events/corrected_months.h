@@ -11,7 +11,7 @@ struct ContexteEvaluation;
 // Those of the payslips of `mois`, from the first that they corrected, or that these did.
 Periode moisDesLignes(ContexteEvaluation& contexte, Periode mois);
 
-// Of joursDejaPayes().
+// Of joursDejaPayes(), with those whose meals alone were learnt late.
 Periode moisDesLignesDejaPayees(ContexteEvaluation& contexte);
 
 } // namespace ravo

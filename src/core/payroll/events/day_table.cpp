@@ -269,18 +269,35 @@ bool estReposHebdomadaire(const HeuresPrevues& prevues, const TableJours& jours,
     return jour == repos;
 }
 
-bool aDuTravailDansLaSemaine(const HeuresPrevues& prevues, DayNumber jour)
+// A public holiday that leaves this leave no day of work in its week takes the days off after it,
+// as work would. Other payslips may have had, or have, some of its days.
+bool estSeulDansLaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                          const F_GHRSAL& conge, Periode periode, DayNumber ferie)
 {
-    const DayNumber dimanche = DonneDimancheDeLaSemaine(jour);
-    for (DayNumber day = DonneLundiDeLaSemaine(jour); day <= dimanche; day = addDays(day, 1)) {
-        if (prevues(day, HeuresPrevues::MemeFermee) > 0)
-            return true;
+    const Periode semaine{DonneLundiDeLaSemaine(ferie), DonneDimancheDeLaSemaine(ferie)};
+    std::vector<DayNumber> autres;
+    for (const DayNumber jour : joursDe(semaine)) {
+        if (prevues(jour, HeuresPrevues::MemeFermee) <= 0)
+            continue;
+        if (contient(periode, jour))
+            return false;
+        autres.push_back(jour);
     }
-    return false;
+    if (autres.empty())
+        return true;
+    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, semaine);
+    return std::ranges::none_of(evenements, [&](const F_GHRSAL& e) {
+        return e.NE_CodeNature == conge.NE_CodeNature && valeurEvenement(e) >= 0 &&
+               std::ranges::any_of(autres, [&](DayNumber jour) {
+                   return contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, jour);
+               });
+    });
 }
 
 // `dejaPaye`: an earlier payslip has paid some of that leave.
-int joursOuvrables(ContexteEvaluation& contexte, Periode periode, bool dejaPaye)
+int joursOuvrables(ContexteEvaluation& contexte, const F_GHRSAL& conge, Periode periode,
+                   bool dejaPaye)
 {
     const auto [debut, fin] = periode;
     if (fin < debut)
@@ -295,12 +312,12 @@ int joursOuvrables(ContexteEvaluation& contexte, Periode periode, bool dejaPaye)
     int count = 0;
     for (int rang = debut; rang <= fin; ++rang) {
         const auto jour = DayNumber(rang);
-        // Days off belong to the days of work before them. Holidays that leave him no work in
-        // their week take them from the leave, as work would: who works on Saturdays only.
+        // Days off belong to the days of work before them.
         const bool travaille = prevues(jour, HeuresPrevues::MemeFermee) > 0;
         const bool sien = travaille || prevues(jour, HeuresPrevues::CommeLesAutresJours) > 0;
         suitUneFete =
-            !travaille && (suitUneFete || (sien && !aDuTravailDansLaSemaine(prevues, jour)));
+            !travaille && (suitUneFete ||
+                           (sien && estSeulDansLaSemaine(contexte, prevues, conge, periode, jour)));
         if (suitUneFete || (!sien && faits.contains(jour)))
             continue;
         if (estSansHeures(prevues, jour)) {
@@ -352,7 +369,7 @@ int joursOuvrables(ContexteEvaluation& contexte, const F_GHRSAL& conge, DayNumbe
     const DayNumber fin = conge.EV_ApresMidi || conge.EV_Matin
                               ? conge.EV_PeriodeFin.get()
                               : dernierJourDuConge(contexte, conge);
-    return joursOuvrables(contexte, {debut, fin}, dejaPaye);
+    return joursOuvrables(contexte, conge, {debut, fin}, dejaPaye);
 }
 
 // What goes on after an earlier payslip starts where that one stopped counting: on the eve of the
@@ -375,11 +392,11 @@ DayNumber premierJourDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge
     for (const F_GHRSAL& partie : avant)
         pris += partie.EV_Valeur;
     pris -= joursOuvrables(
-        contexte, {avant.front().EV_PeriodeDebut, addDays(conge.EV_PeriodeDebut, -1)}, true);
+        contexte, conge, {avant.front().EV_PeriodeDebut, addDays(conge.EV_PeriodeDebut, -1)}, true);
     DayNumber debut = conge.EV_PeriodeDebut;
     const DayNumber last = addDays(debut, LongestRest);
     for (; pris > 0 && debut <= last; debut = addDays(debut, 1))
-        pris -= joursOuvrables(contexte, {debut, debut}, true);
+        pris -= joursOuvrables(contexte, conge, {debut, debut}, true);
     return debut;
 }
 

@@ -15,6 +15,7 @@
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/late_hours.h"
+#include "core/payroll/events/late_meals.h"
 #include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
@@ -281,7 +282,7 @@ constexpr NombreDeJours nombresDeJours[] = {{"REP_NOMBRE", "REP_TARD", "REP_PASS
 // Those of a closed month have its price.
 double ecartDesPrixDesJours(ContexteEvaluation& contexte, const NombreDeJours& nombre, double prix)
 {
-    const Periode appris = joursApprisTard(contexte);
+    const Periode appris = joursDesRepasApprisTard(contexte);
     if (appris.debut == 0 || valueOrZero(contexte, codeDe(nombre.tard)) == 0)
         return 0;
     const double passes =
@@ -294,8 +295,7 @@ double ecartDesPrixDesJours(ContexteEvaluation& contexte, const NombreDeJours& n
         const double sien = prix * (rapportDuMois(contexte, Element::Base, mois) - 1);
         const Periode jours{std::max(mois, appris.debut),
                             std::min(DonneFinDeMois(mois), appris.fin)};
-        const int repas = joursAvecRepas(contexte, jours) -
-                          joursAvecRepas(contexte, jours, PostesConnus::QuandPayes);
+        const int repas = joursAvecRepas(contexte, jours) - repasPayes(contexte, jours);
         ecart += repas * sien;
         tous += repas;
         if (mois <= appris.debut)

@@ -49,12 +49,18 @@ bool estDuRepos(const F_GHRSAL& e, const std::vector<F_GHRSAL>& evenements)
            });
 }
 
-// Somebody has given the same days back by hand.
+// Somebody has given the same days back by hand, maybe with the dates of the leave that they end.
 bool estTapeAussi(const F_GHRSAL& e, const std::vector<F_GHRSAL>& evenements)
 {
+    const auto finitSonConge = [&](const F_GHRSAL& autre) {
+        return std::ranges::any_of(evenements, [&](const F_GHRSAL& conge) {
+            return conge.IdGHrSal == e.EV_NumeroDeLaFicheDOrigine && sharesADay(autre, conge) &&
+                   autre.EV_PeriodeFin >= conge.EV_PeriodeFin;
+        });
+    };
     return std::ranges::any_of(evenements, [&](const F_GHRSAL& autre) {
-        return autre.NE_CodeNature == e.NE_CodeNature && valeurEvenement(autre) < 0 &&
-               !estUneCorrection(autre) && sharesADay(autre, e);
+        return autre.NE_CodeNature == e.NE_CodeNature && nombreRendu(autre) > 0 &&
+               !estUneCorrection(autre) && (sharesADay(autre, e) || finitSonConge(autre));
     });
 }
 

@@ -4,6 +4,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
@@ -25,6 +26,7 @@
 #include <algorithm>
 #include <map>
 #include <ranges>
+#include <set>
 #include <utility>
 
 namespace ravo {
@@ -227,10 +229,43 @@ TempsDeConge tempsDe(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& 
 
 double heuresDUnJourDeConge(ContexteEvaluation& contexte)
 {
-    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
+    const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || taux <= 0)
         return 0;
-    const TempsDeConge temps = tempsDe(contexte, congesAPayer(contexte));
-    return temps.jours == 0 ? 0 : temps.heures / temps.jours;
+    const double prixDuContrat = taux * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) /
+                                 valueOrZero(contexte, "JOURSMOIS");
+    TempsDeConge temps;
+    const auto add = [&](const std::vector<F_GHRSAL>& conges, double prix, double sign = 1) {
+        const TempsDeConge siens = tempsDe(contexte, conges);
+        temps.jours += sign * siens.jours;
+        temps.heures += sign * std::max(siens.heures, siens.jours * prix / taux);
+    };
+    const DayNumber debut = joursDuBulletin(contexte).debut;
+    std::vector<F_GHRSAL> siens = congesAPayer(contexte);
+    std::set<DayNumber> clos;
+    if (!contexte.congesAPart) {
+        std::erase_if(siens, [&](const F_GHRSAL& conge) {
+            const bool isLate = conge.EV_PeriodeFin < debut;
+            if (isLate)
+                clos.insert(DonneDebutDeMois(conge.EV_PeriodeFin));
+            return isLate;
+        });
+    }
+    add(siens, prixDuContrat);
+    // A day more of a month has what all its leave is worth more.
+    for (const DayNumber mois : clos) {
+        const Periode jours{mois, DonneFinDeMois(mois)};
+        HistoriqueDePaie paie;
+        paie.readEarlier(*contexte.salarie, jours);
+        const double payes = paie.rubrique(Rubrique::CongesPris, int(Element::Nombre), jours);
+        const double prix =
+            payes <= 0
+                ? prixDuContrat
+                : paie.rubrique(Rubrique::CongesPris, int(Element::MontantSalarial), jours) / payes;
+        add(congesDuMois(contexte, jours, PostesConnus::Aujourdhui), prix);
+        add(congesDuMois(contexte, jours, PostesConnus::QuandPayes), prix, -1);
+    }
+    return temps.jours <= 0 ? 0 : temps.heures / temps.jours;
 }
 
 double heuresDesConges(ContexteEvaluation& contexte, Periode mois)

@@ -119,6 +119,24 @@ double partDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     return semaines == 0 ? 1 : double(semaines) / periodicite.nbSemaines;
 }
 
+void forEachCountedPart(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                        Periode periode, Events evenements,
+                        const std::function<void(Periode, Events)>& step)
+{
+    const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
+    if (!worked || partDeLaPeriode(contexte, heuresSup, *worked) >= 1)
+        return step(periode, evenements);
+    for (DayNumber debut = worked->debut; debut <= worked->fin;
+         debut = addDays(debut, DaysInAWeek)) {
+        const Periode semaine{debut, std::min(worked->fin, addDays(debut, DaysInAWeek - 1))};
+        std::vector<F_GHRSAL> siens;
+        std::ranges::copy_if(evenements, std::back_inserter(siens),
+                             [=](const F_GHRSAL& e) { return contient(semaine, e.EV_PeriodeFin); });
+        if (!presencesDe(*contexte.fiche, semaine).empty())
+            step(semaine, siens);
+    }
+}
+
 double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
                      HeuresDeLaPeriode heuresFaites)
 {
@@ -440,8 +458,10 @@ bool HeuresDues::dontHeuresSup() const
     return std::ranges::any_of(parSeuil, [](const auto& seuil) { return seuil.second > 0; });
 }
 
-HeuresDues heuresDues(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
-                      Periode worked, Events base)
+namespace {
+
+HeuresDues heuresDuesEnsemble(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                              Periode worked, Events base)
 {
     HeuresDeLaPeriode heures = heuresDeLaPeriode(contexte, heuresSup, worked, base);
     const double datees = heuresSupDatees(contexte, heuresSup, base).value_or(0);
@@ -470,6 +490,25 @@ HeuresDues heuresDues(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heur
         autres += prises;
     }
     return dues;
+}
+
+} // namespace
+
+HeuresDues heuresDues(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                      Periode worked, Events base)
+{
+    HeuresDues toutes;
+    const auto add = [&](Periode jours, Events siens) {
+        const HeuresDues dues = heuresDuesEnsemble(contexte, heuresSup, jours, siens);
+        toutes.arrondi += dues.arrondi;
+        toutes.parSeuil.resize(dues.parSeuil.size());
+        for (std::size_t rang = 0; rang < dues.parSeuil.size(); ++rang) {
+            toutes.parSeuil[rang].first = dues.parSeuil[rang].first;
+            toutes.parSeuil[rang].second += dues.parSeuil[rang].second;
+        }
+    };
+    forEachCountedPart(contexte, heuresSup, worked, base, add);
+    return toutes;
 }
 
 } // namespace ravo

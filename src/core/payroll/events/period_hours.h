@@ -6,6 +6,7 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 
+#include <functional>
 #include <set>
 
 namespace ravo {
@@ -34,6 +35,11 @@ double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
 // Of the weeks that go together, those in which he is employed on some of these days.
 double partDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                        Periode worked);
+// Whoever comes, leaves or changes team between weeks that go together has each of his by itself
+// (article D3121-28): calls `step` on these, or on the whole period, with their events.
+void forEachCountedPart(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
+                        Periode periode, Events evenements,
+                        const std::function<void(Periode, Events)>& step);
 double heuresDuSeuil(ContexteEvaluation& contexte, const Seuil& seuil,
                      HeuresDeLaPeriode heuresFaites);
 bool isOfThresholds(const F_PARFOR_GHR_PHS& heuresSup, const F_GHRSAL& evenement);
@@ -89,11 +95,10 @@ struct HeuresFaites {
 // With leave as the planning has it, and without the hours that he was away.
 HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode,
                                PostesConnus connus = PostesConnus::Aujourdhui);
-// Of several weeks, the average is that of those in which he is employed. When he comes or leaves
-// between them, his salary pays what was planned of them: remarkPartOfAPeriod() tells what the rest
-// of the law gives. Nobody has told here how he worked in the weeks before the first month paid
-// here: they are taken to make the average, so that overtime is what he works beyond his planning
-// since then.
+// Of a week that he has of several, his salary pays what was planned if it is more:
+// remarkPartOfAPeriod() tells what the rest of the law gives. Nobody has told here how he worked in
+// the weeks before the first month paid here: they are taken to make the average, so that overtime
+// is what he works beyond his planning since then.
 HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                                     Periode worked, Events base);
 

@@ -330,13 +330,25 @@ int HeuresPrevues::modeleSelonLePlanDu(DayNumber autre, DayNumber jour) const
     const F_GHRCAL* gardee = semaineDu(sesSemaines_, autre);
     if (jours_[autre].modele || !gardee || !groupeGarde(*gardee))
         return modele;
-    if (!semainesGardees_) {
-        const DayNumber lundi = DonneLundiDeLaSemaine(jours_.debut());
-        semainesGardees_ = semainesSaisies(
-            contexte_, TypeCalendrier::PlanningSalarie, contexte_.fiche->SA_No_Salarie,
-            {addDays(lundi, -weeks * DaysInAWeek), addDays(lundi, weeks * DaysInAWeek)});
-    }
-    return modeleDeLaRotation(*semainesGardees_, autre, jour).value_or(modele);
+    const DayNumber lundi = DonneLundiDeLaSemaine(jours_.debut());
+    const Periode autour{addDays(lundi, -weeks * DaysInAWeek), addDays(lundi, weeks * DaysInAWeek)};
+    if (!semainesGardees_)
+        semainesGardees_ = semainesSaisies(contexte_, TypeCalendrier::PlanningSalarie,
+                                           contexte_.fiche->SA_No_Salarie, autour);
+    const std::optional<int> suivi = planningSuivi(*gardee);
+    if (!suivi)
+        return modeleDeLaRotation(*semainesGardees_, autre, jour).value_or(modele);
+    const F_GHRCAL* sienne = semaineDu(*semainesGardees_, jour);
+    if (sienne && sienne->CL_Critere_.FinDuPlanning == gardee->CL_Critere_.FinDuPlanning)
+        return sienne->CL_Critere_.ModJournalier;
+    const auto [semaines, created] = semainesSuivies_.try_emplace(*suivi);
+    if (created)
+        semaines->second =
+            semainesSaisies(contexte_, TypeCalendrier::PlanningModele, *suivi, autour);
+    if (const F_GHRCAL* duPlanning = semaineDu(semaines->second, jour))
+        return duPlanning->CL_Critere_.ModJournalier;
+    return modeleDuPlanning(contexte_.donnees->file<F_GHRTAB>(), codeDuPlanning(*suivi))
+        .value_or(modele);
 }
 
 double HeuresPrevues::selonLePlanDu(DayNumber autre, DayNumber jour) const

@@ -130,6 +130,7 @@ private:
     std::vector<F_GHRCAL> semainesDuModele_;
     Plan defaut_;
     mutable std::optional<std::vector<F_GHRCAL>> semainesGardees_;
+    mutable std::map<int, std::vector<F_GHRCAL>> semainesSuivies_; // of plannings that he has left
     mutable std::map<int, SemaineDeTravail> semaines_;
     mutable std::map<DayNumber, std::shared_ptr<const SemaineDeTravail>> habituelles_;
     mutable ContratDuJour contrat_;

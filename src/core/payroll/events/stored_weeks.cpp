@@ -69,6 +69,7 @@ std::vector<F_GHRCAL> commeConvenu(ContexteEvaluation& contexte, const F_GHRCAL&
     autre.CL_Critere_.EtatJour =
         Byte(groupeConvenu(contexte.donnees->file<F_GHRTAB>(), suivant) + 1);
     autre.CL_Critere_.FinDuPlanning = DateSansFin; // it takes no turns with the one that was kept
+    suitLePlanning(autre, suivant);
     const std::optional<int> modele =
         suivant == SansPlanning
             ? std::nullopt
@@ -246,7 +247,7 @@ bool vientDEtreConvenue(const F_GHRCAL& semaine, const F_RENSSAL& fiche)
     return critere.ConvenuDepuis != 0 && critere.FinDuPlanning >= fiche.FP_Salaire_.DateDeCloture;
 }
 
-Periode joursReplanifies(ContexteEvaluation& contexte)
+Periode joursReplanifies(ContexteEvaluation& contexte, Replanifies lesquels)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
@@ -261,7 +262,9 @@ Periode joursReplanifies(ContexteEvaluation& contexte)
         }))
         return jours;
     for (const F_GHRCAL& semaine : semainesDepuis(PremierJour)) {
-        if (!vientDEtreConvenue(semaine, fiche) || aUnAutreContrat(contexte, semaine.CL_PeriodeFin))
+        if (!vientDEtreConvenue(semaine, fiche) ||
+            (lesquels == Replanifies::SansRappel &&
+             aUnAutreContrat(contexte, semaine.CL_PeriodeFin)))
             continue;
         if (jours.debut == 0)
             jours.debut =

@@ -38,8 +38,10 @@ bool aUnPlanningConvenu(ContexteEvaluation& contexte, Periode jours);
 // Whether that was told since the last closing.
 bool vientDEtreConvenue(const F_GHRCAL& semaine, const F_RENSSAL& fiche);
 // The closed days that have another planning since then, from the first to the last, without those
-// of which another contract has arrears; none usually.
-Periode joursReplanifies(ContexteEvaluation& contexte);
+// of which another contract has arrears, or with them; none usually.
+enum class Replanifies { SansRappel, Tous };
+Periode joursReplanifies(ContexteEvaluation& contexte,
+                         Replanifies lesquels = Replanifies::SansRappel);
 // Whether a payslip has settled their hours since it was known, and so counted them by it.
 bool estRegleSelonLeConvenu(ContexteEvaluation& contexte, Periode jours);
 // The parameters of overtime of a planning that was agreed late, which may be none.

@@ -449,8 +449,13 @@ private:
         const bool neverCounted = partage.sansEffet.size() == parties.size();
         if (again && !(counts_ && neverCounted))
             return false;
-        if (!again && valeurEvenement(dite_) < 0)
+        if (!again && valeurEvenement(dite_) < 0) {
+            // Days are given back with another number: the file was corrected.
+            if (demiesDe(connue) == demiesDe(dite_) && partage.payees.empty() &&
+                !estUneCorrection(parties.front()))
+                prendsLaPlaceDe(partage);
             return true;
+        }
         connues_.push_back({connue, partage.payees, isAbsence_ && estDeplacee(connue, dite_)});
         prendsLaPlaceDe(partage);
         return true;

@@ -8,7 +8,6 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/law_figures.h"
-#include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/call_outs.h"
@@ -33,7 +32,6 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/events/worked_while_away.h"
-#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
 #include <QScopedValueRollback>
@@ -300,7 +298,7 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
         const auto absence = absences.find(jour);
         const double absent = absence == absences.end() ? 0 : absence->second.heures;
         // An absence takes a public holiday as any other day.
-        const double sansFerie = prevues.employe(jour, HeuresPrevues::MemeFermee);
+        const double sansFerie = prevues.employe(jour); // nor a bridge that the company gives
         const double open = absent > NegligibleHours ? whole : sansFerie;
         feriesRetenus += open - sansFerie;
         // What the day of an accident lacks takes no pay, and is no work.
@@ -562,7 +560,9 @@ HeuresNonPayees heuresNonPayees(ContexteEvaluation& contexte, const ParametresHe
     const auto visit = [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
         if (connus == PostesConnus::QuandPayes)
             all = payesLe(contexte, all, connuesLe);
-        addSemaine(trouvees, contexte, heuresSup, periode, all, connus);
+        forEachCountedPart(contexte, heuresSup, periode, all, [&](Periode jours, Events siens) {
+            addSemaine(trouvees, contexte, heuresSup, jours, siens, connus);
+        });
     };
     forEachOvertimePeriod(contexte, groupe, range, visit);
     return trouvees;

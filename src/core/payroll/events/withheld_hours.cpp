@@ -392,6 +392,13 @@ bool rendCeConge(ContexteEvaluation& contexte, const F_GHRSAL& rendu, const F_GH
 
 } // namespace
 
+double nombreRendu(const F_GHRSAL& e)
+{
+    if (isCancelled(e))
+        return 0;
+    return -(e.CT_Nombre.isCode() ? e.EV_Valeur.get() : e.CT_Nombre.value());
+}
+
 bool suitUnConge(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
 {
     return std::ranges::any_of(
@@ -413,7 +420,7 @@ std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
         contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
         {addDays(depart, -longestRest), addDays(std::max(depart, cloture), longestRest)});
     std::vector<F_GHRSAL> rendus = evenements; // with what is left of them
-    std::erase_if(rendus, [](const F_GHRSAL& e) { return e.EV_Valeur >= 0; });
+    std::erase_if(rendus, [](const F_GHRSAL& e) { return nombreRendu(e) <= 0; });
     std::vector<CongeEnTrop> found;
     for (const F_GHRSAL& conge : evenements) {
         if (!estUnCongePaye(contexte, conge))
@@ -426,9 +433,9 @@ std::vector<CongeEnTrop> congesApresLeDepart(ContexteEvaluation& contexte)
         for (F_GHRSAL& rendu : rendus) {
             if (!rendCeConge(contexte, rendu, conge))
                 continue;
-            const double sien = std::clamp(-rendu.EV_Valeur, 0.0, std::max(0.0, enTrop));
+            const double sien = std::clamp(nombreRendu(rendu), 0.0, std::max(0.0, enTrop));
             enTrop -= sien;
-            rendu.EV_Valeur += sien;
+            rendu.CT_Nombre = Operand::ofValue(sien - nombreRendu(rendu), Operand::Entered);
         }
         if (enTrop <= NegligibleAbsence)
             continue;

@@ -84,6 +84,10 @@ QString heuresSansNombre(ContexteEvaluation& contexte, const F_GHR& nature, DayN
 double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail,
                         Periode periode);
 
+// How many days, or hours, an event gives back, also before the calculation has seen it; below 0
+// when it takes some.
+double nombreRendu(const F_GHRSAL& evenement);
+
 struct CongeEnTrop {
     Periode jours; // of the leave
     double nombre;

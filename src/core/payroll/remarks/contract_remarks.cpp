@@ -410,6 +410,28 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
                      rubrique->RU_Intitule.text());
 }
 
+namespace {
+
+// What closed payslips owe of a new salary, whether this one pays it or not.
+double rappelDuNouveauSalaire(const BulletinCalcule& bulletin)
+{
+    const std::vector<Accord> accords = accordsIgnores(bulletin);
+    if (accords.empty())
+        return rappelDuContratRevu(bulletin.contexte).value_or(RappelDeSalaire()).brut;
+    const RappelDeSalaire rappel = rappelDesAccords(bulletin, accords);
+    return rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus);
+}
+
+} // namespace
+
+bool estPayeEnRappel(const BulletinCalcule& bulletin, double paye, double montant)
+{
+    constexpr double nearly = 0.99;
+    return paye >= montant * nearly &&
+           (paye <= montant / nearly ||
+            paye - rappelDuNouveauSalaire(bulletin) >= montant * nearly);
+}
+
 bool attendUnRappel(FileOwner& fichiers, Periode periode)
 {
     ContexteEvaluation contexte(fichiers);

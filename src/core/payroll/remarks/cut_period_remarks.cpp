@@ -118,7 +118,6 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
 // beyond are overtime (article D3121-28).
 void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
 {
-    constexpr double nearly = 0.99;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
@@ -148,7 +147,7 @@ void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
     const double paye = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
     const bool isRefused =
         ligne && ligne.operande(Element::MontantSalarial).isEntered() && paye == 0;
-    if (montant <= 0 || paye >= montant * nearly || isRefused)
+    if (montant <= 0 || isRefused || estPayeEnRappel(bulletin, paye, montant))
         return;
     bulletin.say(u"CALPER", dates.join(" et du "), QString::number(coupees.semaines()),
                  formatAmount(montant, decimals), rappel->RU_Intitule.text());

@@ -292,7 +292,7 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
         ArrondiDecimales(decimals, dues * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
     const F_CUMSAL* enPlus = cumulNomme(contexte, "H_COMPL");
     constexpr double nearly = 0.99;
-    if ((ligne && ligne.valeur(Element::MontantSalarial) >= montant * nearly) ||
+    if ((ligne && estPayeEnRappel(bulletin, ligne.valeur(Element::MontantSalarial), montant)) ||
         (enPlus && enPlus->VB_.ValeurCum_.Intermediaire >= dues * nearly))
         return;
     bulletin.say(u"CALANN", FormateDate(jours.debut), FormateDate(depart), formatAmount(prevues),

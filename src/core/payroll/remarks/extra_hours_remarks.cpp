@@ -50,6 +50,28 @@ bool remarkOvertimeOfTheClock(const BulletinCalcule& bulletin, double tapees)
     return true;
 }
 
+namespace {
+
+// Those of days before the amendment, which its payslip learnt late, have both rates. What a clock
+// told of them may be no extra hours, and leaves nothing to ask for.
+double heuresDAvantLAvenant(ContexteEvaluation& contexte, const F_HAFF& bulletin, double horaire)
+{
+    const F_CUMSAL* cumul = cumulNomme(contexte, "H_COMPL");
+    double heures = 0;
+    for (const F_GHRSAL& e :
+         evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                           bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement)) {
+        const bool isWork = e.NE_CodeNature == parametresTemps().NatureHTrav ||
+                            (cumul && alimente(*contexte.donnees, e, cumul->VB_Numero));
+        if (isWork && !isCancelled(e) && e.EV_PeriodeFin < bulletin.HA_DebutPaiement &&
+            contratDuJour(contexte, e.EV_PeriodeFin).heures <= horaire)
+            heures += std::max(0.0, valeurEvenement(e));
+    }
+    return heures;
+}
+
+} // namespace
+
 // Beyond the hours of an amendment for some weeks, all have the second rate (article L3123-22).
 // Nobody may have said that it was one: it was once he has his former hours again.
 void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
@@ -74,7 +96,7 @@ void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
         if (heures->second <= contrat + rounding) {
             du = ArrondiDecimales(contexte.decimales.montant, du);
             if (heures->second >= contrat - rounding && du > 0 &&
-                payeEnRappel(bulletin, *rappel) < du)
+                !estPayeEnRappel(bulletin, payeEnRappel(bulletin, *rappel), du))
                 bulletin.say(u"CALHCR", FormateDate(veille),
                              formatAmount(du, contexte.decimales.montant),
                              rappel->RU_Intitule.text());
@@ -87,8 +109,13 @@ void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
             continue;
         const LignePayee* ligne = bulletinPaye.ligne(Rubrique::HeuresCompl10);
         const double paye = ligne ? ligne->colonne(int(Element::TauxSalarial)) : 0;
-        if (paye > 0 && paye < taux)
-            du += ligne->colonne(int(Element::MontantSalarial)) * (taux / paye - 1);
+        const double nombre = ligne ? ligne->colonne(int(Element::Nombre)) : 0;
+        if (paye <= 0 || paye >= taux || nombre <= 0)
+            continue;
+        const double avant =
+            heuresDAvantLAvenant(contexte, bulletinPaye.affectation, contrat + rounding);
+        du += ligne->colonne(int(Element::MontantSalarial)) * (taux / paye - 1) *
+              std::max(0.0, 1 - avant / nombre);
     }
 }
 

@@ -121,6 +121,8 @@ void remarkFormerOfficer(const BulletinCalcule& bulletin, const F_RUB& chomage);
 void remarkFormerEmployee(const BulletinCalcule& bulletin, const F_RUB& chomage);
 void remarkMissedExemption(const BulletinCalcule& bulletin, const F_RUB& exoneration);
 void remarkLateSalary(const BulletinCalcule& bulletin);
+// Whether the line of arrears, which has `paye`, pays that amount besides those of a late raise.
+bool estPayeEnRappel(const BulletinCalcule& bulletin, double paye, double montant);
 
 // What an hour is worth: wage_remarks.cpp
 void remarkApprenticeship(const BulletinCalcule& bulletin);

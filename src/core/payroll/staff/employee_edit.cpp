@@ -349,7 +349,7 @@ void SaisieSalarie::followSituation()
     const bool endsAmendment =
         Avenants(owner_, lue, valeursLues.salaire).finitAvec(valeurs.salaire);
     situation_.emplace(owner_, avant, fiche, valeursLues.salaire, &Get_PCumulSalarie(set_),
-                       endsAmendment ? finAvenant.get() : DayNumber(0));
+                       endsAmendment ? finAvenant.get() : DayNumber(0), redonneLeSalaire);
     const DayNumber debut = addDays(situation_->dateEffet, 1);
     if (endsAmendment)
         rendSonPlanning(debut);

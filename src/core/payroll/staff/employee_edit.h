@@ -168,6 +168,8 @@ public:
     ValeursDuContrat valeursLues;
     // The last day of the amendment that gives him these hours; 0 when they are his contract's.
     Day finAvenant;
+    // A workbook tells his salary again, with the rest of its line.
+    bool redonneLeSalaire = false;
 
 private:
     struct Tentative {

@@ -145,8 +145,6 @@ Periode semainesEnsemble(ContexteEvaluation& contexte, DayNumber jour)
 // together may be overtime that he never works. As many as either has in its own weeks are paid.
 QString semaineDesDeuxPlannings(ContexteEvaluation& contexte, DayNumber depuis)
 {
-    if (contexte.fiche->FP_Salaire_.DateDeCloture == 0)
-        return {};
     const Periode semaines = semainesEnsemble(contexte, depuis);
     const double legales = 35. * (daysBetween(semaines.debut, semaines.fin) + 1) / DaysInAWeek;
     const DayNumber dimanche = DonneDimancheDeLaSemaine(depuis);

@@ -2,7 +2,7 @@
 #include "core/database/database.h"
 #include "core/database/own-format/own_files.h"
 #include "core/forms/lists/file_position.h"
-#include "core/runtime/relayed_interaction.h"
+#include "core/runtime/interaction.h"
 #include "core/runtime/standard_messages.h"
 #include "core/runtime/texts.h"
 #include "toolkit/screens/standard/clashes.h"
@@ -17,36 +17,17 @@ namespace {
 
 constexpr int reponseOui = 0; // of the confirmation box
 
-// Whether the last box was a question, and so what follows is what the user chose.
-class LastQuestion : private RelayedInteraction {
-public:
-    bool decided() const { return box_ == Boite::Question || box_ == Boite::Avertissement; }
-
-private:
-    int showMessage(const BoxMessage& message) override
-    {
-        box_ = message.box;
-        return user_.showMessage(message);
-    }
-
-    int box_ = 0;
-};
-
 } // namespace
 
 void ContexteFiche::beforeSaving(const std::function<Check(CommandCall&)>& test)
 {
     FIN_STD_DeclareTestCommande(Commande::Valider, test);
-    // Whoever closes the screen is told what is wrong, and may still give his changes up. One who
-    // was asked, and chose to correct it, goes back to it.
+    // Whoever closes the screen is told what is wrong, and may still give his changes up.
     FIN_STD_DeclareTestCommande(Commande::Fermer, [test](CommandCall& call) {
-        const LastQuestion question;
         const Check check = test(call);
         const bool refused = check == Check::Skip && call.result == ScreenAnswer::Stay;
         if (!refused)
             return check;
-        if (question.decided())
-            return call.goBack();
         call.result = ScreenAnswer::Close;
         return Check::Confirm;
     });

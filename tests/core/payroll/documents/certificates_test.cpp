@@ -768,6 +768,37 @@ TEST_F(PapersOfAStay, TakeTheHoursOfAShortAbsenceFromThoseOfThePayslip)
     EXPECT_THAT(hours, ::testing::ElementsAre(151.67, 149.67, 151.67));
 }
 
+// Two people were away for the same day. One had been said to be away for three, which were paid.
+TEST_F(PapersOfAStay, HaveTheHoursOfAnAbsenceThatWasGivenBackInItsOwnMonth)
+{
+    const auto february = [](int jour) { return JourDepuisDate(jour, 2, 2026); };
+    const QStringList both{"0001", "0002"};
+    for (const QString& who : both)
+        hirePaid(who, 2000);
+    runMonths(1);
+    isAbsent("0001", "0100", {february(10), february(10)}, 7);
+    isAbsent("0002", "0100", {february(10), february(12)}, 21);
+    runMonths(1);
+    isAbsent("0002", "0100", {february(11), february(12)}, -14);
+    runMonths(1);
+    std::vector<std::vector<double>> hours;
+    for (const QString& who : both) {
+        select(who);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationMaladie maladie(dossier);
+        maladie.corrige({.dernierJour = JourDepuisDate(5, 4, 2026)});
+        maladie.proposePeriodes();
+        maladie.compute(true);
+        auto& his = hours.emplace_back();
+        for (const auto& month : maladie.image.FM_.AM_) {
+            if (month.PeriodeDebut != 0)
+                his.insert(his.end(), {month.NbHReelles, month.NbHComplet});
+        }
+    }
+    EXPECT_EQ(hours[0].size(), 6);
+    EXPECT_EQ(hours[1], hours[0]);
+}
+
 // Nobody paid the first one the 1st of January, and the hours of the other are those of the month.
 TEST_F(PapersOfAStay, CountNoPublicHolidayThatIsNeitherWorkedNorPaid)
 {

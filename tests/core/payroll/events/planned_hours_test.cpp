@@ -468,7 +468,8 @@ TEST_F(Weeks, AHolidayThatIsAllOfAWeekEndsALeaveAsWorkDoes)
     const auto day = [](int jour, int mois) { return JourDepuisDate(jour, mois, 2026); };
     const Semaine mondays{7}, fridays{0, 0, 0, 0, 7}, saturdays{0, 0, 0, 0, 0, 7},
         sundays{0, 0, 0, 0, 0, 0, 7}, mondayAndThursday{7, 0, 0, 7}, weekends{0, 0, 0, 0, 0, 7, 7},
-        thursdayAndFriday{0, 0, 0, 7, 7}, everyOtherDay{7, 0, 7, 0, 7}, coach{4, 0, 8, 0, 0, 8, 8};
+        thursdayAndFriday{0, 0, 0, 7, 7}, everyOtherDay{7, 0, 7, 0, 7}, coach{4, 0, 8, 0, 0, 8, 8},
+        fourDays{8, 0, 0, 8, 8, 8};
     const struct {
         const char* name;
         Semaine semaine;
@@ -487,7 +488,7 @@ TEST_F(Weeks, AHolidayThatIsAllOfAWeekEndsALeaveAsWorkDoes)
         {"back on the Sunday", weekends, {day(8, 8), day(9, 8)}, 6},
         {"a week of leave with a holiday", thursdayAndFriday, {day(30, 4), day(1, 5)}, 5},
         {"two weeks around Easter Monday", everyOtherDay, {day(30, 3), day(10, 4)}, 11},
-        {"the first of them", everyOtherDay, {day(30, 3), day(3, 4)}, 7},
+        {"the first of them", everyOtherDay, {day(30, 3), day(3, 4)}, 6},
         {"the second of them", everyOtherDay, {day(6, 4), day(10, 4)}, 4},
         {"1 May and the Saturday after it", everyOtherDay, {day(20, 4), day(2, 5)}, 11},
         {"told to the eve of 1 May", everyOtherDay, {day(20, 4), day(30, 4)}, 11},
@@ -495,6 +496,9 @@ TEST_F(Weeks, AHolidayThatIsAllOfAWeekEndsALeaveAsWorkDoes)
         {"his weekend", coach, {day(17, 10), day(18, 10)}, 2},
         {"his week", coach, {day(12, 10), day(18, 10)}, 6},
         {"his Sunday, a holiday", coach, {day(31, 10), day(1, 11)}, 1},
+        {"to the eve of Whit Monday", fourDays, {day(15, 5), day(23, 5)}, 8},
+        {"with Whit Monday and the days off after it", fourDays, {day(15, 5), day(27, 5)}, 8},
+        {"and the Thursday", fourDays, {day(15, 5), day(28, 5)}, 11},
     };
     const auto taken = [&](Periode jours) {
         const F_GHRSAL conge = addEvent(
@@ -507,6 +511,8 @@ TEST_F(Weeks, AHolidayThatIsAllOfAWeekEndsALeaveAsWorkDoes)
         hire({name, 30.33, 400, semaine}, ++numero);
         EXPECT_EQ(taken(jours), pris) << name;
     }
+    hire({"two weeks, each told for itself", 30.33, 400, everyOtherDay}, ++numero);
+    EXPECT_EQ(taken({day(6, 4), day(10, 4)}) + taken({day(30, 3), day(3, 4)}), 11);
 
     // Every other Saturday, from 4 July: a day of work takes two weeks.
     constexpr int free = 250, hers = 251;

@@ -1638,6 +1638,29 @@ TEST_F(Shifts, HoursBeyondThePlanningOfAWeekWithAHolidayArePaid)
     EXPECT_EQ(paid(), 0);
 }
 
+// Friday the 20th: he works six hours on the Saturday, after a week of work, of leave or of both.
+TEST_F(Shifts, ABridgeThatTheCompanyGivesLeavesASaturdayItsPay)
+{
+    const Horaire day{9, 16};
+    ASSERT_TRUE(GHRCAL_MarqueJour(openFile<F_GHRCAL>(), 0, nov(20), JourFerme));
+    const Periode none{};
+    int numero = 90;
+    for (const auto& [nature, away] : {std::pair("", none),
+                                       {"0200", Periode{nov(16), nov(20)}},
+                                       {"0200", Periode{nov(16), nov(19)}},
+                                       {"0100", Periode{nov(17), nov(17)}},
+                                       {"0100", Periode{nov(19), nov(20)}}}) {
+        hire(++numero, {day, day, day, day, day}, false);
+        const QString him = QString::number(numero);
+        if (*nature)
+            isAbsent(him, nature, away, {});
+        clocks(21, {9, 15})(him);
+        calculateAll();
+        select(him);
+        EXPECT_EQ(value(107, Element::Nombre) + value(200, Element::Nombre), 6) << numero;
+    }
+}
+
 // Of 20 hours a week, two are the tenth. Five more on the 17th, three on the 25th, and six on
 // Monday the 30th, whose week is December's, are 6 hours at 10 % and 8 at 25 % however they are
 // told, and whenever.
@@ -1808,22 +1831,23 @@ TEST_F(Shifts, DatedExtraHoursBeyondTheLawOrOnADayOfAbsenceAreNamed)
     EXPECT_EQ(remarks.size(), rank) << remarks.join('\n').toStdString();
 }
 
-// In December alone he has 25 hours a week.
+// In December alone he has 25 hours a week. Another one had the hours in November, told late.
 TEST_F(Shifts, ExtraHoursBeyondAnAmendmentAreNamedOnceItHasEnded)
 {
     const Horaire morning{9, 13};
-    const QString him = "130", raised = "131";
-    for (const QString& matricule : {him, raised}) {
+    const QString him = "130", raised = "131", before = "132";
+    for (const QString& matricule : {him, raised, before}) {
         hire(matricule.toInt(), {morning, morning, morning, morning, morning}, false);
         hoursAre(86.67, 1200)(matricule);
     }
     runMonths(1);
-    for (const QString& matricule : {him, raised}) {
+    for (const QString& matricule : {him, raised, before}) {
         hoursAre(108.33, 1500)(matricule);
-        dated(40, 2)(matricule);
+        dated(matricule == before ? 20 : 40, 2)(matricule);
     }
     runMonths(1);
-    hoursAre(86.67, 1200)(him);
+    for (const QString& matricule : {him, before})
+        hoursAre(86.67, 1200)(matricule);
     const auto named = [this] {
         return remarksOfAll().split('\n').filter("L3123-22").join('\n').toStdString();
     };

@@ -715,6 +715,32 @@ TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
     }
 }
 
+// The first workbook had forgotten the day.
+TEST_F(CorrectedWorkbook, ARaiseThatWasToldWithoutItsDayTakesIt)
+{
+    hirePaid("0004", 2500);
+    for (const char* who : {"0001", "0002", "0003", "0004"}) {
+        hireDateIs(JourDepuisDate(1, 9, 2019))(who);
+        select(who);
+        fiche().FP_Affectation_.DateEntree = fiche().FP_Societe_.DateDEmbauche;
+        save();
+    }
+    runMonths(2);
+    importWorkbook("SALARIES", "Matricule;Salaire\n0001;2600\n0003;2600\n");
+    importWorkbook("SALARIES", "Matricule;Salaire;Entrée dans le poste\n"
+                               "0001;2600;16/03/2026\n0002;2600;16/03/2026\n"
+                               "0003;2600;16/02/2026\n0004;2600;16/02/2026\n");
+    const auto grossOf = [&](const char* who) {
+        select(who);
+        EXPECT_TRUE(calculate());
+        return cumul(Cumul::Brut);
+    };
+    EXPECT_LT(grossOf("0002"), 2600);
+    EXPECT_EQ(grossOf("0001"), grossOf("0002"));
+    EXPECT_EQ(grossOf("0003"), grossOf("0004"));
+    EXPECT_EQ(remarksOfAll().count("de 2 500,00 à 2 600,00"), 2);
+}
+
 // The user answers that their former situation was wrong: his first payslips had it.
 TEST_F(CorrectedWorkbook, ACorrectedSituationCountsFromTheFirstDayOfWhoHasJustCome)
 {

@@ -275,6 +275,19 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              month();
              typed("0200", {day(15, 1), day(15, 1)}, -1);
          }},
+        {"a day of leave that is given back, with another number once it is corrected",
+         [&] {
+             absence("0200;12/01/2026;16/01/2026;");
+             month();
+             absence("0200;16/01/2026;16/01/2026;-1");
+             absence("0200;16/01/2026;16/01/2026;-2");
+             absence("0200;16/01/2026;16/01/2026;-2");
+         },
+         [&] {
+             typed("0200", {day(12, 1), day(16, 1)});
+             month();
+             typed("0200", {day(16, 1), day(16, 1)}, -2);
+         }},
         {"made longer, and as short as before, each time once it is paid",
          [&] {
              absence("0100;12/01/2026;14/01/2026;");

@@ -126,6 +126,9 @@ bool ImportSalaries::accepte(const DescripteurChamp& champ)
 {
     const NamedField& named = namedField(champ.NomDonnee);
     donnes_.insert(champ.NomDonnee);
+    saisie_.redonneLeSalaire |=
+        champ.CodeFile == groupeSalaires &&
+        (champ.CodeChamp == Cumul::SalaireMensuel || champ.CodeChamp == Cumul::SalaireHoraire);
     const std::optional<int> page = pageDeSonGroupe(champ);
     if (page ? UFILED_FonctionAutorisee(droitDePage(*page))
              : !named.field || champDeFicheAutorise(*named.table, named.field->offset))
@@ -145,6 +148,7 @@ int ImportSalaries::open(const QString& matricule)
     revient_ = false;
     dites_ = {};
     posteDate_ = false;
+    saisie_.redonneLeSalaire = false;
     rattachements_ = {};
     horaireRepris_.reset();
     soldesGardes_.clear();
