@@ -627,7 +627,8 @@ public:
         // a month is worth the better of the two.
         const auto byItsHours = [&](Month its, const Brought& learnt) {
             const auto worth = [&](double days, double hours) {
-                return std::max(days * salary, part * terms.pay * hours);
+                return std::max(days * salary,
+                                part * paidFor(terms, terms.hours) / terms.hours * hours);
             };
             const Brought& now = settled_[its];
             return (worth(now.leaveDays, now.leaveHours) -

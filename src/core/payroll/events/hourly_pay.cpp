@@ -523,7 +523,11 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
     // An intermittent contract has no usual month, once a clock told its hours.
     const bool etaientPointees =
         estIntermittent(*contexte.fiche) && sontPointes(contexte, mois, PostesConnus::QuandPayes);
-    if (!etaientPointees && ontSonHoraire(contexte, paie, mois)) // or no payslip
+    // Who types the hours of his clock may have typed as many as the contract has.
+    constexpr double rounding = 0.01;
+    const bool parSesHeures = tapees && !prendSesPointages(contexte) && !parAbsence &&
+                              payees != 0 && std::abs(payees - connues) < rounding;
+    if (!etaientPointees && !parSesHeures && ontSonHoraire(contexte, paie, mois)) // or no payslip
         return tapees && parAbsence && payees != 0 ? connues - dues : 0;
     if (!tapees && parAbsence)
         return 0;

@@ -19,7 +19,6 @@
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
-#include "core/payroll/events/worked_part.h"
 #include "core/runtime/calendar.h"
 
 #include <QScopedValueRollback>
@@ -232,8 +231,7 @@ double salairePerduDUnJour(ContexteEvaluation& contexte)
 {
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return 0;
-    const double taux =
-        CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire) * partDeSonHoraire(contexte);
+    const double taux = valueOrZero(contexte, "ARR_TAUX"); // with the overtime of his contract
     const double prixDuContrat = taux * CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat) /
                                  valueOrZero(contexte, "JOURSMOIS");
     double jours = 0, montant = 0;

@@ -36,14 +36,19 @@ bool sontDejaOtees(ContexteEvaluation& contexte, double heures)
     const std::optional<double> total = totalTape(contexte);
     if (!total)
         return false;
+    const double faites = heuresDesJours(contexte);
     const auto isWithoutThem = [&](double usual) {
         return std::abs(usual - *total - heures) < rounding;
     };
     if (isWithoutThem(heuresPrevuesAuTravail(contexte, joursDuBulletin(contexte))))
         return true;
+    // Nobody left anything out of a total that is all that he was clocked for.
+    if (std::abs(faites - *total) < rounding &&
+        sontPointes(contexte, joursDuBulletin(contexte), PostesConnus::Aujourdhui))
+        return false;
     // 0 says that he worked on no day, and an intermittent contract has no usual month.
     return *total != 0 && !estIntermittent(*contexte.fiche) &&
-           (isWithoutThem(heuresDesJours(contexte)) ||
+           (isWithoutThem(faites) ||
             isWithoutThem(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)));
 }
 

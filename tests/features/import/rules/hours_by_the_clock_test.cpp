@@ -37,6 +37,7 @@ constexpr Contract contracts[] = {
     {"intermittent", true, false, false, 52, 0},
     {"intermittent, with a month without work", true, false, false, 52, february},
     {"typed", false, true, false, 51, 0},
+    {"typed, once as many as his contract has", false, true, false, 52, 0},
     {"typed, extra hours apart", false, true, true, 52, 0},
     {"an extra, for fewer hours than he was asked for", false, false, false, 151.67, 0, "USAGE"},
 };
