@@ -1030,18 +1030,22 @@ TEST_F(Takeover, ADayOfLeaveDoesNotPayTheCarOfTheFormerMonths)
 // leave: that of a year that is over is in his record.
 TEST_F(Takeover, ADayOfLeaveCountsTheCarOfTheFormerMonthsOnce)
 {
-    for (const int first : {1, 4, 6, 10}) {
+    // The oldest may have the lines of their pay alone.
+    const struct {
+        int first, firstWhole;
+    } roads[] = {{1, 1}, {1, 4}, {4, 4}, {6, 6}, {10, 10}};
+    for (const auto& [first, firstWhole] : roads) {
         company.reset();
         company.emplace(2026, 10);
         importWorkbook("SALARIES", staffTitles + staffRow(people[0], 30, 36000, 30, 10));
         QString items = itemTitles, cumuls = cumulTitles;
         for (int month = first; month < 10; ++month) {
             const QString date = FormateDate(DonneFinDeMois(JourDepuisDate(1, month, 2026)));
-            items += QString("0001;%1;100;;;;2700\n0001;%1;600;;;;300\n"
-                             "0001;%1;2210;;3000;;;;;3000;3000\n")
-                         .arg(date);
+            items += QString("0001;%1;100;;;;2700\n0001;%1;600;;;;300\n").arg(date);
+            if (month >= firstWhole)
+                items += QString("0001;%1;2210;;3000;;;;;3000;3000\n").arg(date);
             cumuls += QString("0001;%1;BRUT;3000\n").arg(date);
-            if (month >= 6)
+            if (month >= 6 || firstWhole > first)
                 cumuls += QString("0001;%1;BRUT_CONGE;3000\n").arg(date);
         }
         if (first < 10) {
@@ -1055,6 +1059,26 @@ TEST_F(Takeover, ADayOfLeaveCountsTheCarOfTheFormerMonthsOnce)
         firstRemarks(); // calculates
         EXPECT_NEAR(payOf("0001")["rubrique 510"], 6 * (36000 - 12 * 300) / 300., 0.01) << first;
     }
+}
+
+// Days of older years that he has used up since, and that were dearer, are none of those that his
+// last payslip paid.
+TEST_F(Takeover, ABonusAfterADeparturePaysItsOwnTenth)
+{
+    company.emplace(2026, 5);
+    importWorkbook("SALARIES", staffTitles + staffRow(people[0], 10, 33000, 30, 27.5));
+    importWorkbook("HC", "Matricule;Date;Constante;Valeur;Début du paiement\n"
+                         "0001;30/04/2026;BRUT;24200;01/06/2025\n"
+                         "0001;30/04/2026;BRUT_CONGE;24200;01/06/2025\n");
+    company->runMonths(2);
+    enter("0001", [this] { company->enterCumul(Cumul::CongesPris, 11); });
+    company->runMonths(1);
+    leavesOn(JourDepuisDate(31, 8, 2026), "DEM")("0001");
+    company->runMonths(1);
+    furtherPayslip(true)("0001");
+    enter("0001", [this] { company->enter(305, Element::MontantSalarial, 10); });
+    firstRemarks(); // calculates
+    EXPECT_LE(payOf("0001")["rubrique 527"], 1);
 }
 
 // The first month here had none: nor had those before it.
