@@ -250,6 +250,41 @@ TEST_F(Shifts, EachHourBelongsToItsOwnDay)
     EXPECT_EQ(value(306, Element::Nombre), counted().dimanches);
 }
 
+// Five Sundays, of which he missed two: nobody tells the absences of whoever has his hours typed.
+TEST_F(Shifts, APremiumHasNoMoreHoursThanSomebodyTyped)
+{
+    const Horaire off, sunday{10, 18};
+    hire(84, {off, off, off, off, off, off, sunday}, false);
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(34.67, Operand::Entered);
+    })("84");
+    typed(Cumul::HeuresPeriode, 24)("84");
+    select("84");
+    EXPECT_TRUE(calculate());
+    EXPECT_EQ(value(306, Element::Nombre), 24);
+}
+
+// A month's pay doesn't depend on its working days (article L3242-1).
+TEST_F(Shifts, ARaiseBesideOtherDaysIsBetweenBothSalaries)
+{
+    const Horaire off, day{9, 16}, longer{8, 18};
+    hire(85, {day, day, day, day, day}, false);
+    hire(86, {off, off, longer, longer, off, longer}, false);
+    for (const auto& [him, planning] : {std::pair("85", 86), std::pair("86", 85)}) {
+        follows(planning, nov(16))(him);
+        edited([](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Affectation_.DateEntree = nov(16);
+            saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2500, Operand::Entered);
+        })(him);
+        select(him);
+        EXPECT_TRUE(calculate());
+        EXPECT_GT(value(100), 2430) << him;
+        EXPECT_LT(value(100), 2470) << him;
+    }
+}
+
 // The 16th is a Monday. Without a planning, and on a day off, it is the usual hour.
 TEST_F(Shifts, AHiringIsDeclaredForTheHourThatHisPlanningBeginsAt)
 {
