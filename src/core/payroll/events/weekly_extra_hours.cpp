@@ -130,7 +130,8 @@ public:
         double tapees = dansUnTotal ? typedWithoutDates() : 0;
         for (const Semaine& semaine : std::views::values(semaines_)) {
             double siennes = dansUnTotal ? -rendues(semaine, payees) : semaine.sansDates();
-            if (tapees > 0 && semaine.jours.fin < jours_.debut) {
+            if (tapees > 0 && semaine.sansDates() > 0 &&
+                dernierJourTravaille(contexte_, semaine.jours) < jours_.debut) {
                 const double enPlus = std::clamp(semaine.sansDates(), 0.0, tapees);
                 tapees -= enPlus;
                 siennes += enPlus;

@@ -58,7 +58,8 @@ protected:
                             .arg(hours);
     }
 
-    void live(const QString& him, const Contract& contract, int start, Told way)
+    void live(const QString& him, const Contract& contract, int start, Told way,
+              int specialDay = 21)
     {
         hired(JourDepuisDate(5, january, 2026))(him);
         edited([&](SaisieSalarie& saisie) {
@@ -72,7 +73,8 @@ protected:
             if (contract.isIntermittent)
                 changeExerciceDuTravail(saisie.fiche, 2);
         })(him);
-        const DayNumber special = JourDepuisDate(21, january, 2026), extra = addDays(special, -1);
+        const DayNumber special = JourDepuisDate(specialDay, january, 2026),
+                        extra = addDays(special, -1);
         for (int month = january; month <= march; ++month) {
             double total = 0, beyond = 0;
             const DayNumber first = JourDepuisDate(month == january ? 5 : 1, month, 2026);
@@ -169,6 +171,7 @@ TEST_F(HoursByTheClock, AnHourMoreOfAClosedMonthIsPaidOnceWithItsPremium)
     constexpr Contract contract{"typed", false, true, true, 51, 0};
     live("1000", contract, afternoon, Told::AnHourMore);
     live("1001", contract, afternoon, Told::AnHourMoreAsExtra);
+    live("1002", contract, afternoon, Told::AnHourMore, 30); // in a week that February ends
     for (const auto& [him, gross] : paid())
         EXPECT_NEAR(gross, (evenings * perEvening + premium) * price, 0.05) << him.toStdString();
 }

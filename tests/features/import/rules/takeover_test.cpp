@@ -1081,6 +1081,27 @@ TEST_F(Takeover, ABonusAfterADeparturePaysItsOwnTenth)
     EXPECT_LE(payOf("0001")["rubrique 527"], 1);
 }
 
+// The tax on wages counts the employer's share of the health cover, which no list of cumuls has.
+TEST_F(Takeover, TheHealthCoverOfTheFormerMonthsFollowsFromItsLine)
+{
+    company.emplace(2026, 3);
+    importWorkbook("SALARIES", staffTitles + staffRow(people[0], 10, 26400, 30, 22.5));
+    constexpr int prevoyance = 33;
+    const auto cover = [this] {
+        company->select("0001");
+        const F_CUMSAL* cumul =
+            CSAL_X_Lire_Cum_sal(Get_PCumulSalarie(company->files()), prevoyance);
+        return cumul ? cumul->VB_.ValeurCum_.Annee.get() : 0;
+    };
+    const QString lines = "0001;31/01/2026;6200;;;;20;;%1;;\n0001;28/02/2026;6200;;;;20;;30;;\n";
+    importWorkbook("HR", itemTitles + lines.arg(30));
+    EXPECT_EQ(cover(), 60);
+    importWorkbook("HR", itemTitles + lines.arg(35));
+    EXPECT_EQ(cover(), 65);
+    importWorkbook("HC", QString(cumulTitles) + "0001;31/01/2026;PREV_PAT;50\n");
+    EXPECT_EQ(cover(), 80);
+}
+
 // The first month here had none: nor had those before it.
 TEST_F(Takeover, ACarThatCameLaterIsNotTakenOffTheFormerMonths)
 {

@@ -134,6 +134,12 @@ int cumulDesPrimes(DonneesDePaie& donnees)
     return cumulNomme(donnees, "HS_PRIMES");
 }
 
+// The employer's share of it, which the tax on wages counts as pay.
+int cumulDeLaPrevoyance(DonneesDePaie& donnees)
+{
+    return cumulNomme(donnees, "PREV_PAT");
+}
+
 // Of the items that feed it. Without a salary, leave divides it by the length of these months,
 // which an older plan doesn't know.
 double primesDe(ContexteEvaluation& contexte, const F_HAFF& bulletin)
@@ -299,6 +305,8 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
 {
     QStringList remplaces, restes, differents;
     std::map<int, std::vector<double>> bruts;
+    const std::array deduits{cumulHorsReduction(donnees), cumulDesPrimes(donnees),
+                             cumulDeLaPrevoyance(donnees)};
     for (const Bulletin& bulletin : remplaces_) {
         if (!bulletins_.contains(bulletin))
             remplaces << FormateDate(dateDuBulletin(bulletin.second));
@@ -321,8 +329,7 @@ QStringList MoisRepris::remarques(DonneesDePaie& donnees, int salarie) const
                 continue;
             for (const LigneCloturee& ligne : contenu(donnees, bulletin, genre, false)) {
                 const bool deduit =
-                    genre == ReprisePaie::MoisCumul && (ligne.code == cumulHorsReduction(donnees) ||
-                                                        ligne.code == cumulDesPrimes(donnees));
+                    genre == ReprisePaie::MoisCumul && std::ranges::count(deduits, ligne.code) != 0;
                 if (!deduit && !donnees_.contains({genre, ligne.code, cle}))
                     restes << nomDe(donnees, ligne) + " (" + FormateDate(bulletin.HA_Date) + ')';
             }
@@ -381,16 +388,25 @@ bool compteLesHeuresReduites(ContexteEvaluation& contexte, bool connues)
     });
 }
 
-bool compteLesPrimes(ContexteEvaluation& contexte, bool connues)
+bool compteSelonLesLignes(ContexteEvaluation& contexte, bool connus)
 {
-    const int cumul = cumulDesPrimes(*contexte.donnees);
-    return compteParMois(contexte, cumul, [&](const F_HAFF& bulletin) {
-        const double primes = primesDe(contexte, bulletin);
-        const double stored = cumulDuBulletin(*contexte.donnees, bulletin, cumul);
-        constexpr double cent = 0.01;
-        const bool donnees = stored != 0 && std::abs(stored - primes) >= cent;
-        return primes == 0 || donnees ? std::nullopt : std::optional(connues ? primes : 0);
-    });
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto compte = [&](int cumul, const auto& valeurDe) {
+        return compteParMois(contexte, cumul, [&](const F_HAFF& bulletin) {
+            const double valeur = valeurDe(bulletin);
+            const double stored = cumulDuBulletin(donnees, bulletin, cumul);
+            constexpr double cent = 0.01;
+            const bool estDonnee = stored != 0 && std::abs(stored - valeur) >= cent;
+            return valeur == 0 || estDonnee ? std::nullopt : std::optional(connus ? valeur : 0);
+        });
+    };
+    const int prevoyance = cumulDeLaPrevoyance(donnees);
+    return compte(cumulDesPrimes(donnees),
+                  [&](const F_HAFF& bulletin) { return primesDe(contexte, bulletin); }) &&
+           compte(prevoyance, [&](const F_HAFF& bulletin) {
+               return cumulDesLignes(donnees, lignesDuBulletin(donnees, bulletin), prevoyance)
+                   .value_or(0);
+           });
 }
 
 bool dateLesTotaux(ContexteEvaluation& contexte, QStringList& remarques)

@@ -64,9 +64,9 @@ const TableDescription& ficheDeReprise(int genre);
 // Around them: the hours of these months that the general reduction counts, which follow from the
 // rest of them. Before they are written, none is `connues`. False when a write failed.
 [[nodiscard]] bool compteLesHeuresReduites(ContexteEvaluation& contexte, bool connues);
-// Around them too: the commissions and the like of these months, as their lines have them. What a
-// workbook gave for this cumul itself stands.
-[[nodiscard]] bool compteLesPrimes(ContexteEvaluation& contexte, bool connues);
+// Around them too: the commissions and the like of these months, and the employer's share of the
+// health cover, as their lines have them. What a workbook gave for such a cumul itself stands.
+[[nodiscard]] bool compteSelonLesLignes(ContexteEvaluation& contexte, bool connus);
 // After his closed months too: the first day that each of them pays. One that is the total of
 // several may come without it, and would make them one month; those that come apart later take
 // their days from it. `remarques` says what was found. False when a write failed.

@@ -39,13 +39,13 @@ bool PaieReprise::write(ContexteEvaluation& contexte, const std::vector<TravailD
             mois.push_back(*each.mois);
     }
     Passe& passe = passes_[lu_.matricule];
-    if (!compteLesHeuresReduites(contexte, false) || !compteLesPrimes(contexte, false) ||
+    if (!compteLesHeuresReduites(contexte, false) || !compteSelonLesLignes(contexte, false) ||
         !passe.mois.remplace(contexte, mois))
         return false;
     faitLesTravaux();
     QStringList totauxDates;
     if (!dateLesTotaux(contexte, totauxDates) || !soldeLeBrutDesConges(contexte) ||
-        !compteLesHeuresReduites(contexte, true) || !compteLesPrimes(contexte, true))
+        !compteLesHeuresReduites(contexte, true) || !compteSelonLesLignes(contexte, true))
         return false;
     passe.ligne = lu_.journal.ligne;
     passe.salarie = contexte.salarie->SA_No_Salarie;
