@@ -13,8 +13,10 @@
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_declared.h"
+#include "features/ducs/rules/ducs_form.h"
 #include "features/ducs/rules/ducs_lines.h"
 #include "features/ducs/rules/ducs_next_period.h"
+#include "features/ducs/rules/ducs_output.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
@@ -284,6 +286,44 @@ TEST_F(Declarations, WithoutAffiliationNumberAreNamedOnce)
     options.neant = true;
     options.periode = month(2);
     EXPECT_THAT(namedWith(""), testing::IsEmpty()) << "the next month";
+}
+
+TEST_F(Declarations, ArePrintedAgainWithTheNumberThatTheyLacked)
+{
+    const auto attachments = openFile<F_ETC>();
+    const auto typed = [&](const char* number) {
+        PrepareCleAdresseOrganismeNumero(*attachments, Nantes, 2);
+        ASSERT_TRUE(found(SCHERCHER(attachments, 2)));
+        attachments->EC_No_Affiliation = number;
+        ASSERT_TRUE(written(SMODIFIER(attachments)));
+    };
+    const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    const SelectionDUCS forms{
+        .plage = PlageDUCS::entiere(), .periode = month(1), .sortie = SelectionDUCS::Papier};
+    const auto print = [&] {
+        std::vector<F_DUCS1> printed;
+        QStringList numbers;
+        for (const DeclarationDUCS& form : declarationsRetenues(forms)) {
+            printed.push_back(form.entete());
+            numbers << form.entete().D1_NumeroInterne;
+            EXPECT_THAT(ligneOptique(form).toStdString(),
+                        testing::HasSubstr(numbers.back().toStdString()));
+        }
+        EXPECT_TRUE(markImprimees(printed));
+        return numbers;
+    };
+    typed("");
+    DUCS_E_LanceCalcul(january);
+    EXPECT_EQ(print().size(), 8);
+    EXPECT_THAT(print(), testing::IsEmpty());
+    typed("A49-7");
+    EXPECT_THAT(print(), testing::ElementsAre("A49-7"));
+    EXPECT_THAT(print(), testing::IsEmpty());
+    DUCS_E_LanceCalcul(january);
+    EXPECT_THAT(print(), testing::IsEmpty()) << "it says the same";
+    typed("A49-8");
+    DUCS_E_LanceCalcul(january);
+    EXPECT_THAT(print(), testing::ElementsAre("A49-8"));
 }
 
 TEST_F(Declarations, ThatSomebodyChangedAreNamedAndStay)
