@@ -342,6 +342,27 @@ TEST_F(PayslipEntry, AbsencesAndHoursReachThePayslip)
     EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 0);
 }
 
+TEST_F(PayslipEntry, AShortWordSelectsItsNatureOrNone)
+{
+    openPayslip();
+    user.click("Absences et heures");
+    for (const auto& [typed, nature] :
+         {std::pair("CP", "0200"), {"MAL", "0110"}, {"conge", "0200"}, {"RTT", ""}, {"AT", ""}}) {
+        SCOPED_TRACE(typed);
+        goTo({}, 1);
+        TTableurL& grid = *user.screen().find<TTableurL>();
+        const int ligne = grid.NbLignes();
+        enter(typed);
+        user.press(Qt::Key_Return);
+        const bool isChosen = user.screenNumber() == EcranBulletin::Saisie;
+        EXPECT_EQ(isChosen, *nature != 0);
+        if (isChosen)
+            EXPECT_EQ(grid.cellule({ligne, 1}).text, nature);
+        else
+            user.press(Qt::Key_Escape);
+    }
+}
+
 TEST_F(PayslipEntry, WhoWantsToCompleteAnAbsenceIsAskedOnce)
 {
     openPayslip();
