@@ -213,9 +213,11 @@ bool markImprimees(const std::vector<F_DUCS1>& entetes)
 
 bool estImprimeeAinsi(const F_DUCS1& entete)
 {
-    const F_ETC rattachement = rattachementDUCS(entete.ET_Etablissement, entete.EC_Caisse);
-    return entete.D1_Imprime_.Le != 0 &&
-           entete.D1_NumeroInterne == affiliationDUCS(entete, rattachement) &&
+    // Another number may hold for later forms only; a missing one was never right.
+    const bool lacksNumber =
+        entete.D1_NumeroInterne.isBlank() &&
+        !rattachementDUCS(entete.ET_Etablissement, entete.EC_Caisse).EC_No_Affiliation.isBlank();
+    return entete.D1_Imprime_.Le != 0 && !lacksNumber &&
            enCentimes(montantDemande(entete) - entete.D1_Imprime_.Montant) == 0;
 }
 

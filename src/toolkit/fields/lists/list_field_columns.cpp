@@ -291,7 +291,8 @@ void TList2::chooseTypedName()
     const auto [rows, whole] = model_->named(name->text, name->listWanted && rowCount() <= few);
     if (!rows.empty())
         selectRow(rows.front());
-    if (rows.size() != 1 && name->listWanted) // Return would take one that nobody asked for
+    // Return would take one that nobody asked for.
+    if (rows.size() != 1 && rowCount() > 1 && name->listWanted)
         selectNone(rows.empty() ? 0 : rows.front());
     if (whole && rows.size() == 1)
         Active();

@@ -288,6 +288,19 @@ TEST_F(Declarations, WithoutAffiliationNumberAreNamedOnce)
     EXPECT_THAT(namedWith(""), testing::IsEmpty()) << "the next month";
 }
 
+TEST_F(Declarations, OfTheOnlyEstablishmentAreNamedByTheirFund)
+{
+    const auto etablissements = openFile<F_ETA>();
+    ASSERT_TRUE(ChercheEtablissement(etablissements, Nantes));
+    ASSERT_TRUE(written(SDETRUIRE(etablissements)));
+    F_DUCS1 entete;
+    entete.EC_Caisse = 1;
+    entete.ET_Etablissement = Angers;
+    EXPECT_EQ(TablesDUCS().source(entete), "URSSAF");
+    entete.ET_Etablissement = Nantes;
+    EXPECT_EQ(TablesDUCS().source(entete), "2, URSSAF") << "it is gone";
+}
+
 TEST_F(Declarations, ArePrintedAgainWithTheNumberThatTheyLacked)
 {
     const auto attachments = openFile<F_ETC>();
@@ -322,6 +335,7 @@ TEST_F(Declarations, ArePrintedAgainWithTheNumberThatTheyLacked)
     DUCS_E_LanceCalcul(january);
     EXPECT_THAT(print(), testing::IsEmpty()) << "it says the same";
     typed("A49-8");
+    EXPECT_THAT(print(), testing::IsEmpty()) << "that of the next months";
     DUCS_E_LanceCalcul(january);
     EXPECT_THAT(print(), testing::ElementsAre("A49-8"));
 }
