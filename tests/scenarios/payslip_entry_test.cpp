@@ -283,13 +283,14 @@ TEST_F(PayslipEntry, AnEmptiedVariableIsWorkedOutAgain)
 
 TEST_F(PayslipEntry, TheListOfLeaveHasItsBalancesBeforeAndAfterTheClosing)
 {
-    openPayslip();
-    user.click("Variables du mois");
-    goTo("Jours de congés pris", 3);
-    enter("3");
-    user.press(Qt::Key_F9);
-    user.press(Qt::Key_Escape);
-
+    const auto takes = [&](const char* days) {
+        openPayslip();
+        user.click("Variables du mois");
+        goTo("Jours de congés pris", 3);
+        enter(days);
+        user.press(Qt::Key_F9);
+        user.press(Qt::Key_Escape);
+    };
     const PrintedPdf pdf;
     const auto printsLeave = [&] {
         user.command("Soldes de congés");
@@ -297,6 +298,9 @@ TEST_F(PayslipEntry, TheListOfLeaveHasItsBalancesBeforeAndAfterTheClosing)
         user.press(Qt::Key_Escape);
         return pdf.text();
     };
+    takes("18"); // the last ones come off those that she is earning
+    EXPECT_THAT(printsLeave(), Holds("AUBRY Hélène 0,00 19,50"));
+    takes("3");
     // Three days in winter give one more.
     const auto fromThePayslip = Holds("AUBRY Hélène 11,00 22,50");
     EXPECT_THAT(printsLeave(), fromThePayslip);

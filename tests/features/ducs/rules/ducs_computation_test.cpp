@@ -37,6 +37,16 @@ OptionsDUCS everything(GenreDUCS genre, Periode periode)
     return {.plage = PlageDUCS::entiere(), .genre = genre, .periode = periode};
 }
 
+// The number that Nantes has at AGIRC-ARRCO.
+void typeAffiliation(const char* number)
+{
+    const auto attachments = openFile<F_ETC>();
+    PrepareCleAdresseOrganismeNumero(*attachments, Nantes, 2);
+    ASSERT_TRUE(found(SCHERCHER(attachments, 2)));
+    attachments->EC_No_Affiliation = number;
+    ASSERT_TRUE(written(SMODIFIER(attachments)));
+}
+
 Periode month(int mois)
 {
     return periodOfMonths(mois, 2026, 1);
@@ -272,12 +282,8 @@ TEST_F(Declarations, ThatCorrectedDataNoLongerLeadsToAreRemoved)
 TEST_F(Declarations, WithoutAffiliationNumberAreNamedOnce)
 {
     OptionsDUCS options = everything(GenreDUCS::Mois, month(1));
-    const auto attachments = openFile<F_ETC>();
     const auto namedWith = [&](const char* number) {
-        PrepareCleAdresseOrganismeNumero(*attachments, Nantes, 2);
-        EXPECT_TRUE(found(SCHERCHER(attachments, 2)));
-        attachments->EC_No_Affiliation = number;
-        EXPECT_TRUE(written(SMODIFIER(attachments)));
+        typeAffiliation(number);
         return DUCS_E_LanceCalcul(options).sansAffiliation;
     };
     EXPECT_THAT(namedWith(""), testing::ElementsAre("2, AGIRC-ARRCO"));
@@ -303,13 +309,6 @@ TEST_F(Declarations, OfTheOnlyEstablishmentAreNamedByTheirFund)
 
 TEST_F(Declarations, ArePrintedAgainWithTheNumberThatTheyLacked)
 {
-    const auto attachments = openFile<F_ETC>();
-    const auto typed = [&](const char* number) {
-        PrepareCleAdresseOrganismeNumero(*attachments, Nantes, 2);
-        ASSERT_TRUE(found(SCHERCHER(attachments, 2)));
-        attachments->EC_No_Affiliation = number;
-        ASSERT_TRUE(written(SMODIFIER(attachments)));
-    };
     const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
     const SelectionDUCS forms{
         .plage = PlageDUCS::entiere(), .periode = month(1), .sortie = SelectionDUCS::Papier};
@@ -325,16 +324,16 @@ TEST_F(Declarations, ArePrintedAgainWithTheNumberThatTheyLacked)
         EXPECT_TRUE(markImprimees(printed));
         return numbers;
     };
-    typed("");
+    typeAffiliation("");
     DUCS_E_LanceCalcul(january);
     EXPECT_EQ(print().size(), 8);
     EXPECT_THAT(print(), testing::IsEmpty());
-    typed("A49-7");
+    typeAffiliation("A49-7");
     EXPECT_THAT(print(), testing::ElementsAre("A49-7"));
     EXPECT_THAT(print(), testing::IsEmpty());
     DUCS_E_LanceCalcul(january);
     EXPECT_THAT(print(), testing::IsEmpty()) << "it says the same";
-    typed("A49-8");
+    typeAffiliation("A49-8");
     EXPECT_THAT(print(), testing::IsEmpty()) << "that of the next months";
     DUCS_E_LanceCalcul(january);
     EXPECT_THAT(print(), testing::ElementsAre("A49-8"));
