@@ -228,7 +228,6 @@ TEST_F(EmployeeDocuments, TheAssistantOfADepartureGivesPapersThatAgree)
     user.click("Suivant");
     user.click("Calculer");
     user.click("Suivant"); // no indemnity of another reason or contract is asked for
-    user.click("Calculer");
     expectBox("la loi donne au moins 2 750,00");
     user.click("OK");
     // His gross is what he earned and his leave.

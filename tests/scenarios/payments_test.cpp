@@ -395,7 +395,7 @@ TEST_F(Payments, AnAdvanceIsTakenBackOnceItIsPaidByWhoMay)
         EXPECT_EQ(announced(*user.file), "1 250.00");
         return user.boxText();
     };
-    const auto asks = Says("retenir sur les bulletins du mois");
+    const auto asks = Says("retenir sur le bulletin du mois");
     {
         const QScopedValueRollback rights(currentRights());
         currentRights().set(14400, noRights);

@@ -283,13 +283,14 @@ TEST_F(PayslipEntry, AnEmptiedVariableIsWorkedOutAgain)
 
 TEST_F(PayslipEntry, TheListOfLeaveHasItsBalancesBeforeAndAfterTheClosing)
 {
-    openPayslip();
-    user.click("Variables du mois");
-    goTo("Jours de congés pris", 3);
-    enter("3");
-    user.press(Qt::Key_F9);
-    user.press(Qt::Key_Escape);
-
+    const auto takes = [&](const char* days) {
+        openPayslip();
+        user.click("Variables du mois");
+        goTo("Jours de congés pris", 3);
+        enter(days);
+        user.press(Qt::Key_F9);
+        user.press(Qt::Key_Escape);
+    };
     const PrintedPdf pdf;
     const auto printsLeave = [&] {
         user.command("Soldes de congés");
@@ -297,6 +298,9 @@ TEST_F(PayslipEntry, TheListOfLeaveHasItsBalancesBeforeAndAfterTheClosing)
         user.press(Qt::Key_Escape);
         return pdf.text();
     };
+    takes("18"); // the last ones come off those that she is earning
+    EXPECT_THAT(printsLeave(), Holds("AUBRY Hélène 0,00 19,50"));
+    takes("3");
     // Three days in winter give one more.
     const auto fromThePayslip = Holds("AUBRY Hélène 11,00 22,50");
     EXPECT_THAT(printsLeave(), fromThePayslip);
@@ -340,6 +344,27 @@ TEST_F(PayslipEntry, AbsencesAndHoursReachThePayslip)
     user.click("Supprimer la ligne");
     user.press(Qt::Key_F9);
     EXPECT_EQ(cumul(Cumul::AbsencesSaisies), 0);
+}
+
+TEST_F(PayslipEntry, AShortWordSelectsItsNatureOrNone)
+{
+    openPayslip();
+    user.click("Absences et heures");
+    for (const auto& [typed, nature] :
+         {std::pair("CP", "0200"), {"MAL", "0110"}, {"conge", "0200"}, {"RTT", ""}, {"AT", ""}}) {
+        SCOPED_TRACE(typed);
+        goTo({}, 1);
+        TTableurL& grid = *user.screen().find<TTableurL>();
+        const int ligne = grid.NbLignes();
+        enter(typed);
+        user.press(Qt::Key_Return);
+        const bool isChosen = user.screenNumber() == EcranBulletin::Saisie;
+        EXPECT_EQ(isChosen, *nature != 0);
+        if (isChosen)
+            EXPECT_EQ(grid.cellule({ligne, 1}).text, nature);
+        else
+            user.press(Qt::Key_Escape);
+    }
 }
 
 TEST_F(PayslipEntry, WhoWantsToCompleteAnAbsenceIsAskedOnce)

@@ -35,8 +35,19 @@ bool exists(const Chooser& chooser, const DemandeCode& demande)
     return searchCode(chooser, demande) && (!demande.accepte || demande.accepte());
 }
 
+bool hasLetters(const QString& typed)
+{
+    return std::ranges::any_of(typed, [](QChar c) { return c.isLetter(); });
+}
+
+// What is no code may be a name, short enough for one: the list opens on its row, not on the code
+// that comes next.
 IssueCode ListeParNature(const Chooser& chooser, const DemandeCode& demande)
 {
+    const QString typed = holdsText(demande.code) ? demande.code.text().trimmed() : QString();
+    const bool isName = !typedName() && hasLetters(typed) && !searchCode(chooser, demande);
+    const QScopedValueRollback name(typedName(),
+                                    isName ? std::optional(TypedName{typed}) : typedName());
     if (!chooser.choisit || !chooser.choisit(demande))
         return IssueCode::Refuse;
     return chooser.cherche(demande) ? IssueCode::Choisi : IssueCode::Refuse;
@@ -46,7 +57,7 @@ IssueCode ListeParNature(const Chooser& chooser, const DemandeCode& demande)
 IssueCode chooseByName(const Chooser& chooser, const DemandeCode& demande)
 {
     const QString typed = demande.code.text().trimmed();
-    if (std::ranges::none_of(typed, [](QChar c) { return c.isLetter(); }))
+    if (!hasLetters(typed))
         return IssueCode::Refuse;
     const QScopedValueRollback name(typedName(), std::optional(TypedName{typed, false}));
     return ListeParNature(chooser, demande);

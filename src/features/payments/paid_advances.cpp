@@ -38,9 +38,11 @@ bool proposeDeRetenir(std::span<const Paiement> paiements, DayNumber date, const
         return false;
     QStringList noms;
     for (const AcompteVerse& acompte : acomptes)
-        noms << matriculeEtNom(acompte.salarie);
-    if (MAIN_AfficheBoite(Boite::Question, payes, programText(u"ACORET").arg(quelquesUns(noms)),
-                          programText(u"ACOCAL")) != Reponse::Oui)
+        noms << nomEtMatricule(acompte.salarie);
+    const bool one = acomptes.size() == 1;
+    if (MAIN_AfficheBoite(Boite::Question, payes,
+                          programText(one ? u"ACORE1" : u"ACORET").arg(quelquesUns(noms)),
+                          programText(one ? u"ACOCA1" : u"ACOCAL")) != Reponse::Oui)
         return true;
     const QStringList refus = withholdAcomptes(acomptes, date);
     if (!refus.isEmpty())

@@ -71,8 +71,11 @@ QString TObjetVir::autresJours() const
         QStringList noms;
         for (const Paiement& paiement : paiements)
             noms << matriculeEtNom(paiement.salarie);
+        const bool late = std::ranges::all_of(
+            paiements, [jour](const Paiement& paiement) { return paiement.prevuLe < jour; });
         if (jour != datePaiement)
-            autres << programText(u"PAIAUJ").arg(FormateDate(jour), quelquesUns(noms));
+            autres << programText(late ? u"PAITOT" : u"PAIAUJ")
+                          .arg(FormateDate(jour), quelquesUns(noms));
     }
     return autres.join('\n');
 }

@@ -38,7 +38,8 @@ TEST(Choosers, AnUnknownCodeIsCreatedChosenOrRefused)
              .cherche = [&](const DemandeCode& asked) { return file.contains(asked.code.text()); },
              .choisit =
                  [](const DemandeCode& asked) {
-                     const bool shown = !typedName() || typedName()->text == "Atelier";
+                     const bool shown =
+                         typedName() && (typedName()->listWanted || typedName()->text == "Atelier");
                      return shown && asked.code.setText(u"A");
                  },
              .cree =

@@ -44,7 +44,7 @@ struct CarefulUser : RecordedInteraction {
     int showMessage(const BoxMessage& message) override
     {
         const bool twice = !refused && message.text().contains("en entier");
-        const bool advance = message.text().contains("retenir sur les bulletins du mois");
+        const bool advance = message.text().contains("retenir sur le");
         took |= advance && takesBackAtOnce;
         answers = {twice                                 ? Reponse::Annuler
                    : advance && !takesBackAtOnce         ? Reponse::Non

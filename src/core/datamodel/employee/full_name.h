@@ -30,6 +30,12 @@ inline QString matriculeEtNom(const F_RENSSAL& fiche)
     return matriculeEtNom(fiche.SA_Matricule, fiche.FP_Identite_.Nom);
 }
 
+// "ROUX (0012)", within a sentence, where a number before the name would count something.
+inline QString nomEtMatricule(const F_SAL& salarie)
+{
+    return salarie.SA_Nom.text() + " (" + salarie.SA_Matricule.text().trimmed() + ')';
+}
+
 // "0012  ROUX Éloïse", in titles and reports.
 inline QString identiteSalarie(const F_SAL& salarie)
 {

@@ -142,6 +142,13 @@ void drawEvents(DonneesDePaie& donnees, Periode periode, int salarie,
     }
 }
 
+// A weekday that is closed each week, as Saturday, is a working day for who has hours on it, and a
+// day off for the others.
+int codeDuJour(int etat, const JourCalendrier& jour)
+{
+    return etat == JourFerme && !jour.aSaDate ? int(CodeJour::Repos) : etat;
+}
+
 AspectDuJour aspectOf(const TAffichageJour& affichage)
 {
     AspectDuJour aspect;
@@ -220,10 +227,7 @@ std::vector<JourDessine> GHRCAL_ConstruitJours(DonneesDePaie& donnees, Periode p
     for (const DayNumber day : joursDe(periode)) {
         const JourCalendrier jour = table[day];
         const int etat = jour.etat.value_or(JourOuvre);
-        // A weekday that is closed each week, as Saturday, is a working day for who has hours on
-        // it.
-        const bool byPlanning = etat == JourFerme && !jour.aSaDate;
-        jours.push_back({.code = byPlanning ? CodeJour::Repos : etat,
+        jours.push_back({.code = codeDuJour(etat, jour),
                          .modele = jour.modele.value_or(0),
                          .travail = etat == JourOuvre});
     }
@@ -249,6 +253,10 @@ std::vector<JourDessine> GHRCAL_ConstruitJours(ContexteEvaluation& contexte, Per
     }
     if (filtre.type != 0)
         drawEvents(*contexte.donnees, periode, salarie, filtre, jours);
+    for (const DayNumber day : joursDe(periode)) { // an event may not be possible on a closed day
+        JourDessine& jour = jours[daysBetween(periode.debut, day)];
+        jour.code = codeDuJour(jour.code, table[day]);
+    }
 
     const std::vector<TPresenceSociete> presences = presencesDe(*contexte.fiche, periode);
     for (const DayNumber day : joursDe(periode)) {

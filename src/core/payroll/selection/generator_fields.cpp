@@ -399,7 +399,7 @@ std::optional<ValeurGA> GeneratorFields::balance(const ChampGA& champ)
         return ValeurGA{reposDu(fiche, cumuls)};
     if (fiche.FP_CodeCaisseDeCongesPayes != 0) // which counts his days
         return ValeurGA{.inconnue = true};
-    const SoldeConges solde = soldeDesConges(fiche, cumuls);
+    const SoldeConges solde = sansAvance(soldeDesConges(fiche, cumuls));
     return ValeurGA{
         ArrondiDecimales(2, champ.numero == congesRestants ? solde.restants : solde.enCours)};
 }

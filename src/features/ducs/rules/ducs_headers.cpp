@@ -80,6 +80,25 @@ void setLigneOptique(F_DUCS1& entete, const F_KES& caisse)
     entete.D1_ZoneLibreOptique = opticalLine(entete, caisse, *etablissements);
 }
 
+QString affiliationDUCS(const F_DUCS1& entete, const F_ETC& rattachement)
+{
+    const bool typed = (entete.ZR_D1_FlagInfosGenerales & affiliationSaisie) != 0 &&
+                       !entete.D1_NumeroInterne.isBlank();
+    return typed || rattachement.EC_No_Affiliation.isBlank()
+               ? entete.D1_NumeroInterne.text()
+               : rattachement.EC_No_Affiliation.text();
+}
+
+void actualiseAffiliation(F_DUCS1& entete, const F_KES& caisse)
+{
+    const QString numero =
+        affiliationDUCS(entete, rattachementDUCS(entete.ET_Etablissement, entete.EC_Caisse));
+    if (entete.D1_NumeroInterne == numero)
+        return;
+    entete.D1_NumeroInterne = numero;
+    setLigneOptique(entete, caisse);
+}
+
 void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KES& caisse)
 {
     entete.D1_EtablissementDeclarant = rattachement.EC_CodeEtabDeposant;

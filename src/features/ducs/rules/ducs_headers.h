@@ -44,6 +44,12 @@ void setLigneOptique(F_DUCS1& entete, const F_KES& caisse);
 QString ligneOptiqueComplete(const F_DUCS1& entete, const QString& numero,
                              const F_ETA& etablissement);
 
+// The number that the fund knows the employer by: the one that somebody typed in the declaration,
+// or else that of the attachment as it now is.
+QString affiliationDUCS(const F_DUCS1& entete, const F_ETC& rattachement);
+// Puts it in the header, and in what the fund's machines read.
+void actualiseAffiliation(F_DUCS1& entete, const F_KES& caisse);
+
 // Everything but the key, the kind, the head counts and the amounts. `caisse` is the fund that
 // receives the declaration.
 void DUCS_E_RemplitEntete(F_DUCS1& entete, const F_ETC& rattachement, const F_KES& caisse);

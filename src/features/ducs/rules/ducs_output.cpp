@@ -8,6 +8,7 @@
 #include "core/payroll/employees/new_employee.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
+#include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_next_period.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
@@ -180,8 +181,11 @@ std::vector<DeclarationDUCS> declarationsRetenues(const SelectionDUCS& selection
         std::erase_if(declarations, [](const DeclarationDUCS& declaration) {
             return std::ranges::all_of(declaration.parties, estImprimeeAinsi, &PartieDUCS::entete);
         });
-    for (DeclarationDUCS& declaration : declarations)
+    for (DeclarationDUCS& declaration : declarations) {
+        for (PartieDUCS& partie : declaration.parties)
+            actualiseAffiliation(partie.entete, declaration.caisse);
         complete(declaration);
+    }
     return declarations;
 }
 

@@ -43,7 +43,7 @@ bool markAll(const std::vector<F_DUCS1>& entetes, const Mark& mark)
         prepareKey(*file, entete);
         if (!found(SCHERCHER(file, 1)))
             continue;
-        mark(*file);
+        mark(*file, entete);
         if (!written(SMODIFIER(file)))
             return false;
     }
@@ -194,7 +194,7 @@ bool writeCorpsDUCS(const F_DUCS1& entete, const std::vector<F_DUCS2>& lignes,
 
 bool markTransmises(const std::vector<F_DUCS1>& entetes)
 {
-    return markAll(entetes, [](F_DUCS1& entete) {
+    return markAll(entetes, [](F_DUCS1& entete, const F_DUCS1&) {
         entete.ZR_D1_FlagInfosGenerales &= Byte(~calculeeEtIntacte);
         entete.ZR_D1_FlagInfosGenerales |= transmise;
     });
@@ -202,16 +202,22 @@ bool markTransmises(const std::vector<F_DUCS1>& entetes)
 
 bool markImprimees(const std::vector<F_DUCS1>& entetes)
 {
-    return markAll(entetes, [](F_DUCS1& entete) {
+    return markAll(entetes, [](F_DUCS1& entete, const F_DUCS1& formulaire) {
         if (isPaper(entete.D1_TypeDUCS))
             entete.ZR_D1_FlagInfosGenerales |= imprimee;
+        entete.D1_NumeroInterne = formulaire.D1_NumeroInterne;
+        entete.D1_ZoneLibreOptique = formulaire.D1_ZoneLibreOptique;
         entete.D1_Imprime_ = {DonneDateDuJour(), montantDemande(entete)};
     });
 }
 
 bool estImprimeeAinsi(const F_DUCS1& entete)
 {
-    return entete.D1_Imprime_.Le != 0 &&
+    // Another number may hold for later forms only; a missing one was never right.
+    const bool lacksNumber =
+        entete.D1_NumeroInterne.isBlank() &&
+        !rattachementDUCS(entete.ET_Etablissement, entete.EC_Caisse).EC_No_Affiliation.isBlank();
+    return entete.D1_Imprime_.Le != 0 && !lacksNumber &&
            enCentimes(montantDemande(entete) - entete.D1_Imprime_.Montant) == 0;
 }
 

@@ -112,7 +112,8 @@ F_DUCS1 RegistreDUCS::put(DeclarationEntiere declaration)
         entete.ZR_D1_FlagInfosGenerales |= transmise;
     if (former) {
         entete.ZR_D1_FlagInfosGenerales |= former->ZR_D1_FlagInfosGenerales & imprimee;
-        entete.D1_Imprime_ = former->D1_Imprime_;
+        if (entete.D1_NumeroInterne == former->D1_NumeroInterne) // or its form is out of date
+            entete.D1_Imprime_ = former->D1_Imprime_;
     }
     F_DUCS1& own = at(entete);
     own = entete;

@@ -135,8 +135,9 @@ QString TablesDUCS::groupe(const F_DUCS2& ligne) const
 QString TablesDUCS::source(const F_DUCS1& entete) const
 {
     const F_KES* fund = caisse(entete.EC_Caisse);
-    return entete.ET_Etablissement.text().trimmed() + ", " +
-           (fund ? fund->KE_Intitule1.text() : QString());
+    const QString name = fund ? fund->KE_Intitule1.text() : QString();
+    const bool isAlone = etablissements.size() == 1 && etablissement(entete.ET_Etablissement);
+    return isAlone ? name : entete.ET_Etablissement.text().trimmed() + ", " + name;
 }
 
 QString TablesDUCS::declaration(const F_DUCS1& entete) const

@@ -18,6 +18,7 @@
 #include "core/runtime/exceptions.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
+#include "features/ducs/rules/ducs_headers.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
@@ -106,21 +107,13 @@ QString contentOf(const F_TAB* code, const QString& organisme)
     return content.join(' ');
 }
 
-// What the user corrected in the declaration goes before what the fund's attachment says.
-QString affiliationOf(const F_DUCS1& entete, const F_ETC& rattachement)
-{
-    const bool typed = (entete.ZR_D1_FlagInfosGenerales & affiliationSaisie) != 0 &&
-                       !entete.D1_NumeroInterne.isBlank();
-    return typed ? entete.D1_NumeroInterne.text() : rattachement.EC_No_Affiliation.text();
-}
-
 // That of the establishment that deposits.
 QString affiliationOf(const DeclarationDUCS& declaration)
 {
     const auto& parties = declaration.parties;
     for (const PartieDUCS& partie : parties) {
         if (parties.size() == 1 || partie.etablissement.ET_Code == declaration.declarant.ET_Code)
-            return affiliationOf(partie.entete, declaration.rattachement);
+            return affiliationDUCS(partie.entete, declaration.rattachement);
     }
     return declaration.rattachement.EC_No_Affiliation;
 }
@@ -297,7 +290,7 @@ private:
               entete.D1_DeclarationNeant ? QString() : day(entete.D1_.DatedeVersement),
               TObjetDUCS::EstASSEDIC(organisme) ? rattachement.EC_EDI_.NoAffilRegroup.text()
                                                 : QString(),
-              entete.D1_GroupeInterne.isBlank() ? affiliationOf(entete, rattachement)
+              entete.D1_GroupeInterne.isBlank() ? affiliationDUCS(entete, rattachement)
                                                 : entete.D1_GroupeInterne.text().trimmed(),
               regularisationOf(organisme, entete.D1_RegulDiverses),
               adresse.Rue1,
@@ -331,8 +324,8 @@ private:
         }
         if (effectifs.empty())
             addHeadCounts(partie.etablissement,
-                          affiliationOf(entete, rattachementDUCS(partie.etablissement.ET_Code,
-                                                                 entete.EC_Caisse)),
+                          affiliationDUCS(entete, rattachementDUCS(partie.etablissement.ET_Code,
+                                                                   entete.EC_Caisse)),
                           entete.D1_Effectifs_.Hommes, entete.D1_Effectifs_.Femmes,
                           entete.D1_EffAss_, entete.D1_EffCT_);
     }

@@ -165,7 +165,7 @@ Answer GrilleAbsences::validateNature(FieldCall& call)
     const QString code = typed.rightJustified(ligne_.NE_CodeNature.capacity, '0');
     std::optional<F_GHR> nature = table_.nature(code);
     if (!nature || call.zoom())
-        nature = chooseNature(table_, code);
+        nature = chooseNature(table_, nature ? code : typed);
     if (!nature)
         return Answer::No;
     if (refuseLArret(table_, row))

@@ -109,6 +109,8 @@ int TList2::currentRow() const
 {
     const QModelIndex cursor = view_->currentIndex();
     const QItemSelection selection = view_->selectionModel()->selection();
+    if (selection.isEmpty() && noneAsked_)
+        return -1;
     return selection.isEmpty() || selection.contains(cursor) ? cursor.row()
                                                              : selection.first().top();
 }
@@ -144,6 +146,19 @@ bool TList2::selectRow(int row)
     return true;
 }
 
+void TList2::selectNone(int near)
+{
+    walking([=, this](DescripteurListe& liste) {
+        view_->selectionModel()->clear();
+        noneAsked_ = true;
+        const QModelIndex cursor = model_->index(near, 0);
+        view_->selectionModel()->setCurrentIndex(cursor, QItemSelectionModel::NoUpdate);
+        view_->scrollTo(cursor);
+        if (liste.fichier)
+            std::ranges::fill(liste.fichier.buffer(), 0);
+    });
+}
+
 bool TList2::selectPosition(RowPosition position)
 {
     return selectRow(model_->rowOf(position));
@@ -158,6 +173,7 @@ RowPosition TList2::neighbour(RowPosition position, int offset) const
 
 void TList2::selectionChanged()
 {
+    noneAsked_ = noneAsked_ && !view_->selectionModel()->hasSelection();
     walking([this](DescripteurListe& liste) { announce(liste); });
 }
 
@@ -276,7 +292,7 @@ void TList2::AvantCommande()
 
 void TList2::Active()
 {
-    if (rowCount() == 0)
+    if (currentRow() < 0)
         return;
     RechargeCourante();
     if (ecran().EnConsultation() || activation_.number == 0 ||

@@ -43,12 +43,13 @@ public:
     // --- Rows. They are numbered from 0, as the user sees them.
 
     int rowCount() const;
-    int currentRow() const; // -1 when the list is empty
+    int currentRow() const; // -1 when the list is empty, or no row of it was asked for
     QString text(int row, int column);
     int selectedCount() const;
     std::vector<RowPosition> selectedPositions() const;
     // Selects the row as the user would. False when there is none.
     bool selectRow(int row);
+    void selectNone(int near); // until the user does, from that row
     bool selectPosition(RowPosition position);
     // The row shown `offset` places from this one; 0 when there is none.
     RowPosition neighbour(RowPosition position, int offset) const;
@@ -166,6 +167,7 @@ private:
     QLabel* count_ = nullptr;
     QString settingsName_;
     QStringList parametrages_;
+    bool noneAsked_ = false;         // after selectNone()
     QString unknown_;                // what was just typed, when no row begins so
     std::deque<ListColumn> propres_; // the screen's, when the user may add those of a record
     Command activation_;

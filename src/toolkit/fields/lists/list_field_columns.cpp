@@ -291,6 +291,9 @@ void TList2::chooseTypedName()
     const auto [rows, whole] = model_->named(name->text, name->listWanted && rowCount() <= few);
     if (!rows.empty())
         selectRow(rows.front());
+    // Return would take one that nobody asked for.
+    if (rows.size() != 1 && rowCount() > 1 && name->listWanted)
+        selectNone(rows.empty() ? 0 : rows.front());
     if (whole && rows.size() == 1)
         Active();
     if (!name->listWanted || rowCount() == 0)

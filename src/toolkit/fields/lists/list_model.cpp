@@ -39,6 +39,14 @@ QString lettersOf(const QString& text)
     return wordsOf(text).join(QString());
 }
 
+QString initialsOf(const QString& text)
+{
+    QString initials;
+    for (const QString& word : wordsOf(text))
+        initials += word.front();
+    return initials;
+}
+
 // "lebihan" begins "LE BIHAN". The text is folded, and the letters are those of lettersOf().
 bool begins(QStringView text, QStringView letters)
 {
@@ -179,30 +187,40 @@ ListModel::Named ListModel::named(const QString& name, bool aWordDoes) const
     };
     // "Congés payés" is also "Congés payés (jours ouvrables)", which has it twice with its short
     // title.
+    static const QRegularExpression unit("\\(.*\\)$");
     const auto cellsNamed = [&](const QStringList& cells) {
-        static const QRegularExpression unit("\\(.*\\)$");
         return std::ranges::count_if(cells, [&](QString text) {
             return lettersOf(text) == letters || lettersOf(text.remove(unit)) == letters;
         });
     };
-    const auto isPart = [&](const QString& text) {
-        return wordsOf(text).join(u' ').contains(words.join(u' ')) ||
-               beginsAWord(foldText(text), letters);
+    const auto cellsShortened = [&](const QStringList& cells) { // "CP"
+        return std::ranges::count_if(cells, [&](QString text) {
+            return letters.size() > 1 && initialsOf(text.remove(unit)) == letters;
+        });
     };
+    // Those that have it in the most cells.
+    const auto best = [&](const auto& cellsThat) {
+        std::map<std::ptrdiff_t, std::vector<int>> byCells;
+        for (int shown = 0; shown < rowCount(); ++shown)
+            byCells[cellsThat(texts(shown))].push_back(shown);
+        byCells.erase(0);
+        return byCells.empty() ? std::vector<int>() : byCells.rbegin()->second;
+    };
+    const auto isPart = [&](const QString& text) { return beginsAWord(foldText(text), letters); };
     if (words.isEmpty())
         return {};
-    std::map<std::ptrdiff_t, std::vector<int>> byCells;
-    for (int shown = 0; shown < rowCount(); ++shown)
-        byCells[cellsNamed(texts(shown))].push_back(shown);
-    if (!byCells.empty() && byCells.rbegin()->first > 0)
-        return {byCells.rbegin()->second, true};
+    if (auto rows = best(cellsNamed); !rows.empty())
+        return {rows, true};
     if (auto rows = find([&](auto cells) {
             const QStringList all = wordsOf(cells.join(u' '));
             return std::ranges::all_of(words, [&](auto& word) { return all.contains(word); });
         });
         (words.size() > 1 || aWordDoes) && !rows.empty())
         return {rows, true};
-    return {find([&](auto cells) { return std::ranges::any_of(cells, isPart); }), false};
+    if (auto rows = best(cellsShortened); !rows.empty())
+        return {rows, false};
+    return {best([&](const QStringList& cells) { return std::ranges::count_if(cells, isPart); }),
+            false};
 }
 
 void ListModel::setSort(int column, Qt::SortOrder order)

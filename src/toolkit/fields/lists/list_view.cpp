@@ -552,6 +552,8 @@ QModelIndex ListView::moveCursor(CursorAction action, Qt::KeyboardModifiers modi
 {
     if (action == MoveHome || action == MoveEnd)
         return model_.index(action == MoveHome ? 0 : model_.rowCount() - 1, 0);
+    if (action == MoveDown && modifiers == Qt::NoModifier && !selectionModel()->hasSelection())
+        return currentIndex(); // the first one that it may select
     return QTableView::moveCursor(action, modifiers);
 }
 

@@ -618,6 +618,7 @@ TEST_F(Weeks, TheCalendarOfSomebodyShowsHisOwnDaysOff)
             const JourDessine& dessine = jours[4 + jour];
             EXPECT_EQ(dessine.travail, personne.heures[jour] > 0) << jour;
             EXPECT_EQ(dessine.code == JourOuvre, dessine.travail) << jour;
+            EXPECT_NE(dessine.code, JourFerme) << "no day was closed";
         }
     }
 }

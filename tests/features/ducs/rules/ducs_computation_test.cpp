@@ -13,8 +13,10 @@
 #include "core/runtime/dates.h"
 #include "features/ducs/rules/ducs_computation.h"
 #include "features/ducs/rules/ducs_declared.h"
+#include "features/ducs/rules/ducs_form.h"
 #include "features/ducs/rules/ducs_lines.h"
 #include "features/ducs/rules/ducs_next_period.h"
+#include "features/ducs/rules/ducs_output.h"
 #include "features/ducs/rules/ducs_payments.h"
 #include "features/ducs/rules/ducs_records.h"
 #include "features/ducs/rules/ducs_tables.h"
@@ -33,6 +35,16 @@ const QString Nantes = "   2";
 OptionsDUCS everything(GenreDUCS genre, Periode periode)
 {
     return {.plage = PlageDUCS::entiere(), .genre = genre, .periode = periode};
+}
+
+// The number that Nantes has at AGIRC-ARRCO.
+void typeAffiliation(const char* number)
+{
+    const auto attachments = openFile<F_ETC>();
+    PrepareCleAdresseOrganismeNumero(*attachments, Nantes, 2);
+    ASSERT_TRUE(found(SCHERCHER(attachments, 2)));
+    attachments->EC_No_Affiliation = number;
+    ASSERT_TRUE(written(SMODIFIER(attachments)));
 }
 
 Periode month(int mois)
@@ -270,12 +282,8 @@ TEST_F(Declarations, ThatCorrectedDataNoLongerLeadsToAreRemoved)
 TEST_F(Declarations, WithoutAffiliationNumberAreNamedOnce)
 {
     OptionsDUCS options = everything(GenreDUCS::Mois, month(1));
-    const auto attachments = openFile<F_ETC>();
     const auto namedWith = [&](const char* number) {
-        PrepareCleAdresseOrganismeNumero(*attachments, Nantes, 2);
-        EXPECT_TRUE(found(SCHERCHER(attachments, 2)));
-        attachments->EC_No_Affiliation = number;
-        EXPECT_TRUE(written(SMODIFIER(attachments)));
+        typeAffiliation(number);
         return DUCS_E_LanceCalcul(options).sansAffiliation;
     };
     EXPECT_THAT(namedWith(""), testing::ElementsAre("2, AGIRC-ARRCO"));
@@ -284,6 +292,51 @@ TEST_F(Declarations, WithoutAffiliationNumberAreNamedOnce)
     options.neant = true;
     options.periode = month(2);
     EXPECT_THAT(namedWith(""), testing::IsEmpty()) << "the next month";
+}
+
+TEST_F(Declarations, OfTheOnlyEstablishmentAreNamedByTheirFund)
+{
+    const auto etablissements = openFile<F_ETA>();
+    ASSERT_TRUE(ChercheEtablissement(etablissements, Nantes));
+    ASSERT_TRUE(written(SDETRUIRE(etablissements)));
+    F_DUCS1 entete;
+    entete.EC_Caisse = 1;
+    entete.ET_Etablissement = Angers;
+    EXPECT_EQ(TablesDUCS().source(entete), "URSSAF");
+    entete.ET_Etablissement = Nantes;
+    EXPECT_EQ(TablesDUCS().source(entete), "2, URSSAF") << "it is gone";
+}
+
+TEST_F(Declarations, ArePrintedAgainWithTheNumberThatTheyLacked)
+{
+    const OptionsDUCS january = everything(GenreDUCS::Mois, month(1));
+    const SelectionDUCS forms{
+        .plage = PlageDUCS::entiere(), .periode = month(1), .sortie = SelectionDUCS::Papier};
+    const auto print = [&] {
+        std::vector<F_DUCS1> printed;
+        QStringList numbers;
+        for (const DeclarationDUCS& form : declarationsRetenues(forms)) {
+            printed.push_back(form.entete());
+            numbers << form.entete().D1_NumeroInterne;
+            EXPECT_THAT(ligneOptique(form).toStdString(),
+                        testing::HasSubstr(numbers.back().toStdString()));
+        }
+        EXPECT_TRUE(markImprimees(printed));
+        return numbers;
+    };
+    typeAffiliation("");
+    DUCS_E_LanceCalcul(january);
+    EXPECT_EQ(print().size(), 8);
+    EXPECT_THAT(print(), testing::IsEmpty());
+    typeAffiliation("A49-7");
+    EXPECT_THAT(print(), testing::ElementsAre("A49-7"));
+    EXPECT_THAT(print(), testing::IsEmpty());
+    DUCS_E_LanceCalcul(january);
+    EXPECT_THAT(print(), testing::IsEmpty()) << "it says the same";
+    typeAffiliation("A49-8");
+    EXPECT_THAT(print(), testing::IsEmpty()) << "that of the next months";
+    DUCS_E_LanceCalcul(january);
+    EXPECT_THAT(print(), testing::ElementsAre("A49-8"));
 }
 
 TEST_F(Declarations, ThatSomebodyChangedAreNamedAndStay)

@@ -374,7 +374,9 @@ bool AssistantDepart::writeDeparture()
 
 bool AssistantDepart::calculate(int question)
 {
-    return MAIN_AfficheMessage(boiteCalcul, question) == Reponse::Oui &&
+    // Whoever typed no indemnity is still told what the law gives.
+    const bool unasked = question == CalculerLesIndemnites && !questionnaire_.isModified();
+    return (unasked || MAIN_AfficheMessage(boiteCalcul, question) == Reponse::Oui) &&
            (question != CalculerLeMois || addCongesManquants()) && questionnaire_.save() &&
            questionnaire_.bulletin.compute(question == CalculerLeMois) && load();
 }

@@ -176,9 +176,9 @@ private:
         gross_.insert(ofYear(Cumul::Brut));
         hours_ += ofYear(Cumul::HeuresTravaillees);
         // In January those of the last closing are those at the end of the past year.
-        const SoldeConges conges =
+        const SoldeConges conges = sansAvance(
             pastYear_ ? SoldeConges{fiche.FP_Conges_.AcquisEnCours, fiche.FP_Conges_.ResteAPrendre}
-                      : soldeDesConges(fiche, Get_PCumulSalarie(files_));
+                      : soldeDesConges(fiche, Get_PCumulSalarie(files_)));
         leaveLeft_ += conges.restants;
         leaveEarned_ += conges.enCours;
     }
