@@ -83,6 +83,13 @@ Life drawSchoolYear(std::uint64_t seed)
             life.absences.push_back(absence);
     }
     std::ranges::sort(life.absences, {}, [](const Absence& absence) { return absence.days.first; });
+    // What an illness of his last month adds to his leave then has the price of a whole month:
+    // cents.
+    const bool wasIll = std::ranges::any_of(life.absences, [=](const Absence& absence) {
+        return absence.kind == Away::Illness && monthOf(absence.days.last) == monthOf(last);
+    });
+    if (contract.left && !wasIll && monthOf(last) < 12 && dice.percent(50))
+        contract.leavingTold = std::min(12, monthOf(last) + dice.between(1, 2));
     return life;
 }
 

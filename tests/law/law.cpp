@@ -232,12 +232,16 @@ struct Brought {
     double equivalent = 0;
 };
 
-// Who works on no day has no salary, but for public holidays: leave replaces all the rest.
+// Who works on no day has no salary, but for public holidays: leave replaces all the rest. One that
+// is the same all year also pays the weeks without hours.
 double leaveWithoutWork(const Life& life, const Contract& contract, Month month)
 {
     double onLeave = 0, holidays = 0;
     for (Day day = firstDay(month); day < firstDay(month + 1); day += days(1)) {
         const double hours = isEmployedOn(contract, day) ? hoursOn(contract, day) : 0;
+        const bool isWeekday = std::chrono::weekday(day).iso_encoding() < 6;
+        if (isWeekday && isEmployedOn(contract, day) && isFree(contract, day))
+            return 0;
         const auto absence = std::ranges::find_if(life.absences, [=](const Absence& each) {
             return !each.halfDay && each.days.first <= day && day <= each.days.last;
         });

@@ -211,6 +211,18 @@ constexpr const char* kept[] = {
     "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "
     "leave 2026-02-09 2026-02-13, unpaid 2026-07-02 2026-07-02, ill 2026-04-01 2026-04-30, "
     "ill 2026-11-09 2026-11-13, unpaid 2026-08-31 2026-08-31 told 9",
+    // It learns late that he had left before the summer, after some days of absence.
+    "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, "
+    "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "
+    "unpaid 2026-06-04 2026-06-05, unpaid 2026-06-22 2026-06-23, left 2026-06-12 resignation told "
+    "8",
+    // All that July has of work is leave, and so is the only day of August.
+    "permanent 2026-01-01, pays 1420 for 108.33 week 7.5 7.5 0 7.5 7.5 0 0, keeps 30 of 20000, "
+    "free 2026-02-16 2026-03-01, free 2026-04-13 2026-04-26, free 2026-07-06 2026-08-30, "
+    "leave 2026-07-01 2026-07-04, leave 2026-08-31 2026-09-01",
+    // The days off before his first day of leave are made up by those before his return.
+    "permanent 2026-01-01, pays 700 for 50 week 0 0 0 7.5 7.5 0 0, keeps 30 of 12000, "
+    "free 2026-07-20 2026-08-30, leave 2026-07-13 2026-07-18",
     // A month of few hours, in two payslips.
     "permanent 2026-01-01, pays 875 for 70 week 4 4 4 4 4 0 0, free 2026-02-09 2026-02-22, "
     "ill 2026-02-02 2026-02-06, twice 2",

@@ -109,6 +109,16 @@ double due(const SchoolDays& his)
     return hoursOf(his, {hired, last}) * his.price;
 }
 
+// At least what he would have had for the hours that it took (L3141-24).
+double leaveDue(const SchoolDays& his)
+{
+    if (!his.away || his.away->kind != Away::PaidLeave)
+        return 0;
+    SchoolDays present = his;
+    present.away = {};
+    return (hoursOf(present, his.away->days) - hoursOf(his, his.away->days)) * his.price;
+}
+
 Recit telling(const SchoolDays& his)
 {
     constexpr int start = 7 * 60;
@@ -192,6 +202,13 @@ const SchoolDays kept[] = {
                      .told = 6}},
     // A week with an hour too many, of which closed payslips had none beyond the contract.
     {.week = {2, 0, 0, 2, 2}, .hours = 21.06, .price = 14.6, .wrongMonth = 2},
+    // A week of leave that is learnt in the month of the Easter holidays.
+    {.week = {4, 4, 4, 4, 4},
+     .hours = 68.33,
+     .price = 12.6,
+     .away = Absence{.kind = Away::PaidLeave,
+                     .days = {firstDay(3) + days(15), firstDay(3) + days(20)},
+                     .told = 4}},
     // The payslip of August has no hours but those that July lacked.
     {.week = {3, 0, 0, 3}, .hours = 26, .price = 16.5, .wrongMonth = 7},
 };
@@ -214,9 +231,12 @@ TEST(DrawnSchoolDays, ArePaidWithTheHolidaysOfTheirWeeks)
             paid[line.SA_Matricule.text().trimmed()] += line.HU_ValeurCumul;
     }
     constexpr int ofLeave[] = {510, 520, 525, 527};
+    std::map<QString, double> leave;
     for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
         if (std::ranges::count(ofLeave, line.HB_Rubrique.get()) != 0)
             paid[line.SA_Matricule.text().trimmed()] -= line.HB_Montant;
+        if (line.HB_Rubrique == ofLeave[0])
+            leave[line.SA_Matricule.text().trimmed()] += line.HB_Montant;
     }
     for (std::size_t rank = 0; rank < lives.size(); ++rank) {
         const QString& him = employees[rank].matricule;
@@ -225,6 +245,7 @@ TEST(DrawnSchoolDays, ArePaidWithTheHolidaysOfTheirWeeks)
         const double rounding = lives[rank].lateMonth != 0 ? lives[rank].price / 50 : 0.05;
         EXPECT_NEAR(paid[him], due(lives[rank]), rounding) << textOf(lives[rank]) << '\n'
                                                            << remarks;
+        EXPECT_GE(leave[him], leaveDue(lives[rank]) - rounding) << textOf(lives[rank]);
         EXPECT_EQ(remarks.find("doivent comprendre celles des jours fériés"), std::string::npos)
             << textOf(lives[rank]);
     }

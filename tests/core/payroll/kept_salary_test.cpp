@@ -9,6 +9,7 @@
 #include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/time_tables.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
@@ -1036,6 +1037,56 @@ TEST_F(KeptSalary, IsComparedWithTheAllowancesOfTheWholeStoppage)
     for (const char* who : {"100", "101"}) {
         for (const int total : {0, 2, 4})
             EXPECT_EQ(sums[who][total], 0) << who << ", total " << total;
+    }
+}
+
+// A school that is closed for four weeks: its salaries are the same all year, and an illness takes
+// nothing of them then. The allowances of all its days are more than 90 % of the one that it
+// worked.
+TEST_F(KeptSalary, IsNotDueForWeeksWithoutHoursAlone)
+{
+    constexpr int term = 41, closed = 42;
+    const auto create = [](int number, double hours) {
+        F_PARFOR_GHR_PSEM week;
+        PARFOR_PrepareCleGHRPSEM(week, number);
+        for (const JourSemaine day : {Lundi, Mardi, Mercredi, Jeudi, Vendredi})
+            week.GS_.P_.Jours_[day].HTrav = hours;
+        const auto weeks = openFile<F_PARFOR_GHR_PSEM>();
+        *weeks = week;
+        ASSERT_TRUE(written(SCREER(weeks)) && accordePlanningDuModele(week, true));
+    };
+    create(term, 7);
+    create(closed, 0);
+    const auto isAtSchool = [](ContexteEvaluation& contexte) {
+        const PlanningAnnuel his{.type = TypeCalendrier::PlanningSalarie,
+                                 .modeleHebdomadaire = term,
+                                 .code = codeDuPlanning(term),
+                                 .salarie = contexte.salarie->SA_No_Salarie};
+        const auto calendriers = openFile<F_GHRCAL>();
+        CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, his);
+        for (SemaineCalendrier& semaine : semaines) {
+            semaine.saisie = contient({day(12), JourDepuisDate(8, 2, 2026)}, semaine.debut);
+            semaine.modele = semaine.saisie ? closed : term;
+        }
+        return GHR_EnregistreCalendrier(calendriers, his, semaines);
+    };
+    const struct {
+        const char* who;
+        Periode ill;
+        bool isDue;
+    } illnesses[] = {{"100", {day(5), day(31)}, false},
+                     {"101", {day(2), day(31)}, false},
+                     {"102", {day(2), JourDepuisDate(31, 3, 2026)}, true}};
+    for (const auto& [who, ill, isDue] : illnesses) {
+        joins(who, inPart);
+        edited([](SaisieSalarie& s) { s.fiche.FP_GHR_CodePAM = codeDuPlanning(term); })(who);
+        onTime(who, isAtSchool);
+        stops(who, "0110", ill);
+    }
+    pay();
+    for (const auto& [who, ill, isDue] : illnesses) {
+        for (const int total : {0, 2, 4})
+            EXPECT_EQ(sums[who][total] != 0, isDue) << who << ", total " << total;
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
+#include "core/payroll/calculation/absences_of_even_pay.h"
 #include "core/payroll/calculation/closed_stoppages.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/monthly_items_back.h"
@@ -32,6 +33,7 @@
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -165,11 +167,13 @@ void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
         paie.readEarlier(*contexte.salarie, mois);
     const bool areTyped = isByTheHour && std::ranges::none_of(paie.bulletins(), sontDuContrat);
     double heures = 0, salaire = 0, duMois = 0;
+    bool isEven = true;
     ContratDuJour contrat;
     for (const DayNumber jour : joursDe(jours)) {
         if (jour == DonneDebutDeMois(jour) || !contient(contrat.jours, jour)) {
             contrat = contratConvenu(contexte, jour);
-            duMois = heuresDuSalaire(contexte, jour);
+            isEven = areTyped || !aUneAnneeDecoupee(contexte, jour);
+            duMois = isEven ? heuresDuSalaire(contexte, jour) : contrat.heures;
         }
         const auto known = absences.find(jour);
         const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
@@ -178,7 +182,10 @@ void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
             (heuresDuPrix(prevues.selonLePlanning(jour, HeuresPrevues::CommeLesAutresJours)) -
              absence.heures) *
             (areTyped ? 1 - absence.conge : 1);
-        const double part = duMois == 0 ? 0 : std::max(0.0, siennes) / duMois;
+        const double duPlanning = duMois == 0 ? 0 : std::max(0.0, siennes) / duMois;
+        const double part = isEven ? duPlanning
+                                   : partDesJoursDeSemaine({jour, jour}) -
+                                         absence.heures / heuresDUnMoisEntier(contexte, jour);
         const double payees = areTyped ? std::max(0.0, siennes) : part * contrat.heures;
         heures += payees;
         salaire += isByTheHour ? payees * contrat.tauxHoraire : part * contrat.salaire;
@@ -285,6 +292,8 @@ std::vector<Periode> sansSesAbsences(ContexteEvaluation& contexte,
             if (heures > 0)
                 isAway =
                     known != absences.end() && known->second.heures > heures - NegligibleAbsence;
+            else if (isAway)
+                isAway = !aUneSemaineLibre(contexte, {jour, jour});
             if (isAway)
                 continue;
             if (restants.empty() || addDays(restants.back().fin, 1) != jour)
@@ -303,6 +312,26 @@ std::vector<Periode> sansSesJoursLibres(ContexteEvaluation& contexte,
     return payes;
 }
 
+namespace {
+
+// Of a salary that is the same all year, absences cost more in a month that he leaves or begins.
+void addAbsences(PayeEnTrop& paye, ContexteEvaluation& contexte, const std::vector<Periode>& jours)
+{
+    if (jours.empty() || contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+        return;
+    for (DayNumber debut = DonneDebutDeMois(jours.front().debut); debut <= jours.back().fin;
+         debut = AjouteMois(debut, 1)) {
+        const Periode mois{debut, DonneFinDeMois(debut)};
+        const auto absences = absencesGardees(contexte, mois);
+        const double part = partRepriseDesAbsences(contexte, jours, mois, absences);
+        const ContratDuJour contrat = contratConvenu(contexte, mois.fin);
+        paye.heures += part * contrat.heures;
+        paye.salaire += part * contrat.salaire;
+    }
+}
+
+} // namespace
+
 PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& jours)
 {
     PayeEnTrop paye{.sesHeures = nAPayeQueSesHeures(contexte, jours)};
@@ -314,6 +343,7 @@ PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& 
         addNombres(paye, contexte, each);
     }
     addHeuresMajorees(paye, contexte, jours);
+    addAbsences(paye, contexte, jours);
     paye.salaire = ArrondiDecimales(contexte.decimales.montant, paye.salaire);
     paye.heures = ArrondiDecimales(2, paye.heures);
     if (!comptesParLaCaisse(contexte))
@@ -433,10 +463,7 @@ bool payeSesJours(ContexteEvaluation& contexte, const BulletinPaye& paye, const 
 {
     constexpr double rounding = 0.01, anHour = 1;
     const Periode jours = joursDe(paye);
-    const double duMois = heuresDuSalaire(contexte, jours.debut);
-    const double prevues =
-        HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
-    const double part = duMois == 0 ? 1 : std::min(1.0, prevues / duMois);
+    const double part = partDuSalaire(contexte, jours);
     const LignePayee* ligne = paye.ligne(salaire.RU_Rubrique);
     return !isRepris(paye.affectation) && ligne &&
            ligne->colonne(int(Element::MontantSalarial)) >=

@@ -19,6 +19,7 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -154,11 +155,12 @@ double resteDesAutresBulletins(ContexteEvaluation& contexte,
     return reste;
 }
 
-// Two weeks at 90 % are always more than their allowances.
-bool isShort(const JoursMaintenus& jours)
+// Two weeks at 90 % are always more than their allowances, unless one of them has no hours.
+bool mayBeNotDue(ContexteEvaluation& contexte, const JoursMaintenus& jours)
 {
     constexpr int twoWeeks = 2 * aWeek;
-    return !jours.enPartie && daysBetween(jours.tous.debut, jours.tous.fin) + 1 < twoWeeks;
+    return !jours.enPartie && (daysBetween(jours.tous.debut, jours.tous.fin) + 1 < twoWeeks ||
+                               aUneSemaineLibre(contexte, jours.tous));
 }
 
 // What these days come to.
@@ -189,7 +191,8 @@ MaintienLegal maintienDe(ContexteEvaluation& contexte, const std::vector<JoursMa
     if (withAllowances)
         maintien.indemnites = indemnitesDe(contexte, maintenus);
     maintien.estDu =
-        !std::ranges::all_of(maintenus, isShort) ||
+        !std::ranges::all_of(maintenus,
+                             [&](const auto& each) { return mayBeNotDue(contexte, each); }) ||
         maintien.dues() + resteDesAutresBulletins(contexte, maintenus, maintien.primesParEuro) > 0;
     return maintien;
 }

@@ -77,6 +77,16 @@ double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour, ContratsDes
     return absent || contrat <= 0 ? prevues : std::max(contrat, prevues);
 }
 
+double partDuSalaire(ContexteEvaluation& contexte, Periode jours)
+{
+    if (aUneAnneeDecoupee(contexte, jours.debut))
+        return partDesJoursDeSemaine(jours);
+    const double duMois = heuresDuSalaire(contexte, jours.debut);
+    const double prevues =
+        HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
+    return duMois == 0 ? 1 : std::min(1.0, prevues / duMois);
+}
+
 PrixDUneHeure prixDesJours(ContexteEvaluation& contexte, DayNumber jour)
 {
     const ContratDuJour contrat = contratConvenu(contexte, jour);

@@ -14,6 +14,8 @@ struct F_GHRSAL;
 // contract, as if he had it all month.
 double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour,
                        ContratsDesJours contrats = contratConvenu);
+// The part of a month's salary that these days have.
+double partDuSalaire(ContexteEvaluation& contexte, Periode jours);
 // What an hour of that day is worth. The parts of a month with contracts of their own have their
 // own prices, as two payslips would.
 struct PrixDUneHeure {

@@ -29,6 +29,7 @@ namespace ravo {
 namespace {
 
 constexpr int LongestRest = 31;     // in days
+constexpr int LongestBreak = 100;   // that of a school's summer
 constexpr int FurthestCount = 3650; // in days
 
 // The rows that may concern the period, in the order in which they apply.
@@ -170,11 +171,13 @@ TableJours CALCCST_ConstruitTableJours(const File<F_GHRCAL>& calendriers, Period
 
 DayNumber prochainJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
 {
-    const DayNumber last = addDays(jour, LongestRest);
-    const HeuresPrevues prevues(contexte, {jour, last});
-    for (DayNumber each = jour; each != 0 && each <= last; each = addDays(each, 1)) {
-        if (prevues(each, HeuresPrevues::MemeFermee) > 0)
-            return each;
+    for (const int rest : {LongestRest, LongestBreak}) {
+        const DayNumber last = addDays(jour, rest);
+        const HeuresPrevues prevues(contexte, {jour, last});
+        for (DayNumber each = jour; each != 0 && each <= last; each = addDays(each, 1)) {
+            if (prevues(each, HeuresPrevues::MemeFermee) > 0)
+                return each;
+        }
     }
     // Nothing says when he works: as his company does.
     return addDays(CALCCST_AjouteJours(contexte, FonctionDate::PlusJoursOuvres, jour, 1), -1);

@@ -15,6 +15,7 @@
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 
@@ -24,6 +25,14 @@
 
 namespace ravo {
 namespace {
+
+// Those of his present stay.
+Periode joursEmployes(const ContexteEvaluation& contexte, Periode jours)
+{
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const DayNumber depart = presence.DateDepart == 0 ? DateSansFin : presence.DateDepart.get();
+    return {std::max(jours.debut, presence.DateDEmbauche.get()), std::min(jours.fin, depart)};
+}
 
 // On days of which he works none, as that is known: the hours of his leave, and those of the public
 // holidays that he is paid. Nothing when he works on one, or has another leave that is paid.
@@ -53,7 +62,10 @@ std::optional<SansTravail> joursSansTravail(ContexteEvaluation& contexte, Period
         heures.conges += siennes;
         heures.fetes += prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) - siennes;
     }
-    return heures.conges > 0 ? std::optional(heures) : std::nullopt;
+    // A salary that is the same all year also pays the weeks in which he has no hours.
+    return heures.conges > 0 && !aUneSemaineLibre(contexte, joursEmployes(contexte, jours))
+               ? std::optional(heures)
+               : std::nullopt;
 }
 
 } // namespace

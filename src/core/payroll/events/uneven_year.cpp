@@ -106,6 +106,27 @@ bool ontDesSemainesBasses(std::span<const double> ecarts)
                      [](int first, int last, bool atOnce) { return atOnce && last > first; });
 }
 
+double partDesJoursDeSemaine(Periode jours)
+{
+    const auto nombre = [](Periode siens) {
+        return std::ranges::count_if(joursDe(siens), [](DayNumber jour) {
+            const JourSemaine day = JourDeLaSemaine(jour);
+            return day != Samedi && day != Dimanche;
+        });
+    };
+    return double(nombre(jours)) /
+           nombre({DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)});
+}
+
+bool aUneSemaineLibre(ContexteEvaluation& contexte, Periode jours)
+{
+    const HeuresPrevues prevues(
+        contexte, {DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)});
+    const bool isNever =
+        chaqueJourDeSemaine(jours, [&](DayNumber jour) { return !estSansHeures(prevues, jour); });
+    return !isNever && aUneAnneeDecoupee(contexte, jours.debut);
+}
+
 bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
 {
     const int annee = DateDepuisJour(jour).annee;

@@ -16,6 +16,12 @@ struct ContexteEvaluation;
 // back within the month. A year that nobody has planned yet is as the last.
 bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour);
 
+// What these days of one month have of such a salary, which is the same in all months: their part
+// of its days from Monday to Friday.
+double partDesJoursDeSemaine(Periode jours);
+// Whether these days have one of a week without hours, from Monday to Friday, in such a year.
+bool aUneSemaineLibre(ContexteEvaluation& contexte, Periode jours);
+
 // Of successive weeks, by the hours that each has beyond his contract: some on end have fewer, and
 // most of the others make up for them. A week that nobody has planned yet has those of the
 // contract.

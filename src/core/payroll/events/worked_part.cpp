@@ -3,6 +3,7 @@
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -203,6 +204,22 @@ double heuresDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Pe
     return prevu - impayees + std::clamp(dansLeTotal, 0.0, impayees);
 }
 
+// What the weeks in which he wasn't clocked at all would have: an intermittent contract has such
+// weeks, and his leave is in the others (article L3123-33).
+double heuresDesSemainesLibres(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                               Periode jours, const HeuresParJour& pointees)
+{
+    double heures = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        const auto pointe = pointees.lower_bound(DonneLundiDeLaSemaine(jour));
+        const bool isFree =
+            pointe == pointees.end() || pointe->first > DonneDimancheDeLaSemaine(jour);
+        const bool isDue = !prevues.estFerieChome(jour) || luiPaieSesFeries(*contexte.fiche, jour);
+        heures += isFree && isDue ? prevues(jour, HeuresPrevues::CommeLesAutresJours) : 0;
+    }
+    return heures;
+}
+
 // Those of some days on which he didn't come, by his clock: a day of leave is worth what he would
 // have earned on it, whether an absence was told or not (article L3141-24). Who lacks more of them
 // comes less often than that.
@@ -217,6 +234,8 @@ double heuresManquees(ContexteEvaluation& contexte, const HeuresPrevues& prevues
     }
     if (pointees.empty())
         return 0;
+    if (estIntermittent(*contexte.fiche))
+        return heuresDesSemainesLibres(contexte, prevues, jours, pointees);
     double heures = 0;
     int manques = 0, tous = 0;
     for (const DayNumber jour : joursDe(jours)) {
