@@ -329,6 +329,16 @@ bool sansDoute(const HistoriqueDePaie& paie, const std::map<DayNumber, double>& 
             all([&](DayNumber, double brut) { return brut < salaire + cent; }));
 }
 
+// What absences took of these months, as far as they show it.
+double salaireManquant(const HistoriqueDePaie& paie, const std::map<DayNumber, double>& bruts,
+                       double salaire)
+{
+    double manque = 0;
+    for (const auto& [mois, brut] : bruts)
+        manque += std::max(0.0, salaireAlors(paie, mois, salaire) - brut);
+    return manque;
+}
+
 // The meals in kind of a day of work, as his payslip counts them.
 double repasParJour(ContexteEvaluation& contexte, const LigneBulletin& repas)
 {
@@ -406,21 +416,35 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     const auto leave = [&](int count) { return salaireReconstitue(contexte, paie, last(count)); };
     const auto brutsRecents = brutsParMois(paie, last(lastMonths));
     const DayNumber rupture = jourDeLaRupture(fiche);
-    const double reference =
-        std::max({aTempsPlein(contexte, salaire, {rupture, rupture}),
-                  aTempsPlein(contexte, parMois(total + leave(months), bruts.size()),
-                              joursDesMois(bruts)),
-                  aTempsPlein(contexte,
-                              parMois(recent + leave(lastMonths), brutsRecents.size()) +
-                                  parMois(once, bruts.size()),
-                              joursDesMois(brutsRecents))}) *
-        partDuTempsPlein(contexte, {debutDeLAnciennete(fiche), fiche.FP_Societe_.DateDepart});
+    // With what absences took of the year, or of its last months.
+    const auto referenceAvec = [&](double manque, double manqueRecent) {
+        return std::max(
+                   {aTempsPlein(contexte, salaire, {rupture, rupture}),
+                    aTempsPlein(contexte, parMois(total + leave(months) + manque, bruts.size()),
+                                joursDesMois(bruts)),
+                    aTempsPlein(
+                        contexte,
+                        parMois(recent + leave(lastMonths) + manqueRecent, brutsRecents.size()) +
+                            parMois(once, bruts.size()),
+                        joursDesMois(brutsRecents))}) *
+               partDuTempsPlein(contexte,
+                                {debutDeLAnciennete(fiche), fiche.FP_Societe_.DateDepart});
+    };
     const double annees = anneesDePresence(contexte);
     const bool isRetiring = partEnRetraite(fiche);
     const int fois = estInapteParAccident(fiche) ? 2 : 1;
-    return {ArrondiDecimales(contexte.decimales.montant,
-                             fois * reference * moisDIndemnite(annees, isRetiring)),
-            sansDoute(paie, payes, salaire, annees), last(months)};
+    const auto indemnite = [&](double reference) {
+        return ArrondiDecimales(contexte.decimales.montant,
+                                fois * reference * moisDIndemnite(annees, isRetiring));
+    };
+    constexpr double nearly = 1.1; // the law counts his best months, which others may have paid
+    const double montant = indemnite(referenceAvec(0, 0));
+    double auPlus = montant * nearly;
+    if (std::ssize(payes) >= std::min(months, int(std::lround(annees * months))))
+        auPlus = std::min(auPlus,
+                          indemnite(referenceAvec(salaireManquant(paie, payes, salaire),
+                                                  salaireManquant(paie, brutsRecents, salaire))));
+    return {montant, sansDoute(paie, payes, salaire, annees), last(months), auPlus};
 }
 
 double partAuDelaDeLaLoi(ContexteEvaluation& contexte)

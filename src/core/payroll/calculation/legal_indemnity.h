@@ -14,6 +14,13 @@ struct IndemniteDeDepart {
     double montant = 0;
     bool exacte = false; // his payslips leave no doubt about the salary that it counts
     Periode annee;       // whose pay it counts
+    double auPlus = 0; // had he been absent on none of these days; a tenth more if some are unknown
+
+    bool estDepassee(double payee) const
+    {
+        constexpr double aEuro = 1;
+        return payee >= (exacte ? montant + aEuro : std::max(montant + aEuro, auPlus));
+    }
 };
 
 // Of the employee of the context, for the indemnity that his reason gives him.

@@ -148,6 +148,26 @@ bool avanceEnPartie(const BulletinDeDocument& bulletin)
     return amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie) > 0;
 }
 
+// Of the payslips since a stoppage, those whose allowances no later one has taken back: it may turn
+// out too short for any.
+std::span<const BulletinDeDocument> sansReprise(const PaieDesDocuments& paie)
+{
+    constexpr double cent = 0.01;
+    const std::span<const BulletinDeDocument> tous = paie.bulletins();
+    std::size_t premier = 0;
+    double avance = 0;
+    for (std::size_t rank = 0; rank < tous.size(); ++rank) {
+        const double ici = amountOf(tous[rank], Rubrique::IndemnitesNettes) +
+                           amountOf(tous[rank], Rubrique::IndemnitesNettesEnPartie);
+        avance += ici;
+        if (ici < 0 && avance < cent) {
+            premier = rank + 1;
+            avance = 0;
+        }
+    }
+    return tous.subspan(premier);
+}
+
 std::optional<ArretConnu> arretCommenceLe(DossierSalarie& dossier, DayNumber debut)
 {
     const std::vector<ArretConnu> arrets = arretsConnus(dossier);
@@ -260,7 +280,7 @@ bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret)
 {
     const PaieDesDocuments paie(dossier, arret.debut);
     return std::ranges::any_of(
-               paie.bulletins(),
+               sansReprise(paie),
                [](const BulletinDeDocument& bulletin) {
                    return std::max(amountOf(bulletin, Rubrique::IndemnitesNettes),
                                    amountOf(bulletin, Rubrique::IndemnitesNettesEnPartie)) > 0 &&
@@ -272,7 +292,7 @@ bool avanceLesIndemnites(DossierSalarie& dossier, const Periode& arret)
 bool maintientEnPartie(DossierSalarie& dossier, const Periode& arret)
 {
     const PaieDesDocuments paie(dossier, arret.debut);
-    return std::ranges::any_of(paie.bulletins(), avanceEnPartie) ||
+    return std::ranges::any_of(sansReprise(paie), avanceEnPartie) ||
            avanceAVenir(dossier, paie, arret).combien == Avance::EnPartie;
 }
 
@@ -280,10 +300,11 @@ Periode joursAvances(DossierSalarie& dossier, const Periode& connu)
 {
     const Periode arret = pendantSonContrat(dossier, connu);
     const PaieDesDocuments paie(dossier, arret.debut);
-    const auto avance = std::ranges::find_if(paie.bulletins(), avanceEnPartie);
+    const std::span<const BulletinDeDocument> bulletins = sansReprise(paie);
+    const auto avance = std::ranges::find_if(bulletins, avanceEnPartie);
     if (arret.debut == 0)
         return arret;
-    if (avance == paie.bulletins().end()) {
+    if (avance == bulletins.end()) {
         const AvanceAVenir later = avanceAVenir(dossier, paie, arret);
         return later.combien != Avance::Aucune ? later.jours : arret;
     }

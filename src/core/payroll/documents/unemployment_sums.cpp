@@ -226,7 +226,9 @@ void AttestationChomage::separateWhatTheLawDoesntGive(
     contexte.fiche = &fiche;
     const IndemniteDeDepart loi = indemniteDeLaLoi(contexte);
     const double paye = due == Rubrique::RuptureConventionnelle ? auDelaPaye(bulletins) : 0;
-    const double above = paye > 0 ? paye : loi.exacte ? zones.*zone - loi.montant : 0;
+    const double above = paye > 0                       ? paye
+                         : loi.estDepassee(zones.*zone) ? zones.*zone - loi.montant
+                                                        : 0;
     if (above <= aEuro || above >= zones.*zone)
         return;
     zones.*zone -= above;

@@ -86,18 +86,16 @@ namespace {
 void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RUB& rubrique,
                                      const IndemniteDeDepart& legale)
 {
-    constexpr double nearly = 1.1, aEuro = 1;
     ContexteEvaluation& contexte = bulletin.contexte;
     const double paid =
         LigneBulletin(*contexte.bulletin, rubrique).valeur(Element::MontantSalarial);
-    const double most = legale.exacte ? legale.montant + aEuro : legale.montant * nearly;
     const F_RUB* csg = contexte.donnees->rubrique(Rubrique::CsgIndemnite);
     const auto isSettled = [&] {
         const LigneBulletin ligne(*contexte.bulletin, *csg);
         return ligne.estActive() && (ligne.valeur(Element::MontantSalarial) != 0 ||
                                      ligne.operande(Element::Base).isEntered());
     };
-    if (paid < most || (csg && isSettled()))
+    if (!legale.estDepassee(paid) || (csg && isSettled()))
         return;
     const int decimals = contexte.decimales.montant;
     bulletin.say(csg ? u"CALICS" : u"CALICR", rubrique.RU_Intitule.text(),

@@ -237,7 +237,10 @@ std::optional<Periode> joursDUnAutreBulletin(const BulletinCalcule& bulletin)
         return std::nullopt;
     const Periode jours =
         joursAPayer(contexte.donnees->file<F_HAFF>(), bulletin.fiche(), bulletin.periode);
-    const DayNumber payes = AjouteMois(addDays(jours.fin, 1), -1);
+    const DayNumber lendemain = addDays(jours.fin, 1);
+    // The month before may have no such day.
+    const DayNumber payes = std::min(AjouteMois(lendemain, -1),
+                                     DonneFinDeMois(AjouteMois(DonneDebutDeMois(lendemain), -1)));
     if (!isBefore(jours.debut, payes))
         return std::nullopt;
     return Periode{jours.debut, addDays(payes, -1)};
