@@ -2,6 +2,7 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/payroll/calculation/typed_numbers.h"
@@ -149,6 +150,28 @@ void suitSonDepart(ContexteEvaluation& contexte)
         contexte.ecritureRefusee = true;
 }
 
+// Its dates may have been moved since a run counted these weeks: no payslip would take what that
+// made, which is of days that none has paid.
+void oublieLesHeuresDAutresDates(ContexteEvaluation& contexte, DayNumber fin)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const Periode siens{premierJourAPayer(fiche), fin};
+    std::vector<F_GHRSAL> perdues =
+        evenementsValides(contexte.donnees->file<F_GHRSAL>(), fiche.SA_No_Salarie,
+                          addDays(dernierJourPaye(fiche), 1));
+    std::erase_if(perdues, [&](const F_GHRSAL& e) {
+        return !e.EV_FlagsControl.test(EtatEvenement::Impose) || isCancelled(e) ||
+               e.EV_PeriodeFin > fin || contient(siens, e.EV_DateValidite);
+    });
+    if (perdues.empty() || contexte.donnees->putQuestions())
+        return;
+    Transaction transaction;
+    for (const F_GHRSAL& e : perdues)
+        laisseACompter(contexte, e);
+    if (contexte.ecritureRefusee || !transaction.commit())
+        contexte.ecritureRefusee = true;
+}
+
 } // namespace
 
 QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
@@ -169,6 +192,7 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
         return {};
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     EVT_InitContexteEvaluation(contexte, mois.fin, mois);
+    oublieLesHeuresDAutresDates(contexte, fin);
     suitSonPlanning(contexte, fin);
     suitSonDepart(contexte);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
