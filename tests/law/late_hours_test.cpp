@@ -128,6 +128,8 @@ Recit tellingOf(const Life& life)
 }
 
 // Eight hours a day for a contract of 35 a week.
+constexpr int bonus = 190;
+
 Recit shortStay(Periode days, const char* nature, int told)
 {
     constexpr double fullTime = 151.67, longDay = 8;
@@ -151,6 +153,21 @@ Recit shortStay(Periode days, const char* nature, int told)
                              periodIs(days)(him);
                              closesAloneOn(him, 0);
                          },
+                         apresLeCalcul});
+    }
+    return recit;
+}
+
+// Whose harvest is weighed in that month.
+Recit pickerWithABonus(int told)
+{
+    constexpr double arrears = 26.79; // of five hours, for 150 in 35
+    Recit recit = shortStay({on(16, march), on(20, march)}, "SAISON", march);
+    recit.push_back({rankOf(told), typed(bonus, Element::MontantSalarial, 150)});
+    if (told != march) {
+        recit.push_back({rankOf(told), furtherPayslip(true)});
+        recit.push_back({rankOf(told),
+                         typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, arrears),
                          apresLeCalcul});
     }
     return recit;
@@ -191,6 +208,8 @@ TEST(LateHours, ArePaidAsThoseThatWereToldInTime)
          tellingOf({{{on(12, may), -2}}, june, 0, {on(1, june), 2, contract, june}})},
         {"a forgotten week of overtime", shortStay({on(16, march), on(20, march)}, "CDD", march),
          shortStay({on(16, march), on(20, march)}, "CDD", april)},
+        {"a bonus for paid overtime", pickerWithABonus(march), pickerWithABonus(april), "",
+         "tapez 26,79 sur « Rappel de salaire »"},
         {"four weeks over 1 June", shortStay({on(2, june), on(29, june)}, "SAISON", june),
          shortStay({on(26, may), on(22, june)}, "SAISON", may)},
     };

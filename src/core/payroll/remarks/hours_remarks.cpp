@@ -551,6 +551,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
     remarkFewerHours(bulletin, semaines.manquantes);
     remarkKindOfExtraHours(bulletin);
+    remarkBonusOfPaidOvertime(bulletin);
     remarkHoursOfMonthlyWage(bulletin);
     remarkHoursWithoutNumber(bulletin);
     remarkFirstOfMay(bulletin);
