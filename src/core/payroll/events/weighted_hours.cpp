@@ -330,13 +330,20 @@ double partAUneHeureConnue(const HeuresPrevues::JourModele& modele)
 
 // The hour more that the clocks give in October, when his hours have it. A break may end, or begin,
 // within it.
-double heureComptee(ContexteEvaluation& contexte, const Poste& poste)
+double heureComptee(ContexteEvaluation& contexte, const Poste& poste, const TravailDuJour& prevu,
+                    double minutesPrevues)
 {
     constexpr int anHour = 60;
-    return poste.pointees * anHour <= poste.fin - poste.debut || poste.fin == poste.debut
-               ? 0
-               : heureDeLHiver(*contexte.donnees, *contexte.fiche, poste.jour, poste.debut - anHour,
-                               poste.fin + anHour);
+    const auto deLaNuit = [&](int debut, int fin) {
+        return heureDeLHiver(*contexte.donnees, *contexte.fiche, poste.jour, debut - anHour,
+                             fin + anHour);
+    };
+    if (poste.fin == poste.debut) // a total, of the night that was planned
+        return poste.heures * anHour < minutesPrevues + anHour - 1
+                   ? 0
+                   : deLaNuit(prevu.debut, prevu.fin);
+    return poste.pointees * anHour <= poste.fin - poste.debut ? 0
+                                                              : deLaNuit(poste.debut, poste.fin);
 }
 
 // `poids` says what an hour of a day counts for, by the band of that day.
@@ -362,7 +369,7 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& post
         const auto ofMinute = [&](int minute, Bande bande) {
             return poids(addDays(poste.jour, minute / MinutesInADay), bande);
         };
-        const double deLHiver = heureComptee(contexte, poste);
+        const double deLHiver = heureComptee(contexte, poste, prevu, minutes);
         if (deLHiver != 0) {
             const int minute = (JourDeLaSemaine(poste.jour) == Dimanche ? 0 : MinutesInADay) + 120;
             heures += deLHiver * ofMinute(minute, journee(minute));
