@@ -2,7 +2,6 @@
 
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
-#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/payroll/calculation/typed_numbers.h"
@@ -150,18 +149,17 @@ void suitSonDepart(ContexteEvaluation& contexte)
         contexte.ecritureRefusee = true;
 }
 
-// Its dates may have been moved since a run counted these weeks: no payslip would take what that
-// made, which is of days that none has paid.
+// It may have been given the days of a closed month since a run counted these weeks: it would leave
+// what that made to the open one.
 void oublieLesHeuresDAutresDates(ContexteEvaluation& contexte, DayNumber fin)
 {
-    const F_RENSSAL& fiche = *contexte.fiche;
-    const Periode siens{premierJourAPayer(fiche), fin};
-    std::vector<F_GHRSAL> perdues =
-        evenementsValides(contexte.donnees->file<F_GHRSAL>(), fiche.SA_No_Salarie,
-                          addDays(dernierJourPaye(fiche), 1));
+    if (fin >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+        return;
+    std::vector<F_GHRSAL> perdues = evenementsValides(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, addDays(fin, 1));
     std::erase_if(perdues, [&](const F_GHRSAL& e) {
         return !e.EV_FlagsControl.test(EtatEvenement::Impose) || isCancelled(e) ||
-               e.EV_PeriodeFin > fin || contient(siens, e.EV_DateValidite);
+               e.EV_PeriodeFin > fin || isPaidEvent(contexte, e);
     });
     if (perdues.empty() || contexte.donnees->putQuestions())
         return;
