@@ -1174,6 +1174,25 @@ TEST_F(PayslipRemarks, WhatADepartureGivesIsPaidOrAskedForWheneverItIsLearnt)
     EXPECT_EQ(value(Rubrique::Preavis), 0);
 }
 
+// The salary of his last months is then higher.
+TEST_F(PayslipRemarks, HoursLearntAfterAnIndemnityRaiseIt)
+{
+    constexpr auto missing = "tapez-y les 263,67 qui manquent",
+                   raised = "Avec ce que ses derniers mois ont eu depuis";
+    hired(JourDepuisDate(4, 9, 1995), 0, 2400)(him);
+    runMonths(2);
+    leavesOn(day(31, 3), "RET")(him);
+    typed(Rubrique::DepartEnRetraite, amount, 4800)(him);
+    said();
+    runMonths(1);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(raised)));
+    typed(Rubrique::HeuresSup25, Element::Nombre, 20)(him);
+    EXPECT_THAT(said(), HasSubstr(missing));
+    typed(Rubrique::DepartEnRetraite, amount, 263.67)(him);
+    EXPECT_THAT(said(), Not(HasSubstr(raised)));
+}
+
 TEST_F(PayslipRemarks, WhoHasHisHoursBackAfterAnAmendmentHasTheirPlanningToo)
 {
     const QString usual = hasAnAmendment();

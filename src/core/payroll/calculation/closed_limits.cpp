@@ -68,8 +68,10 @@ std::map<DayNumber, double> partsDesMois(ContexteEvaluation& contexte)
 double salaireRepris(ContexteEvaluation& contexte)
 {
     const auto valeur = [&](const char* code) { return valueOrZero(contexte, code); };
-    const double retenu = valeur("H_TAPEES") != 0 ? valeur("ABS_H_PAYE") * valeur("TAUX_HOR")
-                                                  : valeur("H_PAS_PRIX") * valeur("ABS_TAUX");
+    const double retenu = valeur("H_TAPEES") == 0
+                              ? valeur("H_PAS_PRIX") * valeur("ABS_TAUX")
+                              : valueOf(contexte, "ABS_S_PAYE") // which an older plan lacks
+                                    .value_or(valeur("ABS_H_PAYE") * valeur("TAUX_HOR"));
     return valeur("ABS_MAINTI") == 0 ? retenu : retenu * valeur("HSC_PERTE");
 }
 

@@ -190,21 +190,22 @@ std::map<DayNumber, double> brutsParMois(const HistoriqueDePaie& paie, const Per
     return mois;
 }
 
-// The month of his departure counts without what the departure itself brings.
+// The month of his departure counts without what the departure itself brings, with what later
+// payslips pay of his work.
 void oteCeQuePaieLeDepart(ContexteEvaluation& contexte, HistoriqueDePaie& paie)
 {
     const DayNumber mois = DonneFinDeMois(contexte.fiche->FP_Societe_.DateDepart);
-    const auto isOfThatMonth = [=](const BulletinPaye& bulletin) {
-        return DonneFinDeMois(bulletin.affectation.HA_Date) == mois;
+    const auto isSince = [=](const BulletinPaye& bulletin) {
+        return DonneFinDeMois(bulletin.affectation.HA_Date) >= mois;
     };
     std::vector<BulletinPaye> siens;
     std::ranges::copy_if(paie.bulletins(), std::back_inserter(siens), [&](const auto& bulletin) {
-        return isOfThatMonth(bulletin) && !bulletin.ouvert;
+        return isSince(bulletin) && !bulletin.ouvert;
     });
     // What is stored of the open one is that of the last calculation.
-    if (DonneFinDeMois(contexte.finPeriode) == mois)
+    if (DonneFinDeMois(contexte.finPeriode) >= mois)
         siens.push_back(bulletinOuvert(contexte.fichiers, *contexte.salarie));
-    paie.keep(std::not_fn(isOfThatMonth));
+    paie.keep(std::not_fn(isSince));
     for (BulletinPaye& bulletin : siens) {
         for (const LignePayee& ligne : bulletin.lignes) {
             const F_RUB* rubrique = contexte.donnees->rubrique(ligne.rubrique);
@@ -389,10 +390,17 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     };
     HistoriqueDePaie paie;
     paie.read(*contexte.salarie,
-              {last(months).debut, DonneFinDeMois(fiche.FP_Societe_.DateDepart)});
+              {last(months).debut, std::max(DonneFinDeMois(fiche.FP_Societe_.DateDepart),
+                                            DonneFinDeMois(contexte.finPeriode))});
     if (fin >= fiche.FP_Societe_.DateDepart)
         oteCeQuePaieLeDepart(contexte, paie);
     rendLesRappels(contexte, paie);
+    const DayNumber dernier = DonneFinDeMois(fiche.FP_Societe_.DateDepart);
+    paie.change([=](BulletinPaye& bulletin) {
+        F_HAFF& paye = bulletin.affectation;
+        if (paye.HA_Date > dernier)
+            paye.HA_Date = paye.HA_DebutPaiement = paye.HA_FinPaiement = dernier;
+    });
     const auto payes = brutsParMois(paie, last(months));
     const double paye = paie.cumul(Cumul::Brut, last(months));
     retablitLesArrets(contexte, paie);

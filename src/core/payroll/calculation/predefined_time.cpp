@@ -236,7 +236,8 @@ double workedTime(const DemandePredefinie& demande)
         case EcartDesJoursRetenus:
             return ecartDesJoursRetenus(contexte);
         case AbsencesPayees:
-            return absencesPayees(contexte);
+            return demande.second == 0 ? absencesPayees(contexte)
+                                       : salaireDesAbsencesPayees(contexte);
         case PostesDeNuit:
             return nightPosts(contexte, demande.second);
         case PostesDeNuitEnRetard:

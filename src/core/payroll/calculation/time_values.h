@@ -94,7 +94,7 @@ enum SubTempsDeTravail {
     PaieSansTaxe = 70,  // of this year, in establishments that owe no tax on wages
     SmicAnnuel,         // the sum of those of the year's months
     HeuresDuPremierMai = 74, // heuresDuPremierMai()
-    AbsencesPayees,          // absencesPayees()
+    AbsencesPayees,          // absencesPayees(), or what they cost with a CT_Operande2
     HeuresEnRetard = 80,     // heuresPeseesEnRetard(), by the weighting table CT_Operande2
     JoursAvecRepas,          // joursAvecRepas(), of the days that the payslip pays
     RepasEnRetard,           // and what was learnt since of those that others have paid

@@ -149,6 +149,27 @@ void suitSonDepart(ContexteEvaluation& contexte)
         contexte.ecritureRefusee = true;
 }
 
+// It may have been given the days of a closed month since a run counted these weeks: it would leave
+// what that made to the open one.
+void oublieLesHeuresDAutresDates(ContexteEvaluation& contexte, DayNumber fin)
+{
+    if (fin >= SocieteCourante->DonnePAI().DonneMoisDePaie().debut)
+        return;
+    std::vector<F_GHRSAL> perdues = evenementsValides(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, addDays(fin, 1));
+    std::erase_if(perdues, [&](const F_GHRSAL& e) {
+        return !e.EV_FlagsControl.test(EtatEvenement::Impose) || isCancelled(e) ||
+               e.EV_PeriodeFin > fin || isPaidEvent(contexte, e);
+    });
+    if (perdues.empty() || contexte.donnees->putQuestions())
+        return;
+    Transaction transaction;
+    for (const F_GHRSAL& e : perdues)
+        laisseACompter(contexte, e);
+    if (contexte.ecritureRefusee || !transaction.commit())
+        contexte.ecritureRefusee = true;
+}
+
 } // namespace
 
 QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
@@ -169,6 +190,7 @@ QStringList compteLesHeuresSupTapees(FileOwner& fichiers, DayNumber fin)
         return {};
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     EVT_InitContexteEvaluation(contexte, mois.fin, mois);
+    oublieLesHeuresDAutresDates(contexte, fin);
     suitSonPlanning(contexte, fin);
     suitSonDepart(contexte);
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);

@@ -3,10 +3,7 @@
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/open_days.h"
-#include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
-#include "core/datamodel/tables/contract_kinds.h"
-#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
@@ -16,7 +13,6 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
-#include "core/payroll/employees/seniority.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
@@ -53,79 +49,6 @@ double heuresDe(ContexteEvaluation& contexte, Periode jours,
 {
     return somme(heuresFaites(contexte, jours, connus));
 }
-
-} // namespace
-
-bool estOccasionnel(DonneesDePaie& donnees, const F_RENSSAL& fiche)
-{
-    constexpr QStringView endsWithAnIndemnity = u"1";
-    const F_TAB* nature =
-        donnees.entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature.text());
-    return nature && nature->TA_NatureDeContrat == DureeDeterminee && !estApprentissage(*nature) &&
-           !estProfessionnalisation(*nature) &&
-           nature->TA_CodeBilanSocial.text().trimmed() != endsWithAnIndemnity;
-}
-
-bool estPayeDeSesSeulesHeures(DonneesDePaie& donnees, const F_RENSSAL& fiche)
-{
-    return fiche.FP_Salaire_.Type == TypeSalaire::Horaire &&
-           (estIntermittent(fiche) || estOccasionnel(donnees, fiche));
-}
-
-bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche)
-{
-    constexpr QStringView paysForTrainingAlone = u"3"; // as no other kind of contract does
-    const F_TAB* nature =
-        donnees.entreeDeTable(TypeTable::NatureContrat, fiche.FP_Contrat_.Nature.text());
-    return nature && nature->TA_CodeBilanSocial.text().trimmed() == paysForTrainingAlone &&
-           estOccasionnel(donnees, fiche);
-}
-
-bool luiPaieSesFeries(const F_RENSSAL& fiche, DayNumber jour)
-{
-    constexpr int mai = 5, threeMonths = 3;
-    const CalendarDate date = DateDepuisJour(jour);
-    return !isBefore(jour, AjouteMois(debutDeLAnciennete(fiche), threeMonths)) ||
-           (date.jour == 1 && date.mois == mai);
-}
-
-double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour)
-{
-    return luiPaieSesFeries(fiche, jour)
-               ? prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) -
-                     prevues.employe(jour, HeuresPrevues::MemeFermee)
-               : 0;
-}
-
-namespace {
-
-// His clock alone then tells how long that night was.
-bool aPointeApresMinuit(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
-{
-    return contexte.fiche->FP_GHR_CodePAM.isBlank() &&
-           std::ranges::any_of(evenementsConnus(contexte, {jour, jour}, connus),
-                               [=](const F_GHRSAL& e) {
-                                   return e.EV_PeriodeDebut == jour && estUnPointage(e) &&
-                                          e.EV_Valeur > 0 && dernierJourDuPoste(e) > jour;
-                               });
-}
-
-} // namespace
-
-double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
-                           DayNumber jour, double faites, PostesConnus connus)
-{
-    const DayNumber lendemain = addDays(jour, 1);
-    if (faites <= 0 || !prevues.estFerieChome(lendemain) ||
-        !luiPaieSesFeries(*contexte.fiche, lendemain) || aPointeApresMinuit(contexte, jour, connus))
-        return 0;
-    const double manquantes = prevues.employe(jour) - faites;
-    return manquantes <= 0
-               ? 0
-               : std::min(manquantes, heuresApresMinuit(contexte, jour, PostesConnus::CommePrevu));
-}
-
-namespace {
 
 // Whoever came and left within one payslip has no month that would have the mean of his contract.
 bool estPayeSansMoyenne(ContexteEvaluation& contexte, Periode jours)
@@ -533,9 +456,10 @@ double heuresAReprendre(ContexteEvaluation& contexte, const HistoriqueDePaie& pa
         return 0;
     // Whoever typed them may have known more than was told by then, or have left an absence out.
     const double alors = heuresConnuesAlors(contexte, mois);
+    const double sansPonts = sansJoursFermes(contexte, mois, payees, alors);
     const auto reprises = [=](double siennes) {
-        return std::max(0.0, std::min(payees, alors) - siennes) -
-               std::max(0.0, siennes - std::max(payees, alors));
+        return std::max(0.0, std::min(sansPonts, alors) - siennes) -
+               std::max(0.0, siennes - std::max(sansPonts, alors));
     };
     const double majorees =
         estPartiAvant(*contexte.fiche, std::min(mois.fin, dernierJourPaye(*contexte.fiche)))
@@ -562,11 +486,15 @@ double absencesDAnciensContrats(ContexteEvaluation& contexte)
 
 } // namespace
 
-double absencesPayees(ContexteEvaluation& contexte)
+namespace {
+
+// By the first day that they are of in each month.
+HeuresParJour heuresReprises(ContexteEvaluation& contexte)
 {
     const Periode passes = joursPayesALHeure(contexte);
+    HeuresParJour heures;
     if (passes.debut == 0 || contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
-        return 0;
+        return heures;
     const bool auPointage = prendSesPointages(contexte);
     const auto sontRegles = [&](Periode mois) { // by the hours of his clock
         return auPointage && (sontPointes(contexte, mois, PostesConnus::QuandPayes) ||
@@ -579,15 +507,61 @@ double absencesPayees(ContexteEvaluation& contexte)
                             : auPointage || (total && total->VB_.ElementCum.isTyped());
     HistoriqueDePaie paie;
     lisLaPaieALHeure(contexte, paie, passes);
-    double heures = tapees ? absencesDAnciensContrats(contexte) : 0;
+    heures[passes.debut] = tapees ? absencesDAnciensContrats(contexte) : 0;
     for (DayNumber debut = passes.debut; debut <= passes.fin;) {
         const Periode mois{debut, std::min(DonneFinDeMois(debut), passes.fin)};
         debut = addDays(mois.fin, 1);
         if (!sontRegles(mois))
-            heures += heuresAReprendre(contexte, paie, mois, tapees);
+            heures[mois.debut] += heuresAReprendre(contexte, paie, mois, tapees);
     }
-    heures = ArrondiDecimales(2, heures);
-    return heures == 0 || sontDejaOtees(contexte, heures) ? 0 : heures;
+    const double toutes = ArrondiDecimales(2, somme(heures));
+    return toutes == 0 || sontDejaOtees(contexte, toutes) ? HeuresParJour() : heures;
+}
+
+} // namespace
+
+double absencesPayees(ContexteEvaluation& contexte)
+{
+    return ArrondiDecimales(2, somme(heuresReprises(contexte)));
+}
+
+namespace {
+
+// Of what was learnt of that month since: it may have had two.
+double prixDesHeuresApprises(ContexteEvaluation& contexte, Periode mois)
+{
+    const double dernier = tauxHoraireDu(contexte, mois.fin);
+    if (tauxHoraireDu(contexte, mois.debut) == dernier)
+        return dernier;
+    HeuresParJour apprises = heuresFaites(contexte, mois, PostesConnus::Aujourdhui);
+    ajoute(apprises, heuresFaites(contexte, mois, PostesConnus::QuandPayes), -1);
+    const double toutes = somme(apprises);
+    double salaire = 0;
+    for (const auto& [jour, heures] : apprises)
+        salaire += heures == 0 ? 0 : heures * tauxHoraireDu(contexte, jour);
+    return toutes == 0 ? dernier : salaire / toutes;
+}
+
+} // namespace
+
+double salaireDesAbsencesPayees(ContexteEvaluation& contexte)
+{
+    const double taux = CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
+    double salaire = 0;
+    for (const auto& [jour, heures] : heuresReprises(contexte)) {
+        const double alors =
+            heures == 0 ? 0 : prixDesHeuresApprises(contexte, {jour, DonneFinDeMois(jour)});
+        salaire += heures * (alors > 0 ? alors : taux); // he had a monthly wage then
+    }
+    return salaire;
+}
+
+double absencesPayees(ContexteEvaluation& contexte, Periode mois)
+{
+    double heures = 0;
+    for (const auto& [jour, siennes] : heuresReprises(contexte))
+        heures += contient(mois, jour) ? siennes : 0;
+    return ArrondiDecimales(2, heures);
 }
 
 namespace {

@@ -59,6 +59,10 @@ double heuresMajoreesReglees(ContexteEvaluation& contexte, Periode mois);
 // away, on leave, or clocked fewer. Below 0 when they owe him some. None if the typed hours of the
 // open payslip have settled it; without such, its lines of absences and leave have.
 double absencesPayees(ContexteEvaluation& contexte);
+// Of them, those of the closed days of one month.
+double absencesPayees(ContexteEvaluation& contexte, Periode mois);
+// What they cost, at the rates of their days.
+double salaireDesAbsencesPayees(ContexteEvaluation& contexte);
 // What closed payslips lack of the hours without a premium of contracts that paid him by the hour
 // before another one, by a day of theirs: below 0 for those that he didn't work.
 HeuresParJour heuresDAnciensContrats(ContexteEvaluation& contexte);

@@ -169,7 +169,8 @@ double GHR_SommeBaseHS(ContexteEvaluation& contexte, Events evenements, Periode 
     return sumOf(contexte, evenements, OptionNature::BaseHeuresSup);
 }
 
-// Takes back what a run made, so that the period of its hours counts them when it is over.
+} // namespace
+
 void laisseACompter(ContexteEvaluation& contexte, const F_GHRSAL& heures)
 {
     for (F_GHRSAL& e : evenementsFinissant(contexte.donnees->file<F_GHRSAL>(), heures.SA_No_Salarie,
@@ -177,6 +178,8 @@ void laisseACompter(ContexteEvaluation& contexte, const F_GHRSAL& heures)
         setFlag(contexte, e, EtatEvenement::CompteEnHeuresSup, false);
     removeEvenement(contexte, heures);
 }
+
+namespace {
 
 // Answers the period's share of the quota.
 double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,

@@ -51,6 +51,9 @@ Periode periodeDuRepos(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe
 // whole periods, so that the week across two months is counted once, and whole.
 void setDateEnregistrement(F_RENSSAL& fiche, const ParametresHeuresSup& groupe, DayNumber date);
 
+// Takes back what a run made, so that the period of its hours is counted again.
+void laisseACompter(ContexteEvaluation& contexte, const F_GHRSAL& heures);
+
 // Both leave their counts in the context's personnel record. `dues`: of the period, only these
 // weeks are worked out, and the others are counted as they are.
 void GHR_TraiteHSSalarie(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe,

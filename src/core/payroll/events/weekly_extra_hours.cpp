@@ -130,9 +130,8 @@ public:
         double tapees = dansUnTotal ? typedWithoutDates() : 0;
         for (const Semaine& semaine : std::views::values(semaines_)) {
             double siennes = dansUnTotal ? -rendues(semaine, payees) : semaine.sansDates();
-            if (tapees > 0 && semaine.sansDates() > 0 &&
-                dernierJourTravaille(contexte_, semaine.jours) < jours_.debut) {
-                const double enPlus = std::clamp(semaine.sansDates(), 0.0, tapees);
+            if (tapees > 0) {
+                const double enPlus = std::clamp(apprisesTard(semaine), 0.0, tapees);
                 tapees -= enPlus;
                 siennes += enPlus;
             }
@@ -189,6 +188,18 @@ private:
         return typed;
     }
 
+    // Of the hours that nobody entered as such, those of days that are paid: what was learnt of
+    // these since. The month may have ended within a week whose other days he had off.
+    double apprisesTard(const Semaine& semaine) const
+    {
+        if (semaine.jours.fin < jours_.debut)
+            return semaine.sansDates();
+        if (semaine.jours.debut >= jours_.debut || semaine.sansDates() <= NegligibleHours ||
+            dernierJourTravaille(contexte_, semaine.jours) >= jours_.debut)
+            return 0;
+        return semaine.sansDates() - worked(semaine.jours, PostesConnus::QuandPayes).heures;
+    }
+
     double rendues(const Semaine& semaine, std::map<DayNumber, double>& payees) const
     {
         const double enMoins = -semaine.sansDates();
@@ -206,7 +217,7 @@ private:
         return siennes;
     }
 
-    HeuresAuDela worked(Periode semaines, PostesConnus connus)
+    HeuresAuDela worked(Periode semaines, PostesConnus connus) const
     {
         return heuresNonPayees(contexte_, groupe_, semaines, connus).auDelaDuContrat;
     }

@@ -479,7 +479,7 @@ double partDesHeuresTapees(ContexteEvaluation& contexte, Periode jours, double p
     double prevues = 0;
     for (const Poste& poste : postesTravailles(contexte, jours))
         prevues += poste.heures;
-    return std::min(1.0, total->VB_.ElementCum.value() / prevues);
+    return std::clamp(total->VB_.ElementCum.value() / prevues, 0.0, 1.0);
 }
 
 } // namespace

@@ -37,7 +37,6 @@
 #include <span>
 
 namespace ravo {
-
 namespace {
 
 bool differ(double a, double b)
@@ -405,6 +404,9 @@ private:
     bool remetLesSaisies(ContexteEvaluation& contexte, double enPlus) const
     {
         auto saisies = enPlus > 0 ? sansLesHeuresDuContrat(contexte, saisies_, enPlus) : saisies_;
+        const auto total = saisies.find({PlaceDeValeur::Cumul, Cumul::HeuresPeriode});
+        if (aLHeure_ && total != saisies.end())
+            total->second += apprisTard_.heures;
         std::erase_if(saisies, [&](const auto& saisie) {
             const bool isNumber = saisie.first.element == int(Element::Nombre);
             return calculees_.contains(saisie.first) &&

@@ -16,11 +16,14 @@
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_valuation.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/periods/counted_hours.h"
 #include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -81,6 +84,15 @@ bool estDitATemps(ContexteEvaluation& contexte, const F_GHRSAL& e, DayNumber fin
            (nature && nature->NE_TypeNombre == TypeNature::Absences && e.EV_PeriodeFin <= fin);
 }
 
+// By the open payslip, for these days of a closed one.
+double heuresDonneesIci(ContexteEvaluation& contexte, Periode payes)
+{
+    const auto& ouvert = contexte.fiche->FP_Salaire_;
+    const QScopedValueRollback debut(contexte.debutPeriode, ouvert.DebutPeriodePaie.get());
+    const QScopedValueRollback fin(contexte.finPeriode, ouvert.FinPeriodePaie.get());
+    return -absencesPayees(contexte, payes);
+}
+
 } // namespace
 
 void oublieSonEmbauche(F_RENSSAL& fiche, const F_HAFF& bulletin)
@@ -108,6 +120,7 @@ std::optional<ApprisTard> ditToutATemps(ContexteEvaluation& contexte,
     ApprisTard tardifs;
     if (payes.empty())
         return tardifs;
+    tardifs.heures = heuresDonneesIci(contexte, payes.back());
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
     for (const F_GHRSAL& e : evenementsValides(evenements, contexte.salarie->SA_No_Salarie,
                                                addDays(payes.front().fin, 1))) {

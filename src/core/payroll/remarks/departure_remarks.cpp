@@ -115,6 +115,25 @@ QString paieQuiManque(const F_RENSSAL& fiche, const Periode& annee)
                : programText(u"CALINP").arg(FormateDate(sans.debut), FormateDate(sans.fin));
 }
 
+// Hours or a raise of his last months that are learnt after his last payslip make the salary higher
+// that the law counts (article R1234-4). A month that pays nothing else has learnt nothing.
+void remarkIndemnityLearntSince(const BulletinCalcule& bulletin, const F_RUB& rubrique,
+                                double dejaPayee)
+{
+    constexpr double aEuro = 1;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    if (CALCCST_LitValeurCumul(contexte, Cumul::Brut) <= 0)
+        return;
+    const LigneBulletin ligne(*contexte.bulletin, rubrique);
+    const double payee =
+        dejaPayee + (ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0);
+    const double minimum = indemniteDeLaLoi(contexte).montant;
+    const int decimals = contexte.decimales.montant;
+    if (minimum > payee + aEuro)
+        bulletin.say(u"CALINS", rubrique.RU_Intitule.text(), formatAmount(payee, decimals),
+                     formatAmount(minimum, decimals), formatAmount(minimum - dejaPayee, decimals));
+}
+
 } // namespace
 
 // The indemnity that the law gives him is typed, and may be forgotten, or too low. A later payslip
@@ -138,10 +157,13 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
     const auto isWanted = [](const F_RUB& item) {
         return indemniseUnDepart(item) && !paieLePreavis(item);
     };
-    if (isLater && std::ranges::any_of(indemnitesDejaPayees(contexte), [&](const auto& payee) {
-            return isWanted(*contexte.donnees->rubrique(payee.first));
-        }))
-        return;
+    double dejaPayee = 0;
+    if (isLater) {
+        for (const auto& [code, montant] : indemnitesDejaPayees(contexte))
+            dejaPayee += isWanted(*contexte.donnees->rubrique(code)) ? montant : 0;
+    }
+    if (dejaPayee > 0)
+        return remarkIndemnityLearntSince(bulletin, *rubrique, dejaPayee);
     double payee = 0;
     for (const F_RUB* each : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *each);

@@ -246,4 +246,42 @@ void remarkKindOfExtraHours(const BulletinCalcule& bulletin)
         bulletin.say(u"CALHPT", formatAmount(supplementaires));
 }
 
+// A harvest is weighed once it is over. A bonus for his own work counts in the price of the
+// overtime of the whole contract, if that was a short one: of another, nobody knows which months
+// earned it.
+void remarkBonusOfPaidOvertime(const BulletinCalcule& bulletin)
+{
+    constexpr int shortContract = 3; // in months
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* primes = cumulNomme(contexte, "HS_PRIMES");
+    const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    const auto& presence = bulletin.fiche().FP_Societe_;
+    const Periode sejour{presence.DateDEmbauche, presence.DateDepart};
+    if (!primes || primes->VB_.ValeurCum_.Intermediaire <= 0 || !rappel || sejour.fin == 0 ||
+        sejour.fin >= bulletin.periode.debut || !estOccasionnel(bulletin) ||
+        !isBefore(sejour.fin, AjouteMois(sejour.debut, shortContract)))
+        return;
+    HistoriqueDePaie paie;
+    const Periode mois{DonneDebutDeMois(sejour.debut), DonneFinDeMois(sejour.fin)};
+    paie.readEarlier(*contexte.salarie, mois);
+    double majorees = 0;
+    for (const BulletinPaye& paye : paie.bulletins()) {
+        for (const int code :
+             {Rubrique::HeuresSup10, Rubrique::HeuresSup25, Rubrique::HeuresSup50}) {
+            const LignePayee* ligne = paye.ligne(code);
+            majorees += ligne ? ligne->colonne(int(Element::Nombre)) *
+                                    ligne->colonne(int(Element::TauxSalarial)) / 100
+                              : 0;
+        }
+    }
+    const double heures = paie.cumul(Cumul::HeuresPeriode, mois);
+    const int decimals = contexte.decimales.montant;
+    const double du =
+        heures <= 0
+            ? 0
+            : ArrondiDecimales(decimals, primes->VB_.ValeurCum_.Intermediaire / heures * majorees);
+    if (du > 0 && !estPayeEnRappel(bulletin, payeEnRappel(bulletin, *rappel), du))
+        bulletin.say(u"CALHSB", formatAmount(du, decimals), rappel->RU_Intitule.text());
+}
+
 } // namespace ravo

@@ -23,6 +23,7 @@
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
+#include "core/payroll/events/typed_total.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -254,20 +255,6 @@ bool isPlannedByTheWeek(ContexteEvaluation& contexte, Periode semaine, double co
     const double prevues =
         HeuresPrevues(contexte, semaine).somme(semaine, HeuresPrevues::CommeLesAutresJours);
     return prevues == 0 || std::abs(prevues - contrat) <= rounding;
-}
-
-// Of his extra hours of this month, those that a total holds which somebody typed: it is more than
-// the others.
-double heuresDansLeTotal(ContexteEvaluation& contexte, double enPlus)
-{
-    for (const double enRetard : std::views::values(semainesEnPlus(contexte, Jours::DejaPayes)))
-        enPlus -= enRetard;
-    const F_CUMSAL* total = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
-    if (enPlus <= 0 || contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || !total ||
-        !total->VB_.ElementCum.isTyped())
-        return 0;
-    const double autres = heuresDuBulletin(contexte) - enPlus;
-    return std::clamp(total->VB_.ElementCum.value() - autres, 0.0, enPlus);
 }
 
 // Closed months paid them, and his corrected weeks have fewer.
@@ -564,6 +551,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkHoursBeyondPlanning(bulletin, semaines.auDelaDuPlanning);
     remarkFewerHours(bulletin, semaines.manquantes);
     remarkKindOfExtraHours(bulletin);
+    remarkBonusOfPaidOvertime(bulletin);
     remarkHoursOfMonthlyWage(bulletin);
     remarkHoursWithoutNumber(bulletin);
     remarkFirstOfMay(bulletin);

@@ -94,6 +94,7 @@ void remarkUnrecordedEvents(const BulletinCalcule& bulletin);
 
 // Beyond his contract, whether full or part time: extra_hours_remarks.cpp
 void remarkKindOfExtraHours(const BulletinCalcule& bulletin);
+void remarkBonusOfPaidOvertime(const BulletinCalcule& bulletin);
 void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin);
 void remarkEndedAmendment(const BulletinCalcule& bulletin);
 // Answers whether the typed hours of the period are all those of his clock, which also pays some of
