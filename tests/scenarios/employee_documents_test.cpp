@@ -417,11 +417,10 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     user.click("Enregistrer");
     start("HAMON", "Attestation de salaire, maladie");
     user.click("Recalculer les montants");
-    EXPECT_TRUE(
-        showsLabel("Avant le 01/01/2026, sa paie n'est pas connue mois par mois : complétez "
-                   "les mois où il a travaillé, à la page « Salaires ».\nSon arrêt de travail va "
-                   "maintenant du 09/02/2026 au "
-                   "14/02/2026"));
+    EXPECT_TRUE(showsLabel("Du 01/11/2025 au 31/12/2025, sa paie n'est pas connue mois par mois : "
+                           "complétez ces mois, à la page « Salaires ».\nSon arrêt de travail va "
+                           "maintenant du 09/02/2026 au "
+                           "14/02/2026"));
     user.click("Fermer");
 
     start("HAMON", "Attestation de salaire, accident du travail");

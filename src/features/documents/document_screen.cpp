@@ -191,7 +191,12 @@ QStringList EcranDocument::doutes(bool kept)
         said << programText(u"DOCFUT").arg(FormateDate(fin));
     // One that was kept may have been completed by hand.
     const DayNumber debut = aConserver_ ? document().incompletAvant() : DayNumber(0);
-    moisDemandes_ = debut != 0 ? programText(u"DOCPUR").arg(FormateDate(debut)) : QString();
+    const DayNumber depuis = document().incompletDepuis();
+    moisDemandes_ =
+        debut == 0 ? QString()
+        : depuis == 0 || depuis >= debut
+            ? programText(u"DOCPUR").arg(FormateDate(debut))
+            : programText(u"DOCPUD").arg(FormateDate(depuis), FormateDate(addDays(debut, -1)));
     if (debut != 0)
         said << moisDemandes_;
     if (const DayNumber fin = document().sansHeuresJusquAu(); aConserver_ && fin != 0)

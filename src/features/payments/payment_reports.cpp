@@ -442,7 +442,8 @@ bool TObjetPaiements::confirmeLesMois(std::span<const Paiement> paiements) const
         return false;
     return months.size() < 2 || months.size() == oublies.size() ||
            MAIN_AfficheBoite(Boite::Question, programText(u"NOU02"), months.join('\n'),
-                             programText(u"NOU04")) == Reponse::Oui;
+                             programText(voie() == Voie::Paiement ? u"NOU04" : u"NOU22")) ==
+               Reponse::Oui;
 }
 
 QString TObjetPaiements::resume(std::span<const Paiement> paiements, double total) const

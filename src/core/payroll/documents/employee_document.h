@@ -91,6 +91,8 @@ public:
     virtual DayNumber jourDemande() const { return jusquAu(); }
     // From when it needed his pay and had it, when payslips are missing before that; else 0.
     virtual DayNumber incompletAvant() const { return 0; }
+    // The first day of that pay, when it needs no other.
+    virtual DayNumber incompletDepuis() const { return 0; }
     // The last day of the months that were imported without their hours; else 0.
     virtual DayNumber sansHeuresJusquAu() const { return 0; }
     virtual PayeEnsuite payeEnsuite() const { return {}; }

@@ -30,6 +30,7 @@ public:
         return ravo::arretCorrige(dossier, atteste());
     }
     DayNumber incompletAvant() const override { return incompletAvant_; }
+    DayNumber incompletDepuis() const override { return image.FM_.AM_Debut; }
     DayNumber sansHeuresJusquAu() const override { return sansHeuresJusquAu_; }
 
     ArretAtteste atteste() const { return {image.FM_.AM_DernierJour, image.FM_.AM_JourReprise}; }

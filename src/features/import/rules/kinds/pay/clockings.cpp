@@ -333,16 +333,19 @@ F_GHRSAL PointagesLus::ensemble(const std::vector<Partie>& parties)
     return heures;
 }
 
-// The longest one; 0 without any.
+// The longest one; 0 without any. A shift has one break, as long as all of them: those before it
+// come off the work before it, so that the evening keeps its own hours.
 int PointagesLus::debutDeLaPause(std::vector<Partie> parties)
 {
     std::ranges::sort(parties, {}, [](const Partie& each) { return debutEnMinutes(each.heures); });
-    int debut = 0, longest = 0;
+    int debut = 0, longest = 0, avant = 0;
     for (std::size_t rang = 1; rang < parties.size(); ++rang) {
         const int fin = finDuPoste(parties[rang - 1].heures);
         const int duree = debutEnMinutes(parties[rang].heures) - fin;
         if (duree > longest)
-            std::tie(debut, longest) = std::pair(fin, duree);
+            std::tie(debut, longest) =
+                std::pair(std::max(fin - avant, debutEnMinutes(parties.front().heures) + 1), duree);
+        avant += std::max(0, duree);
     }
     return debut;
 }
