@@ -311,6 +311,11 @@ void AttestationChomage::proposeFunds(const BulletinDeDocument& bulletin)
         else if (fund->KE_NatureOrganisme == NatureCaisse::Retraite && zones.ARRCO == 0)
             zones.ARRCO = fund->KE_Code.get();
     }
+    if (const int conges = sejour().FP_CodeCaisseDeCongesPayes;
+        conges != 0 && zones.CodeCaisseCongesPayes == 0) {
+        zones.CodeCaisseCongesPayes = conges;
+        zones.Motif_NonIndem_CongesPayes = programText(u"DOCCCP"); // 30 letters
+    }
 }
 
 void AttestationChomage::motiveHoraire()

@@ -13,6 +13,7 @@
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -276,7 +277,10 @@ DatesDuBulletin datesDuBulletin(SalarieEnPaie& salarie)
         // Days that count for nothing here, as the Saturday that the payslip before has counted.
         const bool isEmpty = event.EV_Valeur == 0 && event.CT_Nombre.isCode();
         MentionDEvenements mention(*nature, rubriqueDeLaNature(salarie.donnees, *nature));
-        if (!isEmpty && nature->NE_ImprimableBulletin) {
+        // Leave that a fund pays is among the hours of an unpaid absence, whose line they explain.
+        const bool estUnConge =
+            nature->NE_ImprimableBulletin && !estPayeParLaCaisse(salarie.donnees, *nature);
+        if (!isEmpty && estUnConge) {
             mention.add(event.EV_Valeur, jours);
             dates.conges += mention.lignes();
         } else if (!isEmpty) {
