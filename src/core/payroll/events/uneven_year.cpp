@@ -1,6 +1,7 @@
 #include "core/payroll/events/uneven_year.h"
 
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
@@ -62,18 +63,26 @@ std::vector<double> ecartsDuContrat(ContexteEvaluation& contexte, const HeuresPr
     return ecarts;
 }
 
+// Those that somebody gave him, or the planning that he follows.
+std::vector<F_GHRCAL> semainesDonnees(ContexteEvaluation& contexte, Periode jours)
+{
+    const QString modele = contexte.fiche->FP_GHR_CodePAM.text();
+    std::vector<F_GHRCAL> semaines = semainesSaisies(contexte, TypeCalendrier::PlanningSalarie,
+                                                     contexte.fiche->SA_No_Salarie, jours);
+    if (!modele.isEmpty())
+        std::ranges::copy(
+            semainesSaisies(contexte, TypeCalendrier::PlanningModele, modele.toInt(), jours),
+            std::back_inserter(semaines));
+    return semaines;
+}
+
 // Nothing when nobody has planned that year: it has no weeks of its own.
 std::optional<bool> estDecoupee(ContexteEvaluation& contexte, int annee)
 {
     // He may come after the summer without hours, or leave before it.
     const DayNumber debut = JourDepuisDate(1, 1, annee), fin = JourDepuisDate(31, 12, annee);
     const DayNumber premier = DonneLundiDeLaSemaine(addDays(debut, DaysInAWeek - 1));
-    const QString modele = contexte.fiche->FP_GHR_CodePAM.text();
-    const auto hasOwnWeeks = [&](int type, int key) {
-        return !semainesSaisies(contexte, type, key, {premier, fin}).empty();
-    };
-    if (!hasOwnWeeks(TypeCalendrier::PlanningSalarie, contexte.fiche->SA_No_Salarie) &&
-        (modele.isEmpty() || !hasOwnWeeks(TypeCalendrier::PlanningModele, modele.toInt())))
+    if (semainesDonnees(contexte, {premier, fin}).empty())
         return std::nullopt;
 
     const HeuresPrevues prevues(contexte, {debut, addDays(fin, DaysInAWeek)});
@@ -132,6 +141,50 @@ bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour)
     const int annee = DateDepuisJour(jour).annee;
     const std::optional<bool> decoupee = estDecoupee(contexte, annee);
     return decoupee ? *decoupee : estDecoupee(contexte, annee - 1).value_or(false);
+}
+
+double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                         const Periode& semaine, double contrat, std::optional<double> convenues)
+{
+    constexpr int weeks = 12, days = 7; // any rotation comes round in these
+    constexpr double rounding = 0.1;
+    const double duMois = contratConvenu(contexte, semaine.debut).heures;
+    if (daysBetween(semaine.debut, semaine.fin) + 1 != days || !estSousLesHeuresLegales(duMois))
+        return contrat;
+    const double siennes =
+        convenues ? *convenues
+                  : heuresDUnSeulPlanning(prevues, semaine)
+                        .value_or(prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours));
+    if (std::abs(siennes - contrat) <= rounding)
+        return contrat;
+    // A planning may be known for this year alone, and a contract since the summer.
+    constexpr int june = 6;
+    const DayNumber avant = addDays(semaine.fin, 1 - weeks * days);
+    const bool before = DateDepuisJour(semaine.debut).mois > june &&
+                        contratConvenu(contexte, avant).heures == duMois;
+    const DayNumber debut = before ? avant : semaine.debut;
+    const Periode toutes{debut, addDays(debut, weeks * days - 1)};
+    const HeuresPrevues deToutes(contexte, toutes);
+    const auto estSonContrat = [=](double heures) {
+        return std::abs(heures / weeks - contrat) <= rounding;
+    };
+    if (estSonContrat(deToutes.somme(toutes, HeuresPrevues::CommeLesAutresJours)))
+        return siennes;
+    double duPlan = 0; // he may have another since
+    for (const DayNumber jour : joursDe(toutes))
+        duPlan += deToutes.selonLePlanDu(semaine.debut, jour);
+    return estSonContrat(duPlan) ||
+                   (siennes < contrat && aUneAnneeDecoupee(contexte, semaine.debut))
+               ? siennes
+               : contrat;
+}
+
+DayNumber premiereSemaineDonnee(ContexteEvaluation& contexte, Periode jours)
+{
+    DayNumber premiere = DateSansFin;
+    for (const F_GHRCAL& semaine : semainesDonnees(contexte, jours))
+        premiere = std::min(premiere, semaine.CL_PeriodeDebut.get());
+    return premiere;
 }
 
 } // namespace ravo

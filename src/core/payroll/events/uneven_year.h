@@ -5,16 +5,26 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <optional>
 #include <span>
 
 namespace ravo {
 
 struct ContexteEvaluation;
+class HeuresPrevues;
 
 // Whether the calendar year of that day has such weeks: without any hours, or with fewer than his
 // contract, where the usual ones have more. Those of a rotation are no such weeks, since they come
 // back within the month. A year that nobody has planned yet is as the last.
 bool aUneAnneeDecoupee(ContexteEvaluation& contexte, DayNumber jour);
+// Weeks of a part-timer that take turns have their own hours, on average those of his contract. So
+// have those in which a school needs him less, or not at all: his salary pays the others. Else
+// `contrat`. `convenues`: when another planning was agreed for the week since.
+double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                         const Periode& semaine, double contrat, std::optional<double> convenues);
+// The Monday of the first week of these days that somebody gave him, or the planning that he
+// follows. The weeks before it may have been others than the usual one: DateSansFin without any.
+DayNumber premiereSemaineDonnee(ContexteEvaluation& contexte, Periode jours);
 
 // What these days of one month have of such a salary, which is the same in all months: their part
 // of its days from Monday to Friday.

@@ -28,6 +28,7 @@
 #include "core/payroll/events/stopped_holidays.h"
 #include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/time_generation.h"
+#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -156,40 +157,6 @@ std::optional<double> heuresDuPlanningConvenu(ContexteEvaluation& contexte, cons
     for (const DayNumber jour : joursDe(semaine))
         heures += prevues.selonLePlanDu(ouvert, jour);
     return heures;
-}
-
-// Weeks of a part-timer that take turns have their own hours, on average those of his contract.
-double heuresDeSaSemaine(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
-                         const Periode& semaine, double contrat, std::optional<double> convenues)
-{
-    constexpr int weeks = 12, days = 7; // any rotation comes round in these
-    constexpr double rounding = 0.1;
-    const double duMois = contratConvenu(contexte, semaine.debut).heures;
-    if (daysBetween(semaine.debut, semaine.fin) + 1 != days || !estSousLesHeuresLegales(duMois))
-        return contrat;
-    const double siennes =
-        convenues ? *convenues
-                  : heuresDUnSeulPlanning(prevues, semaine)
-                        .value_or(prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours));
-    if (std::abs(siennes - contrat) <= rounding)
-        return contrat;
-    // A planning may be known for this year alone, and a contract since the summer.
-    constexpr int june = 6;
-    const DayNumber avant = addDays(semaine.fin, 1 - weeks * days);
-    const bool before = DateDepuisJour(semaine.debut).mois > june &&
-                        contratConvenu(contexte, avant).heures == duMois;
-    const DayNumber debut = before ? avant : semaine.debut;
-    const Periode toutes{debut, addDays(debut, weeks * days - 1)};
-    const HeuresPrevues deToutes(contexte, toutes);
-    const auto estSonContrat = [=](double heures) {
-        return std::abs(heures / weeks - contrat) <= rounding;
-    };
-    if (estSonContrat(deToutes.somme(toutes, HeuresPrevues::CommeLesAutresJours)))
-        return siennes;
-    double duPlan = 0; // he may have another since
-    for (const DayNumber jour : joursDe(toutes))
-        duPlan += deToutes.selonLePlanDu(semaine.debut, jour);
-    return estSonContrat(duPlan) ? siennes : contrat;
 }
 
 double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine)

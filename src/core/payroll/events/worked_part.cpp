@@ -18,9 +18,11 @@
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 
@@ -137,6 +139,21 @@ std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayN
             return cumul ? cumul->VB_.ValeurCum_.Intermediaire.get() : 0;
         });
     return mois;
+}
+
+// A school's planning may start with the company's first year here: nobody knows which weeks of the
+// months before were free, and they tell nothing of how much he works.
+void oublieLesMoisSansPlanning(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>& mois)
+{
+    constexpr int aYear = -12;
+    const auto isRepris = [](const auto& each) { return each.second.repris; };
+    if (std::ranges::none_of(mois, isRepris) || !aUneAnneeDecoupee(contexte, contexte.debutPeriode))
+        return;
+    const DayNumber premiere = premiereSemaineDonnee(
+        contexte, {AjouteMois(mois.begin()->first, aYear), contexte.finPeriode});
+    std::erase_if(mois, [&](const auto& each) {
+        return isRepris(each) && addDays(DonneFinDeMois(each.first), 1 - DaysInAWeek) < premiere;
+    });
 }
 
 // Once something was learnt late, payslips no longer tell in which month he was away, nor what he
@@ -289,6 +306,7 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
     double travaillees = 0, attendues = 0, nonTapees = 0;
     int tapes = 0, proposes = 0; // months
     std::map<DayNumber, MoisPaye> mois = moisPayesDepuis(contexte, debut, ouvert);
+    oublieLesMoisSansPlanning(contexte, mois);
     suisLePointage(contexte, mois, ouvert);
     trouveLesAbsencesReprises(mois, [&](const MoisPaye& paye) { return heuresDe(paye.jours); });
     double payees = 0;

@@ -22,6 +22,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/uneven_year.h"
+#include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_part.h"
 #include "core/payroll/questions/answers.h"
@@ -284,7 +285,7 @@ double heuresPayees(ContexteEvaluation& contexte, Periode jours)
 // more than he was paid.
 void remarkAnnualHours(const BulletinCalcule& bulletin)
 {
-    constexpr double weeksInAMonth = 52 / 12.0;
+    constexpr double weeksInAMonth = 52 / 12.0, daysInAYear = 365;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
@@ -304,16 +305,20 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
         HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
     const double payees = heuresPayees(contexte, jours);
     const double dues = ArrondiDecimales(2, prevues - payees);
-    // The average itself is no nearer than that.
-    if (dues < contratDuJour(contexte, depart).heures / weeksInAMonth)
+    // A year may have a week more than its average was worked out from.
+    const double partDeLAnnee = (daysBetween(jours.debut, jours.fin) + 1) / daysInAYear;
+    if (dues < contratDuJour(contexte, depart).heures / weeksInAMonth * partDeLAnnee)
         return;
     const int decimals = contexte.decimales.montant;
     const double montant =
         ArrondiDecimales(decimals, dues * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
     const F_CUMSAL* enPlus = cumulNomme(contexte, "H_COMPL");
     constexpr double nearly = 0.99;
+    // Those that his clock has beyond his planning are others.
     if ((ligne && estPayeEnRappel(bulletin, ligne.valeur(Element::MontantSalarial), montant)) ||
-        (enPlus && enPlus->VB_.ValeurCum_.Intermediaire >= dues * nearly))
+        (enPlus &&
+         enPlus->VB_.ValeurCum_.Intermediaire - std::max(0.0, heuresEnPlus(contexte).heures) >=
+             dues * nearly))
         return;
     bulletin.say(u"CALANN", FormateDate(jours.debut), FormateDate(depart), formatAmount(prevues),
                  formatAmount(payees), formatAmount(montant, decimals), rappel->RU_Intitule.text());

@@ -24,6 +24,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/recording.h"
 #include "core/payroll/events/typed_total.h"
+#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -248,13 +249,14 @@ void remarkWeekOfTwoContracts(const BulletinCalcule& bulletin, const HeuresAuDel
 }
 
 // Weeks that take turns have other hours than his contract has on average, whose third is then that
-// of the month.
+// of the month, and those that a school leaves free that of the year.
 bool isPlannedByTheWeek(ContexteEvaluation& contexte, Periode semaine, double contrat)
 {
     constexpr double rounding = 0.1;
     const double prevues =
         HeuresPrevues(contexte, semaine).somme(semaine, HeuresPrevues::CommeLesAutresJours);
-    return prevues == 0 || std::abs(prevues - contrat) <= rounding;
+    return prevues == 0 ? !aUneAnneeDecoupee(contexte, semaine.debut)
+                        : std::abs(prevues - contrat) <= rounding;
 }
 
 // Closed months paid them, and his corrected weeks have fewer.

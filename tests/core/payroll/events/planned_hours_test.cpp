@@ -700,6 +700,14 @@ TEST_F(Weeks, WeeksWithoutHoursAreNoLeaveAndMakeNoHourDearer)
     EXPECT_EQ(leave({jan(12), jan(17)}, Operand::ofValue(6, Operand::Entered)).second, "");
     EXPECT_NEAR(lost({jan(8), jan(8)}), 7.5 * salary / hours, 0.01);
     EXPECT_NEAR(lost({jan(1), jan(31)}), salary, 0.001) << "with its 45 hours";
+    // An outing in a week without school: its salary pays those of the others.
+    const QString matricule = fiche().SA_Matricule;
+    save();
+    clocked({{jan(14), 8 * 60, 16 * 60}})(matricule);
+    select(matricule);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(cumul(Cumul::Brut) - salary, (2.5 * 1.10 + 5.5 * 1.25) * salary / hours, 0.02);
+    EXPECT_EQ(remarquesDuBulletin(owner(), {jan(1), jan(31)}).filter("tiers").join('|'), "");
 
     const auto startsIn = [](DayNumber first, DayNumber last) {
         return [=](const SemaineCalendrier& semaine) {

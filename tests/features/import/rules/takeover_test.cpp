@@ -5,6 +5,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/tables/categories.h"
 #include "core/maintenance/installation/model_workbooks.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/documents/salary_certificates.h"
@@ -1143,6 +1144,39 @@ TEST_F(Takeover, SundaysOfTheFormerMonthsCountByTheirOwnHours)
     const double ofADay = 1600 / 26.;
     const double sundays = 100 * (2 * before + since) / 3 / since * ofADay / (2 * 800 + 1600);
     EXPECT_NEAR(payOf("0001")["rubrique 510"], 6 * (ofADay + sundays), 0.05);
+}
+
+// A school driver by the hour: nobody brings the weeks in which last year's school was closed, and
+// his leave is worth the hours that it takes all the same.
+TEST_F(Takeover, LeaveByTheHourKnowsNoSchoolWeeksOfFormerMonths)
+{
+    constexpr double price = 13, hoursOfAWeek = 20;
+    constexpr Byte intermittent = 2;
+    company.emplace(2026, 2);
+    importWorkbook("SALARIES", staffTitles + staffRow({"0001", "ROUX", 1000}, 18, 9000, 30, 17.5));
+    QString cumuls = cumulTitles;
+    for (const char* month : {"30/09/2025;H_TRAVAIL;80", "31/10/2025;H_TRAVAIL;50",
+                              "30/11/2025;H_TRAVAIL;80", "31/12/2025;H_TRAVAIL;60"})
+        cumuls += QString("0001;%1\n").arg(month);
+    importWorkbook("HC", cumuls);
+    importWorkbook("MS", "Numéro;Intitulé;Lundi de;Lundi à;Mardi de;Mardi à;Jeudi de;Jeudi à;"
+                         "Vendredi de;Vendredi à\n"
+                         "41;École;8:00;13:00;8:00;13:00;8:00;13:00;8:00;13:00\n"
+                         "42;Vacances;;;;;;;;\n");
+    importWorkbook("PL", "Code;Intitulé;Semaine;Heures supplémentaires\n0201;École;41;0\n");
+    importWorkbook("SE", "Planning;Du;Au;Semaine\n0201;29/12/2025;04/01/2026;42\n"
+                         "0201;09/02/2026;15/02/2026;42\n0201;06/07/2026;30/08/2026;42\n");
+    edited([=](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(price, Operand::Entered);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(68, Operand::Entered);
+        saisie.fiche.FP_GHR_CodePAM = "0201";
+        changeExerciceDuTravail(saisie.fiche, intermittent);
+    })("0001");
+    importWorkbook("ABSENCES", "Matricule;Nature;Du;Au\n0001;0200;16/02/2026;21/02/2026\n");
+    enter("0001", [this] { company->enterCumul(Cumul::HeuresPeriode, 40); });
+    firstRemarks(); // calculates
+    EXPECT_NEAR(payOf("0001")["rubrique 510"], hoursOfAWeek * price, 0.05);
 }
 
 // The leave that ended his first contract settled the gross pay that it was the tenth of.
