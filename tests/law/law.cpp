@@ -650,11 +650,14 @@ public:
             if (isOfThatYear)
                 gained += due - (contract.byTheHour ? 0 : days * atWork);
         };
+        double longerDays = 0; // by what their hours are more than the average
         if (std::ranges::any_of(learnt, [](const Brought& each) { return each.leaveDays < 0; })) {
             take(month, all.leaveDays, contract.byTheHour ? salary : replaced);
         } else {
             for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
                 const Month its = std::min(each++, of);
+                if (contract.byTheHour && brought.leaveDays > 0)
+                    longerDays += brought.leaveDays * (byItsHours(each - 1, brought) / salary - 1);
                 if (brought.leaveDays > 0)
                     take(its, brought.leaveDays,
                          contract.byTheHour
@@ -673,8 +676,11 @@ public:
                 .overtime = all.overtime,
                 .overtimePay = all.overtimePay,
                 .equivalent = all.equivalent};
-        if (contract.byTheHour)
-            payHours(due, terms, all.leaveDays * part * terms.hours / 26, all.leaveDays * salary);
+        if (contract.byTheHour) {
+            const double ofADay = part * terms.hours / 26;
+            payHours(due, terms, all.leaveDays * ofADay, all.leaveDays * salary);
+            due.paidHours += longerDays * ofADay;
+        }
 
         for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
             if ((each++ - 1) / 12 == (of - 1) / 12)

@@ -501,7 +501,10 @@ double workingTimeValue(const DemandePredefinie& demande)
         return brutReprisSansCotisations(
             demande.contexte,
             demande.second == 0 ? AnneeDeConges::DAvant : AnneeDeConges::EnCours);
-    case PerduEnConge:          return salairePerduDUnJour(demande.contexte);
+    case PerduEnConge:
+        return salairePerduDUnJour(demande.contexte, demande.second == 0
+                                                         ? MoisClos::CommePayes
+                                                         : MoisClos::SelonLeursHeures);
     case MoisApresSonDepart:    return moisPayesApresSonDepart(demande.contexte);
     case EnAlternance:          return learnsATrade(demande);
     case CongesSansPaie:        return congesSansPaie(demande.contexte);

@@ -149,7 +149,7 @@ enum SubTempsDeTravail {
     PaieDUnAncienSejour,     // brutDUnAncienSejour()
     SalaireDesVentes,        // salaireDesVentes(), before his departure for a CT_Operande2
     BrutSansCotisations,     // brutReprisSansCotisations(), by year as BrutSansConges
-    PerduEnConge,            // salairePerduDUnJour()
+    PerduEnConge,            // salairePerduDUnJour(); 1: of its hours alone
 };
 
 } // namespace ravo

@@ -227,7 +227,7 @@ TempsDeConge tempsDe(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& 
 
 } // namespace
 
-double salairePerduDUnJour(ContexteEvaluation& contexte)
+double salairePerduDUnJour(ContexteEvaluation& contexte, MoisClos prixDesMoisClos)
 {
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
         return 0;
@@ -259,7 +259,7 @@ double salairePerduDUnJour(ContexteEvaluation& contexte)
         paie.readEarlier(*contexte.salarie, mois);
         const double payes = paie.rubrique(Rubrique::CongesPris, int(Element::Nombre), mois);
         const double prix =
-            payes <= 0
+            payes <= 0 || prixDesMoisClos == MoisClos::SelonLeursHeures
                 ? prixDuContrat
                 : paie.rubrique(Rubrique::CongesPris, int(Element::MontantSalarial), mois) / payes;
         add(congesDuMois(contexte, mois, PostesConnus::Aujourdhui), prix);

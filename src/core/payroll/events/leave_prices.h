@@ -14,7 +14,10 @@ struct ContexteEvaluation;
 // The leave that the payslip takes, or gives back, or the part of it that is being priced.
 std::vector<F_GHRSAL> congesAPayer(ContexteEvaluation& contexte);
 // What a day of it would have brought whoever is paid by the hour: his typed hours leave it out.
-double salairePerduDUnJour(ContexteEvaluation& contexte);
+// Leave that is learnt late goes with that of its closed month, which may have had the tenth of the
+// year: that is money, and no hours.
+enum class MoisClos { CommePayes, SelonLeursHeures };
+double salairePerduDUnJour(ContexteEvaluation& contexte, MoisClos prixDesMoisClos);
 // The hours that he was to work during all the leave that a closed month paid.
 double heuresDesConges(ContexteEvaluation& contexte, Periode mois);
 // By how much the monthly salary of its days is more than that of the payslip: the sum over these

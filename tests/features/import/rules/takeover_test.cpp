@@ -1177,6 +1177,7 @@ TEST_F(Takeover, LeaveByTheHourKnowsNoSchoolWeeksOfFormerMonths)
     enter("0001", [this] { company->enterCumul(Cumul::HeuresPeriode, 40); });
     firstRemarks(); // calculates
     EXPECT_NEAR(payOf("0001")["rubrique 510"], hoursOfAWeek * price, 0.05);
+    EXPECT_NEAR(company->constant("RG_H_CONGE"), hoursOfAWeek, 0.01) << "for the reduction";
 }
 
 // The leave that ended his first contract settled the gross pay that it was the tenth of.
