@@ -45,7 +45,7 @@ struct DescriptionChangement {
     ValeursSalaire nouveauSalaire = {};
     DateDEffet effet = DateDEffet::Proposee;
     EnsembleHistoriques demandes =
-        {};                      // kinds that get a record even if nothing in them has changed
+        {}; // kinds that get a record even if nothing in them has changed
     // His last salary came with his post, whose day is corrected: the last day of the former one.
     DayNumber finDAncienSalaire = 0;
 };
