@@ -15,6 +15,7 @@
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/system_record.h"
@@ -310,12 +311,11 @@ void AttestationChomage::proposeFunds(const BulletinDeDocument& bulletin)
             zones.OrganismeRecouvrement = fund->KE_Code.get();
         else if (fund->KE_NatureOrganisme == NatureCaisse::Retraite && zones.ARRCO == 0)
             zones.ARRCO = fund->KE_Code.get();
+        if (alimenteLeCompteur(*items, compteurDeLaCotisation) && zones.CodeCaisseCongesPayes == 0)
+            zones.CodeCaisseCongesPayes = fund->KE_Code.get();
     }
-    if (const int conges = sejour().FP_CodeCaisseDeCongesPayes;
-        conges != 0 && zones.CodeCaisseCongesPayes == 0) {
-        zones.CodeCaisseCongesPayes = conges;
+    if (sejour().FP_CodeCaisseDeCongesPayes != 0)
         zones.Motif_NonIndem_CongesPayes = programText(u"DOCCCP"); // 30 letters
-    }
 }
 
 void AttestationChomage::motiveHoraire()

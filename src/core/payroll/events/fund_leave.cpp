@@ -186,4 +186,9 @@ int joursDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence)
     return jours;
 }
 
+bool alimenteLeCompteur(const F_RUB& item, int compteur)
+{
+    return item.RU_Divers_EnPlus2.test(compteur) || item.RU_Divers_EnMoins2.test(compteur);
+}
+
 } // namespace ravo

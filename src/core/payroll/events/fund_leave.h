@@ -12,6 +12,7 @@ namespace ravo {
 class DonneesDePaie;
 struct ContexteEvaluation;
 struct F_GHR;
+struct F_RUB;
 
 // Gives a leave of the context's employee the nature that it has for whoever pays it, as his record
 // says by now: leave is entered as leave, whoever that is. Answers whether it had another one. A
@@ -27,5 +28,10 @@ double heuresDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge);
 // The calendar days of an absence. That leave has none of the public holidays that he would have
 // worked, which his employer pays.
 int joursDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence);
+
+// The counter of the fund's statements that the contribution to it feeds.
+constexpr int compteurDeLaCotisation = 14;
+// Whether the item adds itself to that counter, or takes itself off it.
+bool alimenteLeCompteur(const F_RUB& item, int compteur);
 
 } // namespace ravo

@@ -404,7 +404,8 @@ EmetteurDUCS EmetteurDUCS::deLaSociete()
     constexpr int tableCivilites = 2;
     const F_PSC& societe = parametresSociete();
     EmetteurDUCS emetteur;
-    emetteur.siret = societe.PS_SiretDUCS;
+    emetteur.siret =
+        (societe.PS_SiretDUCS.isBlank() ? societe.PS_Siret : societe.PS_SiretDUCS).text();
     emetteur.raison = societe.PS_Raison;
     emetteur.nom = societe.PS_ResponsableDUCS1;
     emetteur.prenom = societe.PS_PrenomResponsableDUCS;

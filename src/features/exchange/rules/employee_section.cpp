@@ -13,6 +13,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/new_employee.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/runtime/calendar.h"
 
@@ -198,13 +199,12 @@ QString SectionSalaries::adhesionConges()
 
 const std::vector<F_RUB>& SectionSalaries::rubriquesDeConges()
 {
-    constexpr int congesBTP = 14; // bit 6 of the second byte
     if (rubriquesDeConges_)
         return *rubriquesDeConges_;
     rubriquesDeConges_.emplace();
     for (const F_RUB& rubrique : records(openFile<F_RUB>(), 1)) {
-        if (rubrique.RU_type == RubriqueCotisation && (rubrique.RU_Divers_EnPlus2.test(congesBTP) ||
-                                                       rubrique.RU_Divers_EnMoins2.test(congesBTP)))
+        if (rubrique.RU_type == RubriqueCotisation &&
+            alimenteLeCompteur(rubrique, compteurDeLaCotisation))
             rubriquesDeConges_->push_back(rubrique);
     }
     return *rubriquesDeConges_;

@@ -2,6 +2,7 @@
 
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/full_name.h"
+#include "core/datamodel/employee/payroll_state.h"
 #include "core/forms/lists/file_position.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/entry/open_payslip.h"
@@ -230,14 +231,18 @@ void BRUB_G_RubriquesSalarie(RecordNumber salarie, const std::vector<RecordNumbe
     // The line shown is that of the first who can take what is typed.
     std::vector<RecordNumber> salaries{salarie};
     salaries.insert(salaries.end(), autres.begin(), autres.end());
-    QStringList sans;
+    QStringList sans, partis;
     const auto candidat = openFile<F_SAL>();
     std::erase_if(salaries, [&](RecordNumber position) {
         const bool refused = readAt(candidat, position) && accepte && !accepte(candidat);
         if (refused)
-            sans << identiteSalarie(candidat);
+            (candidat->SA_Etat_Paie == EtatPaie::Parti ? partis : sans)
+                << identiteSalarie(candidat);
         return refused;
     });
+    // Nobody expects a line for who has left, unless he alone was selected.
+    if (salaries.empty())
+        sans << partis;
     const auto nameThem = [&sans] {
         if (!sans.isEmpty())
             MAIN_AfficheBoite(Boite::Information, programText(u"BSSANS"), listeAbregee(sans));

@@ -23,6 +23,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/trade_category.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
@@ -36,7 +37,6 @@ namespace ravo {
 namespace {
 
 constexpr std::array bitsSuivis{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 15, 23};
-constexpr int bitCaisse = 14;
 constexpr int bitTauxHoraire = 15;
 constexpr int tableCategories = 1706;
 constexpr int tableRetraites = 1708;
@@ -48,13 +48,6 @@ int signOf(const F_RUB& item, int bit)
 {
     F_RUB copy = item;
     return ValueRef(copy.RU_Divers_EnPlus2).testBit(bit) -
-           ValueRef(copy.RU_Divers_EnMoins2).testBit(bit);
-}
-
-bool feeds(const F_RUB& item, int bit)
-{
-    F_RUB copy = item;
-    return ValueRef(copy.RU_Divers_EnPlus2).testBit(bit) ||
            ValueRef(copy.RU_Divers_EnMoins2).testBit(bit);
 }
 
@@ -157,8 +150,9 @@ const std::vector<F_RUB>& TObjetBTPEtatsSimples::rubriquesSuivies()
 {
     if (rubriques_.empty()) {
         for (const F_RUB& item : records(apart_.add<F_RUB>(), 1)) {
-            if (std::ranges::any_of(bitsSuivis, [&](int bit) { return feeds(item, bit); }) ||
-                feeds(item, bitCaisse))
+            if (std::ranges::any_of(bitsSuivis,
+                                    [&](int bit) { return alimenteLeCompteur(item, bit); }) ||
+                alimenteLeCompteur(item, compteurDeLaCotisation))
                 rubriques_.push_back(item);
         }
     }
@@ -218,7 +212,7 @@ int TObjetBTPEtatsSimples::caisseDesConges(TBaseF& employee)
     int code = 0;
     for (const F_RUB& item : rubriquesSuivies()) {
         const LigneBulletin ligne(Get_PBulletinSalarie(employee), item);
-        if (feeds(item, bitCaisse) && ligne && ligne.estActive())
+        if (alimenteLeCompteur(item, compteurDeLaCotisation) && ligne && ligne.estActive())
             code = item.RU_Caisse;
     }
     return code;
@@ -366,10 +360,11 @@ QStringList TObjetBTPCongesPayes::manques()
     QStringList missing;
     const auto isFed = [this](const auto& bits) {
         return std::ranges::any_of(rubriquesSuivies(), [&](const F_RUB& item) {
-            return std::ranges::any_of(bits, [&](int bit) { return feeds(item, bit); });
+            return std::ranges::any_of(bits,
+                                       [&](int bit) { return alimenteLeCompteur(item, bit); });
         });
     };
-    const bool hasFund = isFed(std::array{bitCaisse});
+    const bool hasFund = isFed(std::array{compteurDeLaCotisation});
     if (!hasFund)
         missing << programText(u"BTPMRU");
     if (!isFed(bitsSuivis))
@@ -488,7 +483,7 @@ double TObjetBTPCongesPayes::dernierMontant(int bit)
                 last = line.*montant;
             }
         };
-        if (!feeds(item, bit))
+        if (!alimenteLeCompteur(item, bit))
             continue;
         if (item.RU_type == RubriqueCotisation)
             follow(apart_.add<F_HCOT>(), &F_HCOT::HC_Rubrique, &F_HCOT::HC_Date,

@@ -13,6 +13,7 @@
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/documents/work_certificate.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/staff/employee_edit.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
@@ -355,6 +356,24 @@ TEST_F(PapersOfAStay, KeepTheNameOfEachBonusWhenPrintedAndWorkedOutAgain)
         EXPECT_EQ(line.Nature, "Prime de bilan");
         EXPECT_EQ(line.Montant, 500);
     }
+}
+
+// Article D3141-12: the fund that has the contribution, and not the employer, pays what is left.
+TEST_F(PapersOfAStay, NameTheFundThatPaysHisLeave)
+{
+    constexpr int contribution = 5100;
+    hirePaid("0001", 2000);
+    edit([](SaisieSalarie& saisie) { saisie.fiche.FP_CodeCaisseDeCongesPayes = 1; });
+    runMonths(1);
+    EXPECT_EQ(proposed().CodeCaisseCongesPayes, 0) << "no contribution says which";
+    int fund = 0;
+    changeItem(contribution, [&fund](F_RUB& item) {
+        item.RU_Divers_EnPlus2.set(compteurDeLaCotisation);
+        fund = item.RU_Caisse;
+    });
+    const auto zones = proposed();
+    EXPECT_EQ(zones.CodeCaisseCongesPayes, fund);
+    EXPECT_EQ(zones.Motif_NonIndem_CongesPayes, programText(u"DOCCCP"));
 }
 
 TEST_F(PapersOfAStay, CountAnIndemnityInTheirTotalThoughItsItemOnlyNamesThePart)
