@@ -102,6 +102,18 @@ DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber 
                : std::max(jour, premierJourOuvert(nature, fiche));
 }
 
+F_GHRSAL copieAValoriser(ContexteEvaluation& contexte, F_GHRSAL evenement)
+{
+    const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
+    evenement.NoEnreg = 0;
+    evenement.IdGHrSal = 0;
+    evenement.EV_DateCreation = 0;
+    evenement.EV_Valeur = 0;
+    evenement.EV_FlagsControl = {};
+    evenement.EV_DateValidite = validiteDuJour(nature, *contexte.fiche, evenement.EV_PeriodeFin);
+    return evenement;
+}
+
 std::vector<F_GHRSAL> absencesPassees(ContexteEvaluation& contexte, DayNumber avant,
                                       bool (*estDuGenre)(DonneesDePaie&, const F_GHR&))
 {

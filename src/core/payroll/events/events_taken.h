@@ -55,6 +55,8 @@ private:
 // From when an event that ends on `jour` counts. An absence of days that another program paid was
 // settled there, and counts on no payslip.
 DayNumber validiteDuJour(const F_GHR* nature, const F_RENSSAL& fiche, DayNumber jour);
+// A copy of a stored event that is yet to be created and valued, and counts from its own last day.
+F_GHRSAL copieAValoriser(ContexteEvaluation& contexte, F_GHRSAL evenement);
 
 // The absences of that kind that the open payslip takes, or gives back, and that begin before that
 // day, each with the days for which it counts.

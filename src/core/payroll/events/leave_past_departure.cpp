@@ -20,13 +20,7 @@ constexpr int longestRest = 31; // after the last day of a leave
 // Of that number, on the open payslip.
 F_GHRSAL nouvelle(ContexteEvaluation& contexte, F_GHRSAL correction, double nombre)
 {
-    const F_GHR* nature = contexte.donnees->nature(correction.NE_CodeNature);
-    correction.NoEnreg = 0;
-    correction.IdGHrSal = 0;
-    correction.EV_DateCreation = 0;
-    correction.EV_Valeur = 0;
-    correction.EV_FlagsControl = {};
-    correction.EV_DateValidite = validiteDuJour(nature, *contexte.fiche, correction.EV_PeriodeFin);
+    correction = copieAValoriser(contexte, correction);
     correction.CT_Nombre = Operand::ofValue(nombre, Operand::Entered);
     return correction;
 }

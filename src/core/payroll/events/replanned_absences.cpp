@@ -96,14 +96,7 @@ bool vautAutreChose(ContexteEvaluation& contexte, const F_GHRSAL& absence,
 
 bool redit(ContexteEvaluation& contexte, const F_GHRSAL& payee)
 {
-    const F_GHR* nature = contexte.donnees->nature(payee.NE_CodeNature);
-    F_GHRSAL redite = payee;
-    redite.NoEnreg = 0;
-    redite.IdGHrSal = 0;
-    redite.EV_DateCreation = 0;
-    redite.EV_Valeur = 0;
-    redite.EV_FlagsControl = {};
-    redite.EV_DateValidite = validiteDuJour(nature, *contexte.fiche, payee.EV_PeriodeFin);
+    F_GHRSAL redite = copieAValoriser(contexte, payee);
     redite.EV_NumeroDeLaFicheDOrigine = payee.IdGHrSal;
     F_GHRSAL rendue = redite;
     rendue.CT_Nombre = Operand::ofValue(-valeurEvenement(payee), Operand::Entered);

@@ -528,7 +528,6 @@ bool estPaye(ContexteEvaluation& contexte, const F_GHRSAL& partie)
 std::vector<F_GHRSAL> joursARendre(ContexteEvaluation& contexte, const F_GHRSAL& payee,
                                    Periode jours)
 {
-    const F_GHR* nature = contexte.donnees->nature(payee.NE_CodeNature);
     const Absence absence(contexte, payee);
     std::vector<F_GHRSAL> rendus;
     for (const Periode& each :
@@ -536,12 +535,7 @@ std::vector<F_GHRSAL> joursARendre(ContexteEvaluation& contexte, const F_GHRSAL&
         const double nombre = ArrondiDecimales(2, absence.nombreEntre(each));
         if (nombre <= 0)
             continue;
-        F_GHRSAL& rendu = rendus.emplace_back(correctionDe(payee, payee, each, -nombre));
-        rendu.IdGHrSal = 0;
-        rendu.EV_DateCreation = 0;
-        rendu.EV_Valeur = 0;
-        rendu.EV_FlagsControl = {};
-        rendu.EV_DateValidite = validiteDuJour(nature, *contexte.fiche, each.fin);
+        rendus.push_back(copieAValoriser(contexte, correctionDe(payee, payee, each, -nombre)));
     }
     return rendus;
 }
