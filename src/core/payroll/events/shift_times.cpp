@@ -38,6 +38,18 @@ TravailDuJour travailDuPoste(const Poste& poste, const TravailDuJour& modele)
     return {poste.debut, milieu - pause / 2, milieu - pause / 2 + pause, poste.fin};
 }
 
+int minutesDeTravail(const TravailDuJour& travail, int debut, int fin)
+{
+    return fin - debut -
+           std::max(0, std::min(fin, travail.reprise) - std::max(debut, travail.pause));
+}
+
+int finDuTravail(const TravailDuJour& travail, int debut, int minutes)
+{
+    const int pause = std::max(travail.pause, debut), fin = debut + minutes;
+    return fin > pause ? fin + std::max(0, travail.reprise - pause) : fin;
+}
+
 TravailDuJour travailDe(const F_GHRSAL& pointage, const TravailDuJour& modele)
 {
     return travailDuPoste({.debut = debutEnMinutes(pointage),

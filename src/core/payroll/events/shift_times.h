@@ -19,6 +19,10 @@ TravailDuJour travailDe(const THorairesJour& horaires);
 // The break of a shift lasts as long as its hours say. It is the one that was clocked, else that of
 // the model, or in the middle.
 TravailDuJour travailDuPoste(const Poste& poste, const TravailDuJour& modele);
+// Those of work from one of these minutes to the other, without its break.
+int minutesDeTravail(const TravailDuJour& travail, int debut, int fin);
+// When that many minutes of work end that begin then, with the break among them.
+int finDuTravail(const TravailDuJour& travail, int debut, int minutes);
 // Of hours that have times.
 TravailDuJour travailDe(const F_GHRSAL& pointage, const TravailDuJour& modele);
 

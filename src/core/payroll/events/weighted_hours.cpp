@@ -17,6 +17,7 @@
 #include "core/payroll/events/corrected_months.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/dated_extra_hours.h"
+#include "core/payroll/events/day_bands.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/late_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -37,103 +38,6 @@ namespace ravo {
 namespace {
 
 constexpr int HourDecimals = 2, unweighted = 0;
-
-// --- The bands of a day
-
-// The columns of a table, of which the last, the night, also comes first: before the day starts.
-enum Bande { NuitDAvant, AvantLArrivee, Matin, Pause, ApresMidi, ApresLeDepart, Nuit, Bandes };
-
-int orMidnight(int time)
-{
-    return time <= 0 ? MinutesInADay : time;
-}
-
-// Where each minute after the midnight of a day falls.
-class Journee {
-public:
-    // An absence takes hours of work, whenever they are: the day is stretched to these, and has no
-    // night in them.
-    static Journee dAbsence(const THorairesJour& h)
-    {
-        Journee journee;
-        if (minutesTravaillees(h) == 0) {
-            auto times = horairesDuJour(h);
-            std::ranges::transform(times, times.begin(), orMidnight);
-            std::inclusive_scan(times.begin(), times.end(), journee.limites_.begin(),
-                                [](int a, int b) { return std::max(a, b); });
-            return journee;
-        }
-        const TravailDuJour travail = travailDe(h);
-        journee.limites_ = {std::min(orMidnight(h.Debut), travail.debut),
-                            travail.debut,
-                            travail.pause,
-                            travail.reprise,
-                            travail.fin,
-                            std::max(orMidnight(h.Fin), travail.fin)};
-        return journee;
-    }
-
-    static Journee deTravail(const THorairesJour& h) { return deTravail(h, travailDe(h)); }
-
-    // He worked at other times than those of the model.
-    static Journee deTravail(const THorairesJour& h, const TravailDuJour& travail)
-    {
-        Journee journee;
-        journee.limites_ = {0,           travail.debut,    travail.pause, travail.reprise,
-                            travail.fin, 2 * MinutesInADay};
-        journee.leDecoupe(h);
-        return journee;
-    }
-
-    int fin() const { return limites_.back(); }
-
-    Bande operator()(int minute) const
-    {
-        const auto limite = std::ranges::upper_bound(limites_, minute);
-        const auto bande = Bande(limite - limites_.begin());
-        if (!aDesNuits_ || bande == Pause)
-            return bande;
-        const int heure = minute % MinutesInADay;
-        const bool matin = heure < debut_, soir = heure >= fin_;
-        if (debut_ <= fin_ ? !matin && !soir : !(matin && soir))
-            return bande;
-        return matin ? NuitDAvant : Nuit;
-    }
-
-    // The minutes after which the band may be another one, or the day, up to the last.
-    std::vector<int> limites(int debut, int fin) const
-    {
-        std::vector<int> limites(limites_.begin(), limites_.end());
-        for (int minuit = 0; aDesNuits_ && minuit <= fin; minuit += MinutesInADay)
-            limites.insert(limites.end(), {minuit, minuit + debut_, minuit + fin_});
-        std::erase_if(limites, [=](int minute) { return minute <= debut || minute >= fin; });
-        limites.push_back(fin);
-        std::ranges::sort(limites);
-        return limites;
-    }
-
-private:
-    // A model has the start and the end of its work for those of the day until others are typed:
-    // then the night is that of the law (article L3122-20). A day doesn't begin with the work of a
-    // night.
-    void leDecoupe(const THorairesJour& h)
-    {
-        constexpr int legalStart = 6 * 60, legalEnd = 21 * 60;
-        const bool overMidnight = h.FinTrav < h.DebutTrav;
-        const bool sameStart = h.Debut == h.DebutTrav, sameEnd = h.Fin == h.FinTrav;
-        const bool untold =
-            (h.Debut == 0 && h.Fin == 0) || (sameStart && sameEnd) || minutesTravaillees(h) == 0;
-        aDesNuits_ = true;
-        debut_ = untold || (overMidnight && sameStart) ? legalStart : h.Debut.get();
-        // But a day may end at midnight, with the work.
-        fin_ = untold || (overMidnight && sameEnd && h.Fin != 0) ? legalEnd : orMidnight(h.Fin);
-    }
-
-    std::array<int, Bandes - 1> limites_{};
-    bool aDesNuits_ = false; // those between the end and the start of the day
-    int debut_ = 0;
-    int fin_ = 0;
-};
 
 // --- The weights
 
@@ -220,19 +124,6 @@ private:
     };
     mutable Evalue evalue_;
 };
-
-template <typename Poids>
-double minutesPesees(const Journee& journee, int debut, int fin, const Poids& poids)
-{
-    double minutes = 0;
-    int depuis = debut;
-    for (const int limite : journee.limites(debut, fin)) {
-        if (limite > depuis)
-            minutes += (limite - depuis) * poids(depuis, journee(depuis));
-        depuis = limite;
-    }
-    return minutes;
-}
 
 // --- The hours of an event
 
@@ -346,38 +237,100 @@ double heureComptee(ContexteEvaluation& contexte, const Poste& poste, const Trav
                                                               : deLaNuit(poste.debut, poste.fin);
 }
 
+bool aSesHoraires(const Poste& poste)
+{
+    return (poste.debut != 0 || poste.fin != 0) && !poste.commePrevu;
+}
+
+// Those of a day whose times nobody told are one.
+std::vector<Poste> unSeulSansHoraires(std::vector<Poste> postes)
+{
+    std::map<DayNumber, std::size_t> premiers;
+    for (std::size_t rang = 0; rang < postes.size(); ++rang) {
+        if (aSesHoraires(postes[rang]))
+            continue;
+        const auto [premier, estLePremier] = premiers.emplace(postes[rang].jour, rang);
+        if (!estLePremier)
+            postes[premier->second].heures += std::exchange(postes[rang].heures, 0);
+    }
+    std::erase_if(postes, [](const Poste& poste) { return poste.heures == 0; });
+    return postes;
+}
+
+struct Tranche {
+    int debut, fin;
+};
+
+// When he worked that many minutes whose times nobody told: from the planned start on, where his
+// clock has no others. Who has fewer than planned left earlier, who has more stayed longer.
+std::vector<Tranche> tranchesSupposees(const std::vector<Poste>& postes, DayNumber jour,
+                                       const TravailDuJour& prevu, int minutes)
+{
+    std::vector<Tranche> connues;
+    for (const Poste& poste : postes) {
+        if (poste.jour == jour && aSesHoraires(poste))
+            connues.push_back({poste.debut, poste.fin});
+    }
+    std::ranges::sort(connues, {}, &Tranche::debut);
+    connues.push_back({3 * MinutesInADay, 3 * MinutesInADay});
+    std::vector<Tranche> tranches;
+    int debut = prevu.debut;
+    for (const Tranche& connue : connues) {
+        const int fin = std::min(finDuTravail(prevu, debut, minutes), connue.debut);
+        if (minutes > 0 && fin > debut) {
+            tranches.push_back({debut, fin});
+            minutes -= minutesDeTravail(prevu, debut, fin);
+        }
+        debut = std::max(debut, connue.fin);
+    }
+    return tranches;
+}
+
 // `poids` says what an hour of a day counts for, by the band of that day.
 template <typename Poids>
-double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& postes, Periode jours,
+double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& tous, Periode jours,
                     const Poids& poids)
 {
     const HeuresPrevues prevues(contexte, jours);
+    const std::vector<Poste> postes = unSeulSansHoraires(tous);
     double heures = 0;
     for (const Poste& poste : postes) {
         const HeuresPrevues::JourModele modele = prevues.jourModele(poste.jour);
         const THorairesJour horaires = horairesDe(modele, poste.jour);
         const TravailDuJour prevu = travailDe(horaires);
-        const bool known = (poste.debut != 0 || poste.fin != 0) && !poste.commePrevu;
-        const TravailDuJour travail = known ? travailDuPoste(poste, prevu) : prevu;
+        const bool known = aSesHoraires(poste);
+        TravailDuJour travail = known ? travailDuPoste(poste, prevu) : prevu;
+        const int minutes = minutesDeTravail(travail, travail.debut, travail.fin);
+        const double deLHiver = heureComptee(contexte, poste, prevu, minutes);
+        const double duPoste =
+            (poste.heures - deLHiver) * (known ? 1 : partAUneHeureConnue(modele));
+        const int faites = qRound(duPoste * 60);
+        std::vector<Tranche> tranches{{travail.debut, travail.fin}};
+        if (!known && minutes > 0 && faites > 0 && faites != minutes) {
+            tranches = tranchesSupposees(postes, poste.jour, prevu, faites);
+            travail.fin = std::max(travail.fin, tranches.back().fin);
+        }
         // His clock may tell when he comes: the night stays that of his weekly model.
         const THorairesJour nuits =
             horairesDe({modele.modele, prevues.horairesDuModele(poste.jour)}, poste.jour);
         const Journee journee = Journee::deTravail(nuits, travail);
-        const double minutes =
-            minutesPesees(journee, travail.debut, travail.fin,
-                          [](int, Bande bande) { return bande == Pause ? 0 : 1; });
         const auto ofMinute = [&](int minute, Bande bande) {
             return poids(addDays(poste.jour, minute / MinutesInADay), bande);
         };
-        const double deLHiver = heureComptee(contexte, poste, prevu, minutes);
         if (deLHiver != 0) {
             const int minute = (JourDeLaSemaine(poste.jour) == Dimanche ? 0 : MinutesInADay) + 120;
             heures += deLHiver * ofMinute(minute, journee(minute));
         }
-        heures +=
-            (poste.heures - deLHiver) * (known ? 1 : partAUneHeureConnue(modele)) *
-            (minutes == 0 ? ofMinute(0, Matin)
-                          : minutesPesees(journee, travail.debut, travail.fin, ofMinute) / minutes);
+        if (minutes == 0) {
+            heures += duPoste * ofMinute(0, Matin);
+            continue;
+        }
+        double pesees = 0, travaillees = 0;
+        for (const Tranche& tranche : tranches) {
+            pesees += minutesPesees(journee, tranche.debut, tranche.fin, ofMinute);
+            travaillees += minutesDeTravail(travail, tranche.debut, tranche.fin);
+        }
+        heures += duPoste * pesees / travaillees;
     }
     return heures;
 }
@@ -540,12 +493,13 @@ int postesAvec(ContexteEvaluation& contexte, int ponderation, double heures, Per
         return 0;
     const Ponderation poids(contexte, fiche, {jours.debut, addDays(jours.fin, 1)},
                             Ponderation::DansLeurJour);
-    std::map<DayNumber, double> parPoste;
+    std::map<DayNumber, std::vector<Poste>> parJour;
     for (const Poste& poste : postesTravailles(contexte, jours, connus))
-        parPoste[poste.jour] += heuresPesees(contexte, std::vector{poste}, jours, poids);
+        parJour[poste.jour].push_back(poste);
     const std::set<DayNumber> chezLui = joursPayesChezLui(contexte, jours, connus);
-    return int(std::ranges::count_if(parPoste, [&](const auto& poste) {
-        return poste.second > heures - rounding && !chezLui.contains(poste.first);
+    return int(std::ranges::count_if(parJour, [&](const auto& duJour) {
+        return !chezLui.contains(duJour.first) &&
+               heuresPesees(contexte, duJour.second, jours, poids) > heures - rounding;
     }));
 }
 

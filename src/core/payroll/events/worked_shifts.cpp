@@ -19,6 +19,7 @@
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/shift_times.h"
 #include "core/payroll/events/stopped_holidays.h"
 #include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/events/suspended_days.h"
@@ -84,27 +85,25 @@ Poste resteDuPoste(const HeuresPrevues& prevues, DayNumber jour, double heures,
                    const std::vector<Poste>& travailles)
 {
     Poste reste{.jour = jour, .heures = heures};
-    const THorairesJour horaires = prevues.jourModele(jour).horaires;
-    const int arrivee = horaires.DebutTrav;
-    const auto following = [=](int time) { return time < arrivee ? time + MinutesInADay : time; };
-    const int depart = following(horaires.FinTrav);
-    const int pause = following(horaires.DebutDej), reprise = following(horaires.FinDej);
-    const auto deTravail = [=](int debut, int fin) {
-        return fin - debut - std::max(0, std::min(fin, reprise) - std::max(debut, pause));
-    };
+    const TravailDuJour prevu = travailDe(prevues.jourModele(jour).horaires);
     std::vector<std::pair<int, int>> siens;
     for (const Poste& fait : travailles) {
-        if (fait.jour == jour && fait.fin != 0)
+        if (fait.jour != jour)
+            continue;
+        if (fait.fin != 0)
             siens.emplace_back(fait.debut, fait.fin);
+        else if (const int minutes = qRound(fait.heures * 60);
+                 minutes > 0 && prevu.fin > prevu.debut)
+            siens.emplace_back(prevu.debut, finDuTravail(prevu, prevu.debut, minutes));
     }
     if (siens.empty())
         return reste;
     std::ranges::sort(siens);
     // The longest stretch of the day that he didn't work, without his break.
-    siens.emplace_back(depart, depart);
-    int fin = arrivee;
+    siens.emplace_back(prevu.fin, prevu.fin);
+    int fin = prevu.debut;
     for (const auto& [retour, prochaine] : siens) {
-        if (deTravail(fin, retour) > deTravail(reste.debut, reste.fin))
+        if (minutesDeTravail(prevu, fin, retour) > minutesDeTravail(prevu, reste.debut, reste.fin))
             std::tie(reste.debut, reste.fin) = std::pair(fin, retour);
         fin = std::max(fin, prochaine);
     }
