@@ -193,23 +193,17 @@ private:
     bool saitSesJours(Contrat selon)
     {
         ContexteEvaluation contexte(essai_);
-        if (selon == Contrat::Connu) {
-            std::vector<Periode> payes = refaits_;
-            payes.push_back(joursPayes());
-            const std::optional<ApprisTard> tardifs = ditToutATemps(contexte, payes);
-            if (!tardifs)
-                return false;
-            apprisTard_ = *tardifs;
-            if (apprisTard_.evenements != 0 && !oublieLesReglements(contexte, refaits_))
-                return false;
-        }
-        for (const F_GHRSAL& e :
-             evenementsValides(contexte.donnees->file<F_GHRSAL>(), salarie_.SA_No_Salarie,
-                               addDays(joursPayes().fin, 1)))
-            removeEvenement(contexte, e);
-        return !contexte.ecritureRefusee &&
-               (selon == Contrat::Connu ? replanifieDepuis(contexte, premierJour_)
-                                        : oublieLePlanningConvenu(contexte, joursPayes().fin));
+        const DayNumber fin = joursPayes().fin;
+        if (selon != Contrat::Connu)
+            return rendLesArretsDAlors(contexte, fin) && oublieLaSuite(contexte, fin) &&
+                   oublieLePlanningConvenu(contexte, fin);
+        std::vector<Periode> payes = refaits_;
+        payes.push_back(joursPayes());
+        const std::optional<ApprisTard> tardifs = ditToutATemps(contexte, payes);
+        apprisTard_ = tardifs.value_or(ApprisTard());
+        return tardifs &&
+               (apprisTard_.evenements == 0 || oublieLesReglements(contexte, refaits_)) &&
+               oublieLaSuite(contexte, fin) && replanifieDepuis(contexte, premierJour_);
     }
 
     void noteLesLignes()
@@ -560,9 +554,10 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
     std::vector<Periode> refaits;
     std::unique_ptr<BulletinRefait> precedent;
     bool attend = false;
+    const DayNumber premier = augmente ? depuis : debutDesArretsCorriges(donnees, salarie, depuis);
     for (std::size_t rang = 0; rang < bulletins.size(); ++rang) {
         const F_HAFF& bulletin = bulletins[rang];
-        if (bulletin.HA_FinPaiement < depuis)
+        if (bulletin.HA_FinPaiement < premier)
             continue;
         const std::span<const F_HAFF> tous(bulletins);
         auto refait =
@@ -584,7 +579,8 @@ RappelDeSalaire rappelDeSalaire(const F_SAL& salarie, DayNumber depuis, bool aLH
             rappel.brut -= refait->rappelPaye();
             rappel.parts.add(refait->partsRappelees(), -1);
         }
-        precedent = std::move(refait);
+        if (bulletin.HA_FinPaiement >= depuis) // those before it had another contract in time
+            precedent = std::move(refait);
     }
     if (!augmente) {
         if (const auto regle = regleParLeBulletinOuvert(salarie, refaits, depuis)) {

@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/employee/payslip_flags.h"
 #include "core/datamodel/lines/cumuls.h"
+#include "core/datamodel/links/stoppages.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/payroll/calculation/trial_calculation.h"
 #include "core/payroll/calculation/typed_overtime.h"
@@ -15,10 +16,13 @@
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/period_hours.h"
+#include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/periods/counted_hours.h"
 #include "core/runtime/calendar.h"
@@ -76,12 +80,75 @@ bool remplace(ContexteEvaluation& contexte, const F_GHRSAL& correction)
     return true;
 }
 
+// He came back earlier from a stoppage of which these hours are given back: told in time, it would
+// have been shorter, and the salary that is kept follows its days.
+bool raccourcitUnArret(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
+{
+    constexpr double negligible = 0.005;
+    const F_GHR& nature = *contexte.donnees->nature(rendu.NE_CodeNature);
+    if (nature.NE_ArretsDeTravail == 0 || rendu.EV_Valeur >= 0)
+        return false;
+    for (F_GHRSAL& e :
+         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), rendu.SA_No_Salarie,
+                               {rendu.EV_PeriodeDebut, rendu.EV_PeriodeDebut})) {
+        if (e.NE_CodeNature != rendu.NE_CodeNature || e.EV_Valeur <= 0 || isCancelled(e))
+            continue;
+        double dernieres = 0;
+        for (const DayNumber jour : joursDe({rendu.EV_PeriodeDebut, e.EV_PeriodeFin}))
+            dernieres += heuresDAbsence(contexte, jour);
+        if (std::abs(dernieres + rendu.EV_Valeur) > negligible)
+            continue;
+        if (e.EV_PeriodeDebut == rendu.EV_PeriodeDebut) {
+            removeEvenement(contexte, e);
+        } else {
+            e.EV_PeriodeFin = addDays(rendu.EV_PeriodeDebut, -1);
+            valoriseA(contexte, nature, e, e.EV_Valeur + rendu.EV_Valeur);
+        }
+        removeEvenement(contexte, rendu);
+        return true;
+    }
+    return false;
+}
+
 // Each payslip takes its part of an absence that goes on after it.
 bool estDitATemps(ContexteEvaluation& contexte, const F_GHRSAL& e, DayNumber fin)
 {
     const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
     return countsAsWork(contexte, e) ||
            (nature && nature->NE_TypeNombre == TypeNature::Absences && e.EV_PeriodeFin <= fin);
+}
+
+// A stoppage that turned out to be another was cancelled, and what these payslips withheld for it
+// is given back since. Told in time, it never was. Answers how many there were.
+int oublieLesArretsAnnules(ContexteEvaluation& contexte, std::span<const Periode> payes)
+{
+    constexpr double negligible = 0.005;
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto evenements = donnees.file<F_GHRSAL>();
+    int annules = 0;
+    for (const F_GHRSAL& rendu : evenementsValides(evenements, contexte.salarie->SA_No_Salarie,
+                                                   addDays(payes.front().fin, 1))) {
+        if (arretRegularise(rendu) == 0 || !estDUnArretAnnule(donnees, rendu))
+            continue;
+        std::vector<F_GHRSAL> siens = evenementsDeLArret(*arretDe(donnees, rendu), evenements);
+        std::erase_if(siens, [&](const F_GHRSAL& e) {
+            return std::ranges::none_of(
+                payes, [&](const Periode& jours) { return contient(jours, e.EV_PeriodeDebut); });
+        });
+        if (siens.empty())
+            continue;
+        double reste = rendu.EV_Valeur;
+        for (const F_GHRSAL& e : siens) {
+            reste += e.EV_Valeur;
+            removeEvenement(contexte, e);
+        }
+        if (std::abs(reste) < negligible)
+            removeEvenement(contexte, rendu);
+        else
+            valoriseA(contexte, *donnees.nature(rendu.NE_CodeNature), rendu, reste);
+        ++annules;
+    }
+    return annules;
 }
 
 // By the open payslip, for these days of a closed one.
@@ -93,7 +160,71 @@ double heuresDonneesIci(ContexteEvaluation& contexte, Periode payes)
     return -absencesPayees(contexte, payes);
 }
 
+// Answers whether there were any after that day; nothing when a write failed.
+std::optional<bool> oublieSesRegularisations(DonneesDePaie& donnees, const F_ArretDeTravail& arret,
+                                             DayNumber fin)
+{
+    const auto regularisations = donnees.file<F_ArretRegul>();
+    PrepareCleRegularisationArret(*regularisations, arret.IdArretDeTravail, 0);
+    bool depuis = false;
+    for (const F_ArretRegul& each :
+         recordsOf(regularisations, 1, &F_ArretRegul::ARG_IdArretDeTravail)) {
+        if (each.ARG_DateDeValidite <= fin)
+            continue;
+        depuis = true;
+        if (!written(SDETRUIRE(regularisations)))
+            return std::nullopt;
+    }
+    return depuis;
+}
+
 } // namespace
+
+DayNumber debutDesArretsCorriges(DonneesDePaie& donnees, const F_SAL& salarie, DayNumber depuis)
+{
+    const auto evenements = donnees.file<F_GHRSAL>();
+    DayNumber debut = depuis;
+    for (const F_GHRSAL& rendu : evenementsValides(evenements, salarie.SA_No_Salarie, depuis)) {
+        if (arretRegularise(rendu) == 0 || !estDUnArretAnnule(donnees, rendu))
+            continue;
+        const auto siens = evenementsDeLArret(*arretDe(donnees, rendu), evenements);
+        if (!siens.empty() && siens.back().EV_PeriodeFin >= depuis)
+            debut = std::min(debut, siens.front().EV_PeriodeDebut.get());
+    }
+    return debut;
+}
+
+bool rendLesArretsDAlors(ContexteEvaluation& contexte, DayNumber fin)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const auto arrets = donnees.file<F_ArretDeTravail>();
+    SVIDER(arrets);
+    arrets->SA_NumeroSal = contexte.salarie->SA_No_Salarie;
+    for (F_ArretDeTravail arret : recordsOf(arrets, 1, &F_ArretDeTravail::SA_NumeroSal)) {
+        const std::optional<bool> regularise = oublieSesRegularisations(donnees, arret, fin);
+        if (!regularise)
+            return false;
+        const bool isKnown =
+            std::ranges::any_of(evenementsDeLArret(arret, donnees.file<F_GHRSAL>()),
+                                [=](const F_GHRSAL& e) { return e.EV_DateValidite <= fin; });
+        const bool annule = (arret.ARR_Statut & StatutArret::Annule) != 0;
+        if (annule == (!isKnown || (annule && !*regularise)))
+            continue;
+        arret.ARR_Statut ^= StatutArret::Annule;
+        *arrets = arret;
+        if (!written(SMODIFIER(arrets)))
+            return false;
+    }
+    return true;
+}
+
+bool oublieLaSuite(ContexteEvaluation& contexte, DayNumber fin)
+{
+    for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
+                                               contexte.salarie->SA_No_Salarie, addDays(fin, 1)))
+        removeEvenement(contexte, e);
+    return !contexte.ecritureRefusee;
+}
 
 void oublieSonEmbauche(F_RENSSAL& fiche, const F_HAFF& bulletin)
 {
@@ -121,6 +252,8 @@ std::optional<ApprisTard> ditToutATemps(ContexteEvaluation& contexte,
     if (payes.empty())
         return tardifs;
     tardifs.heures = heuresDonneesIci(contexte, payes.back());
+    tardifs.evenements = oublieLesArretsAnnules(contexte, payes);
+    tardifs.arrets = tardifs.evenements != 0;
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
     for (const F_GHRSAL& e : evenementsValides(evenements, contexte.salarie->SA_No_Salarie,
                                                addDays(payes.front().fin, 1))) {
@@ -133,7 +266,7 @@ std::optional<ApprisTard> ditToutATemps(ContexteEvaluation& contexte,
             continue;
         ++tardifs.evenements;
         tardifs.arrets |= contexte.donnees->nature(e.NE_CodeNature)->NE_ArretsDeTravail != 0;
-        if (countsAsWork(contexte, e) && remplace(contexte, e))
+        if (countsAsWork(contexte, e) ? remplace(contexte, e) : raccourcitUnArret(contexte, e))
             continue;
         if (!found(readRecord(evenements, e.NoEnreg)))
             return std::nullopt;

@@ -10,6 +10,7 @@
 
 namespace ravo {
 
+class DonneesDePaie;
 class FileOwner;
 struct ContexteEvaluation;
 struct F_HAFF;
@@ -33,6 +34,17 @@ struct ApprisTard {
 // answers which had others. Nothing when a write failed.
 std::optional<ApprisTard> ditToutATemps(ContexteEvaluation& contexte,
                                         std::span<const Periode> payes);
+
+// A stoppage that had days since then, and has been cancelled for another, may have begun before:
+// all of it is to be told in time, or none. Answers its first day, or `depuis`.
+DayNumber debutDesArretsCorriges(DonneesDePaie& donnees, const F_SAL& salarie, DayNumber depuis);
+
+// In a trial of a payslip that ended on that day, gives the stoppages what it knew of them: one may
+// have been cancelled since, for another that took its place. Answers whether it was written.
+[[nodiscard]] bool rendLesArretsDAlors(ContexteEvaluation& contexte, DayNumber fin);
+
+// In a trial, as if nothing counted after that day. Answers whether it was written.
+[[nodiscard]] bool oublieLaSuite(ContexteEvaluation& contexte, DayNumber fin);
 
 // In a trial, as if no run had settled weeks of these payslips once they were closed: they would
 // have paid them. Answers whether it was written.
