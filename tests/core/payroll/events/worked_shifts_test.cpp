@@ -1532,6 +1532,53 @@ TEST_F(Shifts, ASundayLearntLateLeavesLeaveItsPrice)
     }
 }
 
+// Nobody works on Tuesdays, and the 1st of December is one: it counts with the leave of November,
+// and is of the salary of December. A day of leave is worth 120 by its tenth, and 92.31 by his pay.
+TEST_F(Shifts, ADayOffThatOpensAMonthIsPaidOnceAsLeave)
+{
+    constexpr double pay = 2400, aDay = pay / 26, tenth = 120;
+    const Horaire off, day{9, 16};
+    const struct {
+        int ill; // until that day
+        Periode leave;
+        bool isLate;
+        double gross; // of both months
+    } lives[] = {
+        {20, {nov(21), nov(40)}, false, pay - 9 * aDay + 17 * tenth},
+        {20, {nov(21), nov(40)}, true, pay - 9 * aDay + 17 * tenth},
+        {20, {nov(21), nov(30)}, false, pay - aDay + 9 * tenth},
+        // All of December, of which the 25th is one of 22 days, but for that Tuesday.
+        {0, {nov(28), nov(61)}, false, 2 * pay - 2 * aDay - pay * 21 / 22 + 28 * tenth},
+    };
+    const auto him = [](std::size_t rank) { return QString::number(81 + rank); };
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
+        hire(int(81 + rank), {day, off, day, day, day, day}, false);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(1, 8, 2020));
+            auto& conges = saisie.fiche.FP_Conges_;
+            conges.ResteAPrendre = conges.AcquisPrecedent = 30;
+            conges.CumulsBrutPrecedent = 30 * 10 * tenth;
+        })(him(rank));
+        if (lives[rank].ill != 0)
+            isAbsent(him(rank), "0130", {nov(1), nov(lives[rank].ill)}, {});
+    }
+    std::map<std::size_t, double> gross;
+    for (const bool isLate : {false, true}) {
+        for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
+            if (lives[rank].isLate == isLate)
+                isAbsent(him(rank), "0200", lives[rank].leave, {});
+        }
+        calculateAll();
+        for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
+            select(him(rank));
+            gross[rank] += cumul(Cumul::Brut);
+        }
+        runMonths(1);
+    }
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank)
+        EXPECT_NEAR(gross[rank], lives[rank].gross, 0.05) << rank;
+}
+
 // Months with another team say nothing of what he would have earned.
 TEST_F(Shifts, LeaveHasTheSundaysOfTheTeamThatHeIsIn)
 {
