@@ -2315,6 +2315,42 @@ TEST_F(Shifts, WhoComesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
     EXPECT_THAT(told(), Not(HasSubstr("D3121-28")));
 }
 
+// Ten weeks go together, from the 5th of October on, and he came within them. The rota of his team
+// is known from the first month here on; the other team always works the same hours.
+TEST_F(Shifts, WeeksOfARotaThatNobodyGaveAreNotOwed)
+{
+    countOvertimeOfTwoWeeks();
+    {
+        const auto groups = openFile<F_PARFOR_GHR_PHS>();
+        PARFOR_PrepareCleGHRPHS(*groups, 0);
+        ASSERT_TRUE(found(SCHERCHER(groups, 1)));
+        auto& rules = groups->GH_.GHR_ParametresHS_;
+        rules.NbSemaines = 10;
+        rules.Seuils_[0].SeuilMini.setValue(350);
+        rules.Seuils_[0].SeuilMaxi.setValue(430);
+        ASSERT_TRUE(written(SMODIFIER(groups)));
+    }
+    const Horaire day{9, 16}, longDay{9, 17};
+    hire(95, {longDay, longDay, longDay, longDay, longDay}, true);
+    hire(96, {day, day, day, day, day}, true);
+    hire(97, {longDay, longDay, longDay, longDay, longDay}, true);
+    std::vector<SemaineCalendrier> rota;
+    for (int monday = -5; monday < nov(61) - nov(0); monday += 7)
+        rota.push_back({.debut = nov(monday),
+                        .fin = nov(monday + 6),
+                        .modele = 96,
+                        .saisie = true,
+                        .heures = 35});
+    ASSERT_TRUE(GHR_EnregistreCalendrier(
+        openFile<F_GHRCAL>(), {.modeleHebdomadaire = 95, .code = codeDuPlanning(95)}, rota));
+    for (const char* him : {"95", "97"})
+        hireDateIs(JourDepuisDate(12, 10, 2026))(him);
+    runMonths(1);
+    const QString remarks = remarksOfAll();
+    EXPECT_EQ(remarks.count("D3121-28"), 1) << remarks.toStdString();
+    EXPECT_TRUE(remarks.contains("Du 12/10/2026 au 13/12/2026"));
+}
+
 // Two weeks go together, and he left after the first, or with a month. Who learns it late is told
 // the same.
 TEST_F(Shifts, WhoLeavesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
