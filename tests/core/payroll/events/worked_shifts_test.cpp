@@ -3618,6 +3618,38 @@ TEST_F(Shifts, LateHoursOfWhoLeftArePaidOnce)
     EXPECT_EQ(fiche().FP_EtatPaieComplementaire, EtatComplementaire::Aucun);
 }
 
+// He leaves on a Monday, the last day of a month, and joined a night team in it: whoever learns
+// that two months later pays him its nights, the last one too.
+TEST_F(Shifts, NightsOfALastMonthArePaidWheneverHisTeamIsLearnt)
+{
+    const Horaire off, day{9, 16}, night{21, 4};
+    hire(81, {day, day, day, day, day, off, off}, false);
+    hire(82, {night, night, night, night, night, off, off}, false);
+    const QString inTime = "83", late = "84";
+    for (const QString& him : {inTime, late}) {
+        hirePaid(him, 2400);
+        follows(81, 0)(him);
+        hireDateIs(JourDepuisDate(1, 8, 2020))(him);
+        leavesOn(nov(30), "RET")(him);
+    }
+    follows(82, nov(16))(inTime);
+    std::map<QString, double> nights;
+    for (int month = 0; month < 3; ++month) {
+        if (month == 2) {
+            follows(82, nov(16))(late);
+            furtherPayslip(true)(late);
+        }
+        calculateAll();
+        for (const QString& him : {inTime, late}) {
+            select(him);
+            nights[him] += stateOf(him) == EtatPaie::Parti ? 0 : value(308, Element::Nombre);
+        }
+        runMonths(1);
+    }
+    EXPECT_EQ(nights[inTime], 77);
+    EXPECT_EQ(nights[late], 77);
+}
+
 // The car that he gives back is a part of his pay; one that he keeps stays a benefit. A tenth of
 // both ends in half a cent, and is paid once.
 TEST_F(Shifts, ANoticeThatIsNotWorkedHasItsBenefitsInKind)
