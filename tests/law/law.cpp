@@ -67,13 +67,17 @@ bool isStopped(const Life& life, Day day)
     });
 }
 
+// Of the days off that a leave takes.
+enum class Counted { WithTheDayBefore, ByTheirDate };
+
 // Leave takes the days of the week but the one of rest and public holidays, from the first day that
 // he would have worked to the eve of his return, within his contract (L3141-3; Cass. soc.). Those
 // that he wouldn't have worked are taken in the month of the day before them that he would. Leave
 // is settled before it starts (L3141-16): a week that he has later doesn't change its days. A
 // public holiday without any work in its week ends the leave as work does, until he works again.
 // So does a stoppage, whose days are none of his leave.
-double leaveDays(const Life& life, Contract contract, const Absence& leave, Month month)
+double leaveDays(const Life& life, Contract contract, const Absence& leave, Month month,
+                 Counted counted = Counted::WithTheDayBefore)
 {
     Day last = leave.days.last;
     while (last > leave.days.first && !worksOn(contract, last))
@@ -101,7 +105,8 @@ double leaveDays(const Life& life, Contract contract, const Absence& leave, Mont
         } else if (hoursOn(contract, day) > 0 && !worksInItsWeek(contract, day)) {
             afterHoliday = true;
         }
-        taken += of == month && !afterHoliday && isEmployedOn(contract, day) &&
+        const Month its = of != 0 && counted == Counted::ByTheirDate ? monthOf(day) : of;
+        taken += its == month && !afterHoliday && isEmployedOn(contract, day) &&
                  !isPublicHoliday(day) && !isFree(contract, day) && !isWeeklyRest(contract, day);
     }
     return leave.halfDay ? taken / 2 : taken;
@@ -405,8 +410,15 @@ Brought broughtBy(const Life& life, const Contract& contract, Month hired, Month
                                  ? leaveDays(life, contract, absence, month)
                                  : 0;
 
-    if (const double alone = life.hasFund ? 0 : leaveWithoutWork(life, contract, month))
-        brought.moreForLeave = brought.salary * alone - brought.leaveDays * terms.pay / 26;
+    if (const double alone = life.hasFund ? 0 : leaveWithoutWork(life, contract, month)) {
+        // A day off that opens the next month is of the salary of that one.
+        double ofTheMonth = 0;
+        for (const Absence& absence : life.absences)
+            ofTheMonth += absence.kind == Away::PaidLeave
+                              ? leaveDays(life, contract, absence, month, Counted::ByTheirDate)
+                              : 0;
+        brought.moreForLeave = brought.salary * alone - ofTheMonth * terms.pay / 26;
+    }
 
     // An incomplete month counts by calendar days, as the guide says, and an absence takes no more
     // than its part of that (L3141-6). A day that he worked a part of is a day of work.

@@ -9,6 +9,7 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/known_absences.h"
@@ -68,6 +69,38 @@ std::optional<SansTravail> joursSansTravail(ContexteEvaluation& contexte, Period
                : std::nullopt;
 }
 
+// The days off after `fin` that this leave counts: he was on it on the last day before them that he
+// would have worked. Somebody who typed its number has said what it takes.
+int joursComptesApres(ContexteEvaluation& contexte, F_GHRSAL conge, DayNumber fin)
+{
+    const bool isTaken = !isCancelled(conge) && conge.CT_Nombre.isCode() &&
+                         valeurEvenement(conge) > 0 &&
+                         alimente(*contexte.donnees, conge, Cumul::CongesPris);
+    if (!isTaken || (conge.EV_PeriodeFin <= fin &&
+                     (conge.EV_Matin || jourDeReprise(contexte, conge) <= addDays(fin, 1))))
+        return 0;
+    conge.EV_PeriodeFin = fin;
+    conge.EV_Matin = false;
+    const int tous = joursOuvrablesDuConge(contexte, conge);
+    conge.EV_Matin = true; // from date to date
+    return tous - joursOuvrablesDuConge(contexte, conge);
+}
+
+// Leave counts the days off that open a month in the one before, though each pays its own salary:
+// how many of another month these days count, less their own that another payslip has.
+int joursDAutresMois(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    constexpr int longestRest = 31;
+    const auto comptesApres = [&](DayNumber fin) {
+        int comptes = 0;
+        for (const F_GHRSAL& conge :
+             evenementsConnus(contexte, {addDays(fin, -longestRest), fin}, connus))
+            comptes += joursComptesApres(contexte, conge, fin);
+        return comptes;
+    };
+    return comptesApres(jours.fin) - comptesApres(addDays(jours.debut, -1));
+}
+
 } // namespace
 
 // Days of leave cost a part of a month, and hours of absence theirs of the hours planned: beside
@@ -91,7 +124,8 @@ std::optional<double> ecartSansTravail(ContexteEvaluation& contexte,
     const bool follows = value("PRIME_BASE") != 0;
     const double dePasses = value("ABS_TAUX") * value("H_PAS_PRIX");
     const double reste = value("PRIME_SSMA") + dePasses + (follows ? value("PRIME_ICI") : 0);
-    double parJour = follows ? value("TAUX_JOUR") : value("SAL_JOUR"), nombre = 0;
+    const double parJour = follows ? value("TAUX_JOUR") : value("SAL_JOUR");
+    double nombre = -joursDAutresMois(contexte, jours, PostesConnus::Aujourdhui);
     for (const F_GHRSAL& conge : conges)
         nombre += valeurEvenement(conge);
     return (reste * part - nombre * parJour) * value("JOURSMOIS");
@@ -105,9 +139,12 @@ std::optional<double> retenueSansTravail(ContexteEvaluation& contexte, Periode m
     F_RENSSAL fiche = avant ? avecLeSejourConnu(contexte) : *contexte.fiche;
     const QScopedValueRollback known(contexte.fiche, avant ? &fiche : contexte.fiche);
     const std::optional<SansTravail> heures = joursSansTravail(contexte, mois, connus);
-    return heures ? std::optional(salaireDuMois(contratConvenu(contexte, mois.fin)) *
-                                  heures->conges / heuresDuMois(contexte, mois.fin))
-                  : std::nullopt;
+    if (!heures)
+        return std::nullopt;
+    const double part =
+        heures->conges / heuresDuMois(contexte, mois.fin) +
+        joursDAutresMois(contexte, mois, connus) / valueOrZero(contexte, "JOURSMOIS");
+    return salaireDuMois(contratConvenu(contexte, mois.fin)) * part;
 }
 
 double congesSansPaie(ContexteEvaluation& contexte)

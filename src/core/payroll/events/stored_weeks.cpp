@@ -83,11 +83,19 @@ std::vector<F_GHRCAL> commeConvenu(ContexteEvaluation& contexte, const F_GHRCAL&
     return semaines;
 }
 
+// The week of his departure ends for him on that day, which may be the last that was closed.
+DayNumber tantQuIlEstLa(const F_RENSSAL& fiche, DayNumber jour)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    return depart != 0 ? std::min(jour, depart) : jour;
+}
+
 } // namespace
 
 bool aUnAutreContrat(ContexteEvaluation& contexte, DayNumber jour)
 {
     constexpr double rounding = 0.01;
+    jour = tantQuIlEstLa(*contexte.fiche, jour);
     if (contexte.planningPaye || jour > contexte.fiche->FP_Salaire_.DateDeCloture)
         return false;
     const QScopedValueRollback then(contexte.planningPaye, true); // his hours may ask for it
@@ -104,7 +112,8 @@ namespace {
 bool suitLeConvenu(ContexteEvaluation& contexte, const F_GHRCAL& semaine)
 {
     if (semaine.CL_Critere_.ConvenuDepuis == 0 || contexte.planningPaye ||
-        semaine.CL_PeriodeFin > contexte.fiche->FP_Salaire_.DateDeCloture)
+        tantQuIlEstLa(*contexte.fiche, semaine.CL_PeriodeFin) >
+            contexte.fiche->FP_Salaire_.DateDeCloture)
         return false;
     return !contexte.commeConnuAlors || !vientDEtreConvenue(semaine, *contexte.fiche) ||
            aUnAutreContrat(contexte, semaine.CL_PeriodeFin);

@@ -1,3 +1,5 @@
+#include "core/datamodel/company/paid_here.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/payroll/calculation/days_taken_back.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/item_numbers.h"
@@ -12,6 +14,7 @@
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/payroll/remarks/overtime_premium.h"
 #include "core/payroll/remarks/payslip_remark.h"
@@ -36,6 +39,30 @@ bool estApprisTard(const BulletinCalcule& bulletin, DayNumber depart)
             std::ranges::any_of(
                 joursARegler(contexte, bulletin.periode.debut).enTrop,
                 [=](const Periode& each) { return each.debut == addDays(depart, 1); }));
+}
+
+// Of these days, those of which his planning is known. Whoever takes over a company gives it its
+// weeks from the first month here on, and the default one of a rota tells nothing of the weeks
+// before.
+Periode joursPlanifies(ContexteEvaluation& contexte, Periode jours)
+{
+    constexpr int longestRota = 12; // in weeks
+    const DayNumber ici = DonneLundiDeLaSemaine(premierMoisPaye());
+    if (jours.debut >= ici)
+        return jours;
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const Periode autour{addDays(jours.debut, -longestRota * DaysInAWeek), jours.fin};
+    DayNumber donnee = 0;
+    for (const auto& [type, key] :
+         {std::pair(int(TypeCalendrier::PlanningModele), fiche.FP_GHR_CodePAM.text().toInt()),
+          {TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie}}) {
+        for (const F_GHRCAL& semaine : semainesSaisies(contexte, type, key, autour))
+            donnee = donnee == 0 ? semaine.CL_PeriodeDebut.get()
+                                 : std::min(donnee, semaine.CL_PeriodeDebut.get());
+    }
+    if (donnee != 0)
+        jours.debut = std::max(jours.debut, std::min(donnee, ici));
+    return jours;
 }
 
 // Of weeks that go together, those that he has, when this payslip pays the last of their days, or
@@ -73,6 +100,7 @@ private:
         if (semaines <= 1 || sienne == entiere || sienne.fin < sienne.debut ||
             !(contient(bulletin_.periode, sienne.fin) || estApprisTard(bulletin_, sienne.fin)))
             return;
+        sienne = joursPlanifies(bulletin_.contexte, sienne);
         jours_.emplace(sienne.debut, sienne.fin);
         semaines_ = semaines;
     }

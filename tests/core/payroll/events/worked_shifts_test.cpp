@@ -1532,6 +1532,53 @@ TEST_F(Shifts, ASundayLearntLateLeavesLeaveItsPrice)
     }
 }
 
+// Nobody works on Tuesdays, and the 1st of December is one: it counts with the leave of November,
+// and is of the salary of December. A day of leave is worth 120 by its tenth, and 92.31 by his pay.
+TEST_F(Shifts, ADayOffThatOpensAMonthIsPaidOnceAsLeave)
+{
+    constexpr double pay = 2400, aDay = pay / 26, tenth = 120;
+    const Horaire off, day{9, 16};
+    const struct {
+        int ill; // until that day
+        Periode leave;
+        bool isLate;
+        double gross; // of both months
+    } lives[] = {
+        {20, {nov(21), nov(40)}, false, pay - 9 * aDay + 17 * tenth},
+        {20, {nov(21), nov(40)}, true, pay - 9 * aDay + 17 * tenth},
+        {20, {nov(21), nov(30)}, false, pay - aDay + 9 * tenth},
+        // All of December, of which the 25th is one of 22 days, but for that Tuesday.
+        {0, {nov(28), nov(61)}, false, 2 * pay - 2 * aDay - pay * 21 / 22 + 28 * tenth},
+    };
+    const auto him = [](std::size_t rank) { return QString::number(81 + rank); };
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
+        hire(int(81 + rank), {day, off, day, day, day, day}, false);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(1, 8, 2020));
+            auto& conges = saisie.fiche.FP_Conges_;
+            conges.ResteAPrendre = conges.AcquisPrecedent = 30;
+            conges.CumulsBrutPrecedent = 30 * 10 * tenth;
+        })(him(rank));
+        if (lives[rank].ill != 0)
+            isAbsent(him(rank), "0130", {nov(1), nov(lives[rank].ill)}, {});
+    }
+    std::map<std::size_t, double> gross;
+    for (const bool isLate : {false, true}) {
+        for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
+            if (lives[rank].isLate == isLate)
+                isAbsent(him(rank), "0200", lives[rank].leave, {});
+        }
+        calculateAll();
+        for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
+            select(him(rank));
+            gross[rank] += cumul(Cumul::Brut);
+        }
+        runMonths(1);
+    }
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank)
+        EXPECT_NEAR(gross[rank], lives[rank].gross, 0.05) << rank;
+}
+
 // Months with another team say nothing of what he would have earned.
 TEST_F(Shifts, LeaveHasTheSundaysOfTheTeamThatHeIsIn)
 {
@@ -2266,6 +2313,42 @@ TEST_F(Shifts, WhoComesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
     EXPECT_EQ(value(200, Element::Nombre), 2);
     typed(rappel, Element::MontantSalarial, 19.78)("95");
     EXPECT_THAT(told(), Not(HasSubstr("D3121-28")));
+}
+
+// Ten weeks go together, from the 5th of October on, and he came within them. The rota of his team
+// is known from the first month here on; the other team always works the same hours.
+TEST_F(Shifts, WeeksOfARotaThatNobodyGaveAreNotOwed)
+{
+    countOvertimeOfTwoWeeks();
+    {
+        const auto groups = openFile<F_PARFOR_GHR_PHS>();
+        PARFOR_PrepareCleGHRPHS(*groups, 0);
+        ASSERT_TRUE(found(SCHERCHER(groups, 1)));
+        auto& rules = groups->GH_.GHR_ParametresHS_;
+        rules.NbSemaines = 10;
+        rules.Seuils_[0].SeuilMini.setValue(350);
+        rules.Seuils_[0].SeuilMaxi.setValue(430);
+        ASSERT_TRUE(written(SMODIFIER(groups)));
+    }
+    const Horaire day{9, 16}, longDay{9, 17};
+    hire(95, {longDay, longDay, longDay, longDay, longDay}, true);
+    hire(96, {day, day, day, day, day}, true);
+    hire(97, {longDay, longDay, longDay, longDay, longDay}, true);
+    std::vector<SemaineCalendrier> rota;
+    for (int monday = -5; monday < nov(61) - nov(0); monday += 7)
+        rota.push_back({.debut = nov(monday),
+                        .fin = nov(monday + 6),
+                        .modele = 96,
+                        .saisie = true,
+                        .heures = 35});
+    ASSERT_TRUE(GHR_EnregistreCalendrier(
+        openFile<F_GHRCAL>(), {.modeleHebdomadaire = 95, .code = codeDuPlanning(95)}, rota));
+    for (const char* him : {"95", "97"})
+        hireDateIs(JourDepuisDate(12, 10, 2026))(him);
+    runMonths(1);
+    const QString remarks = remarksOfAll();
+    EXPECT_EQ(remarks.count("D3121-28"), 1) << remarks.toStdString();
+    EXPECT_TRUE(remarks.contains("Du 12/10/2026 au 13/12/2026"));
 }
 
 // Two weeks go together, and he left after the first, or with a month. Who learns it late is told
@@ -3533,6 +3616,38 @@ TEST_F(Shifts, LateHoursOfWhoLeftArePaidOnce)
     runMonths(1);
     select(him);
     EXPECT_EQ(fiche().FP_EtatPaieComplementaire, EtatComplementaire::Aucun);
+}
+
+// He leaves on a Monday, the last day of a month, and joined a night team in it: whoever learns
+// that two months later pays him its nights, the last one too.
+TEST_F(Shifts, NightsOfALastMonthArePaidWheneverHisTeamIsLearnt)
+{
+    const Horaire off, day{9, 16}, night{21, 4};
+    hire(81, {day, day, day, day, day, off, off}, false);
+    hire(82, {night, night, night, night, night, off, off}, false);
+    const QString inTime = "83", late = "84";
+    for (const QString& him : {inTime, late}) {
+        hirePaid(him, 2400);
+        follows(81, 0)(him);
+        hireDateIs(JourDepuisDate(1, 8, 2020))(him);
+        leavesOn(nov(30), "RET")(him);
+    }
+    follows(82, nov(16))(inTime);
+    std::map<QString, double> nights;
+    for (int month = 0; month < 3; ++month) {
+        if (month == 2) {
+            follows(82, nov(16))(late);
+            furtherPayslip(true)(late);
+        }
+        calculateAll();
+        for (const QString& him : {inTime, late}) {
+            select(him);
+            nights[him] += stateOf(him) == EtatPaie::Parti ? 0 : value(308, Element::Nombre);
+        }
+        runMonths(1);
+    }
+    EXPECT_EQ(nights[inTime], 77);
+    EXPECT_EQ(nights[late], 77);
 }
 
 // The car that he gives back is a part of his pay; one that he keeps stays a benefit. A tenth of
