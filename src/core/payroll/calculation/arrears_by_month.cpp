@@ -11,12 +11,13 @@
 #include "core/runtime/calendar.h"
 
 namespace ravo {
-namespace {
 
-ParBulletin::key_type keyOf(const BulletinPaye& bulletin)
+ParBulletin::key_type cleDe(const BulletinPaye& bulletin)
 {
     return {bulletin.affectation.HA_Date, bulletin.affectation.HA_TypeDuBulletin};
 }
+
+namespace {
 
 double rappelDe(const BulletinPaye& bulletin)
 {
@@ -89,30 +90,30 @@ ParBulletin partsDuRappel(ContexteEvaluation& contexte, const BulletinPaye& paye
     avant.readEarlier(*contexte.salarie, {AjouteMois(DonneDebutDeMois(date), -months), date});
     ParBulletin manques;
     for (const BulletinPaye& bulletin : avant.bulletins()) {
-        if (keyOf(bulletin) >= keyOf(paye))
+        if (cleDe(bulletin) >= cleDe(paye))
             break;
         if (const double rappel = rappelDe(bulletin); rappel != 0)
             partage(rappel, manques);
-        manques[keyOf(bulletin)] = manqueDe(contexte, bulletin);
+        manques[cleDe(bulletin)] = manqueDe(contexte, bulletin);
     }
     return partage(rappelDe(paye), manques);
 }
 
-void ajoute(BulletinPaye& bulletin, const F_RUB& rubrique, double montant)
+} // namespace
+
+LignePayee* ajouteAuBrut(BulletinPaye& bulletin, const F_RUB& rubrique, double montant)
 {
     for (const int cumul : {Cumul::Brut, Cumul::BrutConges})
         bulletin.cumuls[cumul] += sensDuCumul(rubrique, cumul) * montant;
-    // Another program may have given the totals of a month alone.
     if (std::ranges::all_of(bulletin.lignes, &LignePayee::cotisation))
-        return;
+        return nullptr;
     auto ligne = std::ranges::lower_bound(bulletin.lignes, int(rubrique.RU_Rubrique), {},
                                           &LignePayee::rubrique);
     if (ligne == bulletin.lignes.end() || ligne->rubrique != rubrique.RU_Rubrique)
         ligne = bulletin.lignes.insert(ligne, LignePayee{.rubrique = rubrique.RU_Rubrique});
     ligne->valeurs[std::size_t(Element::MontantSalarial)] += montant;
+    return &*ligne;
 }
-
-} // namespace
 
 ParBulletin rendLesRappels(ContexteEvaluation& contexte, HistoriqueDePaie& paie, DayNumber depuis)
 {
@@ -125,14 +126,14 @@ ParBulletin rendLesRappels(ContexteEvaluation& contexte, HistoriqueDePaie& paie,
             continue;
         for (const auto& [mois, part] : partsDuRappel(contexte, bulletin)) {
             rendus[mois] += part;
-            rendus[keyOf(bulletin)] -= part;
+            rendus[cleDe(bulletin)] -= part;
         }
     }
     if (rendus.empty())
         return rendus;
     paie.change([&](BulletinPaye& bulletin) {
-        if (const auto rendu = rendus.find(keyOf(bulletin)); rendu != rendus.end())
-            ajoute(bulletin, *rubrique, rendu->second);
+        if (const auto rendu = rendus.find(cleDe(bulletin)); rendu != rendus.end())
+            ajouteAuBrut(bulletin, *rubrique, rendu->second);
     });
     return rendus;
 }

@@ -5,7 +5,7 @@
 #include "core/datamodel/records/F_ArretDeTravail.h"
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_RUB.h"
-#include "core/payroll/calculation/arrears_by_month.h"
+#include "core/payroll/calculation/absences_by_month.h"
 #include "core/payroll/calculation/other_gains.h"
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/calculation/salary_kept_before.h"
@@ -69,6 +69,7 @@ public:
     {
         paie_.read(*contexte.salarie, {AjouteMois(mois_, -3), addDays(mois_, -1)});
         rendLesRappels(contexte, paie_);
+        rendLesAbsences(contexte, paie_);
         const auto bulletins = paie_.bulletins();
         connu_ = bulletins.empty() ? arret : bulletins.front().affectation.HA_FinPaiement.get();
     }
@@ -89,12 +90,8 @@ public:
         const auto isOfThatMonth = [=](const F_HAFF& bulletin) {
             return bulletin.HA_DebutPaiement >= premier;
         };
-        double paye = paie_.cumul(Cumul::Brut, jours, isOfThatMonth) -
-                      primesDUnePeriode(contexte_, paie_, jours);
-        for (const BulletinPaye& bulletin : paie_.bulletins()) {
-            if (contient(jours, bulletin.affectation.HA_Date))
-                paye -= renduPourAvant(*contexte_.donnees, bulletin);
-        }
+        const double paye = paie_.cumul(Cumul::Brut, jours, isOfThatMonth) -
+                            primesDUnePeriode(contexte_, paie_, jours);
         // A later raise changes nothing in the months that no payslip here tells of.
         const ContratDuJour contrat = contratDuJour(contexte_, std::max(jours.fin, connu_));
         if (contexte_.fiche->FP_Salaire_.Type == TypeSalaire::Horaire) {

@@ -3,7 +3,7 @@
 #include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/helpers/date_texts.h"
-#include "core/payroll/calculation/arrears_by_month.h"
+#include "core/payroll/calculation/absences_by_month.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/other_gains.h"
@@ -395,6 +395,7 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     if (fin >= fiche.FP_Societe_.DateDepart)
         oteCeQuePaieLeDepart(contexte, paie);
     rendLesRappels(contexte, paie);
+    rendLesAbsences(contexte, paie);
     const DayNumber dernier = DonneFinDeMois(fiche.FP_Societe_.DateDepart);
     paie.change([=](BulletinPaye& bulletin) {
         F_HAFF& paye = bulletin.affectation;
@@ -408,15 +409,7 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
     const auto parMois = [](double total, std::size_t mois) {
         return mois == 0 ? 0 : total / mois;
     };
-    const auto ofLast = [&](int count, int cumul) {
-        double sum = paie.cumul(cumul, last(count));
-        for (const BulletinPaye& bulletin : paie.bulletins()) {
-            if (contient(last(count), bulletin.affectation.HA_Date))
-                sum -= renduPourAvant(*contexte.donnees, bulletin, cumul);
-        }
-        return sum;
-    };
-    // What a month of the year gives back to another one counts once.
+    const auto ofLast = [&](int count, int cumul) { return paie.cumul(cumul, last(count)); };
     const double total = std::max(paye, ofLast(months, Cumul::Brut));
     const double recent = ofLast(lastMonths, Cumul::BrutConges);
     const double once = std::max(0.0, ofLast(lastMonths, Cumul::Brut) - recent);

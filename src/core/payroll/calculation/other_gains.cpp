@@ -7,7 +7,6 @@
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/stays.h"
-#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
@@ -92,34 +91,28 @@ AutresGains arrondis(AutresGains gains)
 
 } // namespace
 
-double renduPourAvant(DonneesDePaie& donnees, const BulletinPaye& bulletin, int cumul)
+double repasDesParts(ContexteEvaluation& contexte, const BulletinPaye& bulletin,
+                     const std::map<DayNumber, double>& parts)
 {
-    if (isRepris(bulletin.affectation))
-        return 0;
-    double total = 0;
-    bool givesBack = false;
-    for (const F_CST_RUBRIQUE& somme : donnees.rubriquesSommees("RG_ABSENCE")) {
-        const LignePayee* ligne = bulletin.ligne(somme.CRB_CodeRubrique);
-        const F_RUB* rubrique = ligne ? donnees.rubrique(ligne->rubrique) : nullptr;
-        const int sens = rubrique ? sensDuCumul(*rubrique, cumul) : 0;
-        const double montant = ligne ? valeurDe(*ligne, Element::MontantSalarial) : 0;
-        total += sens * montant;
-        givesBack |= sens < 0 && montant < 0;
-    }
-    return givesBack ? std::max(0.0, ArrondiDecimales(2, total)) : 0;
+    double repas = 0;
+    for (const auto& [jour, part] : parts)
+        repas += part * joursAvecRepas(contexte, {jour, jour}, PostesConnus::CommePrevu);
+    repas = std::round(repas);
+    return repas == 0 ? 0 : repas * repasDUnJour(contexte, bulletin);
 }
 
 AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
 {
     const Periode payes = joursPayes(bulletin);
-    AutresGains perdus{.primes = majorationsPerdues(contexte, payes)};
+    const std::map<DayNumber, double> jours = joursPerdus(contexte, payes);
+    AutresGains perdus{.primes = majorationsDesParts(contexte, jours, payes.fin)};
     const auto avant = joursAvantEmbauche(*contexte.fiche, payes.fin);
     const double present = avant ? 1 - partDuMois(contexte, *avant) : 1;
     for (const LignePayee* prime : primesDuSalaire(contexte, bulletin))
         perdus.primes += std::max(0.0, valeurDe(*prime, Element::Base) * present -
                                            valeurDe(*prime, Element::MontantSalarial));
     int repas = 0;
-    for (const auto& [jour, part] : joursPerdus(contexte, payes)) {
+    for (const auto& [jour, part] : jours) {
         constexpr double leavesAMeal = 0.5;
         if (part >= leavesAMeal)
             repas += joursAvecRepas(contexte, {jour, jour}, PostesConnus::CommePrevu);

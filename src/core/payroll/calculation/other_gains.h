@@ -5,10 +5,10 @@
 #pragma once
 
 #include "core/payroll/calculation/item_totals.h"
-#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 
 #include <functional>
+#include <map>
 #include <optional>
 
 namespace ravo {
@@ -29,12 +29,12 @@ void pourChaqueGain(ContexteEvaluation& contexte, const BulletinPaye& bulletin, 
                     const std::function<void(const LignePayee& ligne, int sens)>& visit,
                     Declaration ensemble = Declaration::Divers2);
 
-// What that payslip's gross pay, or another of its totals, has of the months before: absences that
-// were none after all, and allowances that he didn't get. It is no pay of its own month.
-double renduPourAvant(DonneesDePaie& donnees, const BulletinPaye& bulletin,
-                      int cumul = Cumul::Brut);
+// The meals of such parts of days, as that payslip values them.
+double repasDesParts(ContexteEvaluation& contexte, const BulletinPaye& bulletin,
+                     const std::map<DayNumber, double>& parts);
 
-// What absences took of them from that payslip.
+// What absences took of them from that payslip. For this and the next function it has those of its
+// own days alone (absences_by_month.h).
 AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinPaye& bulletin);
 
 // What it would have paid without its absences, overtime included, as the certificates count it.

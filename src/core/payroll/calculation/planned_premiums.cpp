@@ -125,38 +125,33 @@ double feriesDUnJourDeConge(ContexteEvaluation& contexte)
     return std::abs(jours) < negligible ? 0 : majorations / jours;
 }
 
-std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin)
+std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode jours)
 {
-    constexpr int monthsBack = 12; // of absences that were learnt late
-    Periode jours{AjouteMois(bulletin.debut, -monthsBack), bulletin.fin};
-    std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
         contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
-    std::erase_if(evenements, [&](const F_GHRSAL& e) {
-        return valeurEvenement(e) <= 0 || !contient(bulletin, e.EV_DateValidite);
-    });
     std::map<DayNumber, double> perdus;
     if (evenements.empty())
         return perdus;
-    jours.debut = std::ranges::min(evenements, {}, &F_GHRSAL::EV_PeriodeDebut).EV_PeriodeDebut;
     const HeuresPrevues prevues(contexte, jours);
     for (const auto& [jour, absence] : absencesParJour(contexte, evenements, jours)) {
         const double duJour = prevues(jour, HeuresPrevues::CommeLesAutresJours);
-        if (absence.heures > 0 && duJour > 0)
+        if (absence.heures > NegligibleAbsence && duJour > 0)
             perdus[jour] = std::min(absence.heures / duJour, 1.0);
     }
     return perdus;
 }
 
-double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin)
+double majorationsDesParts(ContexteEvaluation& contexte, const std::map<DayNumber, double>& parts,
+                           DayNumber contrat)
 {
     double heures = 0, forfaits = 0;
-    for (const auto& [jour, part] : joursPerdus(contexte, bulletin)) {
+    for (const auto& [jour, part] : parts) {
         heures += heuresDeMajoration(contexte, {jour, jour}) * part;
         forfaits += plannedSundayPay(contexte, {jour, jour}) * part;
     }
     return ArrondiDecimales(
         contexte.decimales.montant,
-        forfaits + (heures == 0 ? 0 : heures * contratDuJour(contexte, bulletin.fin).tauxHoraire));
+        forfaits + (heures == 0 ? 0 : heures * contratDuJour(contexte, contrat).tauxHoraire));
 }
 
 } // namespace ravo

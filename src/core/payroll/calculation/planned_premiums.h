@@ -26,9 +26,10 @@ double majorationsDUnJourDeConge(ContexteEvaluation& contexte);
 // Of it, what is for the public holidays within that leave; the same when the payslip gives it
 // back.
 double feriesDUnJourDeConge(ContexteEvaluation& contexte);
-// The days that absences took from the payslip of that period, and what part of each.
-std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode bulletin);
-// The premiums of these days.
-double majorationsPerdues(ContexteEvaluation& contexte, Periode bulletin);
+// Those of these days that absences take, as they are known now, and what part of each.
+std::map<DayNumber, double> joursPerdus(ContexteEvaluation& contexte, Periode jours);
+// The premiums of such parts of days, at what an hour was worth by the contract of that day.
+double majorationsDesParts(ContexteEvaluation& contexte, const std::map<DayNumber, double>& parts,
+                           DayNumber contrat);
 
 } // namespace ravo

@@ -66,7 +66,7 @@ double salairePerdu(ContexteEvaluation& contexte, const PaieDesDocuments& paie,
                     const BulletinDeDocument& bulletin)
 {
     constexpr ZoneDeDocument withoutAbsences{.element = 22}, leaveNotTaken{.element = 4};
-    double paid = -paie.renduPourAvant(bulletin);
+    double paid = 0;
     for (const int element : {16, 17, 18})
         paid += paie.somme(ofAccident(element), bulletin);
     const double lost = paie.somme(withoutAbsences, bulletin) + paie.somme(congesPayes, bulletin) +
@@ -229,7 +229,8 @@ Periode AttestationAccident::periodeParPaies(int nombre) const
 {
     const DayNumber debut = joursDArret(dossier, atteste()).debut;
     const DayNumber day = debut != 0 ? addDays(debut, -1) : DayNumber(0);
-    const PaieDesDocuments paie(dossier, sejourDu(dossier.fiche(), day).FP_Societe_.DateDEmbauche);
+    const PaieDesDocuments paie(dossier,
+                                sejourDu(ficheDuContrat(dossier), day).FP_Societe_.DateDEmbauche);
     const std::vector<BulletinDeDocument> before = paie.entre(PremierJour, day);
     if (before.empty())
         return {day, day};
@@ -365,7 +366,9 @@ void AttestationAccident::sumReference(const PaieDesDocuments& paie)
 void AttestationAccident::sumBackPay(const PaieDesDocuments& paie)
 {
     auto& zones = image.AAT_;
-    const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
+    const DayNumber embauche =
+        sejourDu(ficheDuContrat(dossier), addDays(zones.AAT_DernierJourTravaille, 1))
+            .FP_Societe_.DateDEmbauche;
     for (int rank = 0; rank < int(std::size(monthsBack)); ++rank) {
         auto& line = zones.AAT_TabRapSal_[rank];
         line = {};
@@ -394,7 +397,9 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
     auto& lines = zones.AAT_TabPerRefNAcc_;
     lines = {};
     std::size_t first = 0;
-    const DayNumber embauche = sejour().FP_Societe_.DateDEmbauche;
+    const DayNumber embauche =
+        sejourDu(ficheDuContrat(dossier), addDays(zones.AAT_DernierJourTravaille, 1))
+            .FP_Societe_.DateDEmbauche;
     const bool arrives = embauche >= zones.AAT_Debut && embauche <= zones.AAT_Fin;
     const auto avant = arrives && !estDUneAnnee() && !premiersJours(dossier, atteste())
                            ? avantSonEmbauche(dossier, paie, embauche)

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/documents/employee_document.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/seniority.h"
 #include "core/payroll/employees/stays.h"
@@ -331,17 +332,27 @@ std::optional<double> brutDeReference(const PaieDesDocuments& paie, const ZoneDe
                           : std::nullopt;
     // No contribution was due on them then.
     const double rappels = zone.gains ? 0 : bulletin.rappels;
-    return brut ? std::optional(*brut + rappels - paie.renduPourAvant(bulletin)) : std::nullopt;
+    return brut ? std::optional(*brut + rappels) : std::nullopt;
+}
+
+F_RENSSAL ficheDuContrat(DossierSalarie& dossier)
+{
+    const F_RENSSAL& fiche = dossier.fiche();
+    const F_RENSSAL entiere = contratEntier(fiche, fiche);
+    const Periode avant{entiere.FP_Societe_.DateDEmbauche,
+                        addDays(fiche.FP_Societe_.DateDEmbauche, -1)};
+    return avant.debut <= avant.fin && moisRepris(fiche, avant) > 0 ? entiere : fiche;
 }
 
 std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste)
 {
     const DayNumber debut = joursDArret(dossier, atteste).debut;
+    const F_RENSSAL fiche = ficheDuContrat(dossier);
     const DayNumber embauche =
-        sejourDu(dossier.fiche(), addDays(atteste.dernierJour, 1)).FP_Societe_.DateDEmbauche;
+        sejourDu(fiche, addDays(atteste.dernierJour, 1)).FP_Societe_.DateDEmbauche;
     const DayNumber mois = DonneDebutDeMois(debut);
     if (debut == 0 || embauche < mois ||
-        !presencesDe(dossier.fiche(), {AjouteMois(mois, -1), addDays(mois, -1)}).empty())
+        !presencesDe(fiche, {AjouteMois(mois, -1), addDays(mois, -1)}).empty())
         return std::nullopt;
     return Periode{embauche, std::max(embauche, addDays(debut, -1))};
 }
@@ -372,7 +383,7 @@ SalaireDeJours salaireDeCesJours(DossierSalarie& dossier, Periode jours, DayNumb
 std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier,
                                                const PaieDesDocuments& paie, DayNumber mois)
 {
-    const auto jours = joursAvantEmbauche(dossier.fiche(), mois);
+    const auto jours = joursAvantEmbauche(ficheDuContrat(dossier), mois);
     if (!jours)
         return std::nullopt;
     const DayNumber embauche = addDays(jours->fin, 1);
@@ -435,7 +446,7 @@ DayNumber paieAttendueDes(DossierSalarie& dossier, const Periode& reference)
 {
     if (const DayNumber retour = retourDAvantRavo(dossier, reference))
         return addDays(DonneDebutDeMois(retour), -1);
-    const std::vector<TPresenceSociete> stays = presencesDe(dossier.fiche(), reference);
+    const std::vector<TPresenceSociete> stays = presencesDe(ficheDuContrat(dossier), reference);
     return stays.empty()
                ? DayNumber(0)
                : DonneFinDeMois(std::max(reference.debut, stays.front().DateDEmbauche.get()));
@@ -447,7 +458,7 @@ DayNumber brutConnuDepuis(DossierSalarie& dossier, const PaieDesDocuments& paie,
     const DayNumber attendue = paieAttendueDes(dossier, reference);
     if (attendue == 0)
         return 0;
-    const std::vector<DayNumber> oublies = moisOublies(dossier.fiche(), reference);
+    const std::vector<DayNumber> oublies = moisOublies(ficheDuContrat(dossier), reference);
     if (!oublies.empty())
         return AjouteMois(oublies.back(), 1);
     for (const BulletinDeDocument& bulletin : paie.entre(reference.debut, reference.fin)) {

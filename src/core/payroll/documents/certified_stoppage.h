@@ -72,6 +72,10 @@ struct SalaireDeJours {
 SalaireDeJours salaireDeCesJours(DossierSalarie& dossier, Periode jours, DayNumber contrat);
 double salaireDUnMois(DossierSalarie& dossier, DayNumber contrat);
 
+// His record, whose last stay begins with the first employer of a contract that was transferred, if
+// the pay of then was brought here.
+F_RENSSAL ficheDuContrat(DossierSalarie& dossier);
+
 // Whoever has just come has the allowances of a whole month (articles R323-8 and R433-6 of the
 // social security code). Those of his first month before he came:
 std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier,

@@ -26,6 +26,12 @@ DayNumber jourDeRemise(DayNumber depart)
     return std::max(DonneDateDeTravail(), depart);
 }
 
+F_RENSSAL contratEntier(const F_RENSSAL& fiche, F_RENSSAL sejour)
+{
+    sejour.FP_Societe_.DateDEmbauche = entreeDuSejour(fiche, sejour);
+    return sejour;
+}
+
 QString moisEnLettres(DayNumber jour)
 {
     return QLocale(QLocale::French).toString(toQDate(jour), "MMMM yyyy");

@@ -109,9 +109,10 @@ protected:
     // The end of the last month that was forgotten among those that another program paid, and that
     // these lines don't have either; else 0.
     template <typename Lines>
-    DayNumber oublieAvant(const Lines& lines, const Periode& reference) const
+    DayNumber oublieAvant(const F_RENSSAL& sejour, const Lines& lines,
+                          const Periode& reference) const
     {
-        for (const DayNumber mois : moisOublies(sejour(), reference) | std::views::reverse) {
+        for (const DayNumber mois : moisOublies(sejour, reference) | std::views::reverse) {
             if (std::ranges::none_of(lines, [=](const auto& line) {
                     return line.PeriodeDebut != 0 && line.PeriodeDebut <= DonneFinDeMois(mois) &&
                            line.PeriodeFin >= mois;
@@ -134,6 +135,10 @@ private:
 
 // Today, or the day of a departure to come: its papers are handed over then, as it is paid.
 DayNumber jourDeRemise(DayNumber depart);
+
+// That stay of his with its days before a transfer, whose pay his papers have too: the contract is
+// the same (article L1224-1).
+F_RENSSAL contratEntier(const F_RENSSAL& fiche, F_RENSSAL sejour);
 
 // "mars 2026"
 QString moisEnLettres(DayNumber jour);

@@ -2,16 +2,12 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/tables/categories.h"
-#include "core/payroll/calculation/arrears_by_month.h"
-#include "core/payroll/calculation/other_gains.h"
+#include "core/payroll/calculation/absences_by_month.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
-#include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/taken_over_months.h"
-#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/planned_hours.h"
-#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 
@@ -132,8 +128,9 @@ PaieDesDocuments::PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis, Da
     }
     paie_.read(dossier.salarie(), {depuis, DayNumber(DateSansFin - 1)});
     ContexteEvaluation contexte(dossier);
-    const ParBulletin rendus =
-        rappels == 0 ? ParBulletin() : rendLesRappels(contexte, paie_, rappels);
+    ParBulletin rendus = rappels == 0 ? ParBulletin() : rendLesRappels(contexte, paie_, rappels);
+    for (const auto& [bulletin, montant] : rendLesAbsences(contexte, paie_))
+        rendus[bulletin] += montant;
     for (const BulletinPaye& paid : paie_.bulletins()) {
         BulletinDeDocument& bulletin = bulletins_.emplace_back(paid.affectation, &paid);
         if (const auto rendu = rendus.find({bulletin.HA_Date, bulletin.HA_TypeDuBulletin});
@@ -209,11 +206,6 @@ std::optional<double> PaieDesDocuments::brut(const ZoneDeDocument& zone,
     return onlyCumuls && isAlone ? std::optional(cumule) : std::nullopt;
 }
 
-double PaieDesDocuments::renduPourAvant(const BulletinDeDocument& bulletin) const
-{
-    return ravo::renduPourAvant(*ContexteEvaluation(dossier_).donnees, *bulletin.paye);
-}
-
 double PaieDesDocuments::rappels(const ZoneDeDocument& zone, int periodicite,
                                  const BulletinDeDocument& bulletin) const
 {
@@ -234,33 +226,6 @@ double PaieDesDocuments::cumul(int numero, const BulletinDeDocument& bulletin) c
     return cumulOf(*bulletin.paye, numero);
 }
 
-namespace {
-
-// What absences of its days had back on other payslips, less what it gave back of other days. A
-// stoppage that was corrected goes back as a whole, and what is left of it is withheld again.
-double heuresRendues(ContexteEvaluation& contexte, const BulletinDeDocument& bulletin)
-{
-    const Periode payes{bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement};
-    DonneesDePaie& donnees = *contexte.donnees;
-    std::map<std::pair<bool, DayNumber>, double> parMois; // the other one, and which of them paid
-    for (const F_GHRSAL& e : evenementsValides(donnees.file<F_GHRSAL>(),
-                                               contexte.salarie->SA_No_Salarie, payes.debut)) {
-        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        const DayNumber jour = joursComptes(e).debut, paye = e.EV_DateValidite;
-        const bool isOfItsDays = contient(payes, jour);
-        if (isOfItsDays != contient(payes, paye) && nature && !isCancelled(e) &&
-            compteEnHeures(donnees, *nature))
-            parMois[{isOfItsDays, DonneDebutDeMois(isOfItsDays ? paye : jour)}] +=
-                valeurEvenement(e);
-    }
-    double heures = 0;
-    for (const auto& [mois, valeur] : parMois)
-        heures += mois.first ? std::max(0.0, -valeur) : std::min(0.0, valeur);
-    return heures;
-}
-
-} // namespace
-
 double PaieDesDocuments::heuresDuContrat(const BulletinDeDocument& bulletin) const
 {
     const double contrat = cumul(Cumul::HoraireContrat, bulletin);
@@ -272,8 +237,7 @@ double PaieDesDocuments::heuresDuContrat(const BulletinDeDocument& bulletin) con
         return CALCCST_CalculUneConstante(contexte, contratDe(bulletin).second.HoraireBase);
     }
     ContexteEvaluation contexte(dossier_);
-    const double absence =
-        cumul(Cumul::HeuresAbsence, bulletin) - heuresRendues(contexte, bulletin);
+    const double absence = cumul(Cumul::HeuresAbsence, bulletin);
     if (absence <= 0 || cumul(Cumul::HeuresPeriode, bulletin) != contrat ||
         typeDeSalaire(bulletin) == TypeSalaire::Horaire)
         return contrat;
@@ -283,15 +247,9 @@ double PaieDesDocuments::heuresDuContrat(const BulletinDeDocument& bulletin) con
 
 double PaieDesDocuments::heuresTravaillees(int numero, const BulletinDeDocument& bulletin) const
 {
+    const double heures = cumul(numero, bulletin);
     if (numero != Cumul::HeuresTravaillees || isRepris(bulletin))
-        return cumul(numero, bulletin);
-    ContexteEvaluation contexte(dossier_);
-    return std::max(0.0, heuresDeSonBulletin(bulletin) + heuresRendues(contexte, bulletin));
-}
-
-double PaieDesDocuments::heuresDeSonBulletin(const BulletinDeDocument& bulletin) const
-{
-    const double heures = cumul(Cumul::HeuresTravaillees, bulletin);
+        return heures;
     ContexteEvaluation contexte(dossier_);
     if (absentToutLeMois(contexte, *bulletin.paye))
         return 0;

@@ -34,13 +34,13 @@ double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
 
 struct BulletinDeDocument : F_HAFF {
     const BulletinPaye* paye = nullptr;
-    double rappels = 0; // what it has more of arrears than it paid, or less
+    double rappels = 0; // what it has more than it paid, or less, as it is of its month
 };
 
 class PaieDesDocuments {
 public:
-    // From that day on. Arrears of salary that were paid before `rappels` count in the months that
-    // they are for.
+    // From that day on. Absences count in the months of their days, whenever they were known, and
+    // arrears of salary that were paid before `rappels` in those that they are for.
     PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis, DayNumber rappels = 0);
     PaieDesDocuments(const PaieDesDocuments&) = delete;
 
@@ -57,8 +57,6 @@ public:
     // first only the cumuls were imported.
     std::optional<double> brut(const ZoneDeDocument& zone,
                                const BulletinDeDocument& bulletin) const;
-    // What of it belongs to the months before.
-    double renduPourAvant(const BulletinDeDocument& bulletin) const;
     // Whether an item of the company feeds that zone: nothing else but its payslips tells it then.
     // Of one periodicity, or of any.
     bool donne(const ZoneDeDocument& zone, int periodicite = 0) const;
@@ -68,8 +66,7 @@ public:
     // them: in a month that he was absent in they are the ones that it has, or he would have worked
     // some though he was away for all of it. A short absence leaves him fewer than a whole month.
     double heuresDuContrat(const BulletinDeDocument& bulletin) const;
-    // Those of the cumul that the company has named for them. Absences that a later payslip gave
-    // back were work of their own month.
+    // Those of the cumul that the company has named for them.
     double heuresTravaillees(int numero, const BulletinDeDocument& bulletin) const;
     // The pay of a month before the company's first was imported without them.
     bool sansHeures(const BulletinDeDocument& bulletin) const;
@@ -80,7 +77,6 @@ public:
     }
 
 private:
-    double heuresDeSonBulletin(const BulletinDeDocument& bulletin) const;
     std::pair<F_RENSSAL, ValeursSalaire> contratDe(const BulletinDeDocument& bulletin) const;
     template <typename Takes>
     double sum(const ZoneDeDocument& zone, const BulletinDeDocument& bulletin, Takes takes) const;

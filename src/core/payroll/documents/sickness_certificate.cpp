@@ -242,7 +242,8 @@ void AttestationMaladie::compute(bool nouveau)
     else
         keepLines(avant, paie);
     incompletAvant_ =
-        std::max(incompletAvant_.get(), oublieAvant(zones.AM_, {zones.AM_Debut, zones.AM_Fin}));
+        std::max(incompletAvant_.get(),
+                 oublieAvant(ficheDuContrat(dossier), zones.AM_, {zones.AM_Debut, zones.AM_Fin}));
     sansHeuresJusquAu_ = 0;
     for (const BulletinDeDocument& bulletin : paie.entre(zones.AM_Debut, zones.AM_Fin)) {
         const int rank = rankOf({bulletin.HA_DebutPaiement, bulletin.HA_FinPaiement});

@@ -220,7 +220,9 @@ void AttestationChomage::computeMonths(const PaieDesDocuments& paie,
         incompletAvant_ = paie.bulletins().front().HA_DebutPaiement; // none of them is known
     else
         incompletAvant_ = 0;
-    incompletAvant_ = std::max(incompletAvant_.get(), oublieAvant(months, {wanted, end}));
+    incompletAvant_ =
+        std::max(incompletAvant_.get(),
+                 oublieAvant(contratEntier(dossier.fiche(), sejour()), months, {wanted, end}));
 }
 
 void AttestationChomage::compute(bool nouveau)
@@ -232,7 +234,7 @@ void AttestationChomage::compute(bool nouveau)
     clearAmounts();
     ZonesChomage& zones = image.FA_;
     const DayNumber dernierJour = zones.DernierJour;
-    const F_RENSSAL fiche = sejourDu(dossier.fiche(), dernierJour);
+    const F_RENSSAL fiche = contratEntier(dossier.fiche(), sejour());
     const auto& presence = fiche.FP_Societe_;
     const DayNumber previousEnd = DonneFinMoisPrecedent(dernierJour, 1);
     const DayNumber start =
@@ -242,7 +244,7 @@ void AttestationChomage::compute(bool nouveau)
         presence.DateDepart != 0 ? retourApres(presence.DateDepart) : DayNumber(0);
     const BulletinsDuDepart siens = bulletinsDuDepart(
         paie, dernierJour,
-        {.debut = debutDuContrat(fiche), .depart = presence.DateDepart, .retour = retour});
+        {.debut = debutDuContrat(sejour()), .depart = presence.DateDepart, .retour = retour});
     computeMonths(paie, presence, siens, nouveau ? nullptr : &avant);
     sumLastMonth(paie, presence, siens);
     if (!nouveau && siens.dernierMois.empty())

@@ -62,13 +62,11 @@ QString currencyOf(const BulletinDeDocument& bulletin)
                                  : bulletin.HA_Devise.text();
 }
 
-// Those of his payslip, as in the months without an absence, unless he was away for most of it, or
-// it gave back some of another month.
+// Those of his payslip, as in the months without an absence, unless he was away for most of it.
 double heuresDe(const PaieDesDocuments& paie, int numero, const BulletinDeDocument& bulletin)
 {
-    const double absence = paie.cumul(Cumul::HeuresAbsence, bulletin);
-    const bool mostlyThere =
-        absence >= 0 && 2 * absence < paie.cumul(Cumul::HoraireContrat, bulletin);
+    const bool mostlyThere = 2 * paie.cumul(Cumul::HeuresAbsence, bulletin) <
+                             paie.cumul(Cumul::HoraireContrat, bulletin);
     return mostlyThere ? paie.cumul(numero, bulletin) : paie.heuresTravaillees(numero, bulletin);
 }
 
@@ -90,7 +88,7 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie,
     const F_PAI& pai = parametresPaie();
     ZonesChomage& zones = image.FA_;
     const int months = int(zones.Sal_12mois_.size());
-    F_RENSSAL fiche = sejour();
+    F_RENSSAL fiche = contratEntier(dossier.fiche(), sejour());
     ContexteEvaluation contexte(dossier);
     contexte.fiche = &fiche;
     for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {

@@ -225,6 +225,27 @@ TEST_F(PapersOfAStay, BeginWithTheContractThatWasTransferred)
     EXPECT_EQ(entree(), before);
 }
 
+// Its first employer's payslips were brought here.
+TEST_F(PapersOfAStay, HaveThePayOfATransferredContractFromItsFirstEmployer)
+{
+    const DayNumber january = JourDepuisDate(31, 1, 2026), end = JourDepuisDate(28, 2, 2026);
+    hirePaid("0001", 3000);
+    edit([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 1, 2026)); });
+    runMonths(2);
+    const std::vector<double> before = amountsOf(end);
+    const auto payslips = openFile<F_HAFF>();
+    PrepareCleHistoAffectation(payslips, 1, january, 0);
+    ASSERT_TRUE(found(SCHERCHER(payslips, 1)));
+    payslips->HA_No_Cloture = 0;
+    ASSERT_TRUE(written(SMODIFIER(payslips)));
+    edit([](SaisieSalarie& saisie) {
+        saisie.changeEmbauche(JourDepuisDate(1, 2, 2026));
+        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2026);
+        saisie.fiche.FP_Etab_.TypeDEntree = entreeParTransfert;
+    });
+    EXPECT_EQ(amountsOf(end), before);
+}
+
 // He asks for the certificate of his first stay after he has come back.
 TEST_F(PapersOfAStay, StayTheSameOnceHeHasComeBack)
 {
