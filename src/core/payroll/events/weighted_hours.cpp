@@ -477,9 +477,12 @@ HeuresParJour heuresPeseesParContrat(ContexteEvaluation& contexte, int ponderati
 
 double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)
 {
-    const double connues = ArrondiDecimales(
-        HourDecimals, heuresPesees(contexte, ponderation, moisDesLignesDejaPayees(contexte),
-                                   PostesConnus::QuandPayes));
+    const auto connues = [&] {
+        const QScopedValueRollback planning(contexte.planningPaye, true);
+        return ArrondiDecimales(HourDecimals, heuresPesees(contexte, ponderation,
+                                                           moisDesLignesDejaPayees(contexte),
+                                                           PostesConnus::QuandPayes));
+    }();
     return connues != 0 ? 0 : heuresPeseesEnRetard(contexte, ponderation);
 }
 

@@ -1844,6 +1844,43 @@ TEST_F(Shifts, ExtraHoursHaveThePremiumsOfTheirDayHoweverTheyAreTold)
         EXPECT_EQ(paid[matricule], paid[pointees]) << matricule.toStdString();
 }
 
+// Hours without times begin with the planned ones: who has more of them stayed longer, and who has
+// fewer left earlier.
+TEST_F(Shifts, ATotalHasTheNightOfTheHoursThatItStandsFor)
+{
+    const int jour = 12;
+    const auto extra = [=](double heures) {
+        return [=](const QString& matricule) {
+            isAbsent(matricule, "0300", {nov(jour), nov(jour)}, heures);
+        };
+    };
+    const struct {
+        const char* name;
+        Horaire planned, done;
+        std::vector<Geste> told;
+    } days[] = {
+        {"a baker stays until noon", {2, 9}, {2, 12}, {works(jour, 10), extra(3)}},
+        {"a baker leaves earlier", {2, 9}, {2, 8}, {works(jour, 6)}},
+        {"an evening goes on after midnight", {15, 22}, {15, 1}, {works(jour, 10), extra(3)}},
+        {"an evening ends earlier", {15, 22}, {15, 20}, {works(jour, 5)}},
+    };
+    int numero = 100;
+    for (const auto& day : days) {
+        const auto hired = [&, planned = day.planned] {
+            hire(++numero, {planned, planned, planned, planned, planned}, false);
+            return QString::number(numero);
+        };
+        clocks(jour, day.done)(hired());
+        select(QString::number(numero));
+        const Compte due = counted();
+        for (const Geste& told : day.told) {
+            told(hired());
+            select(QString::number(numero));
+            EXPECT_EQ(counted(), due) << day.name;
+        }
+    }
+}
+
 void countOvertimeOfTwoWeeks(int groupe = 0)
 {
     const auto fiches = openFile<F_PARFOR_GHR_PHS>();
