@@ -262,14 +262,18 @@ struct Tranche {
 };
 
 // When he worked that many minutes whose times nobody told: from the planned start on, where his
-// clock has no others. Who has fewer than planned left earlier, who has more stayed longer.
-std::vector<Tranche> tranchesSupposees(const std::vector<Poste>& postes, DayNumber jour,
+// clock has no others. Who has fewer than planned left earlier, but for an absence in the morning,
+// and who has more stayed longer.
+std::vector<Tranche> tranchesSupposees(const std::vector<Poste>& postes, const Poste& poste,
                                        const TravailDuJour& prevu, int minutes)
 {
+    const int manquantes = minutesDeTravail(prevu, prevu.debut, prevu.fin) - minutes;
+    if (poste.apresMidi && manquantes > 0)
+        return {{finDuTravail(prevu, prevu.debut, manquantes), prevu.fin}};
     std::vector<Tranche> connues;
-    for (const Poste& poste : postes) {
-        if (poste.jour == jour && aSesHoraires(poste))
-            connues.push_back({poste.debut, poste.fin});
+    for (const Poste& autre : postes) {
+        if (autre.jour == poste.jour && aSesHoraires(autre))
+            connues.push_back({autre.debut, autre.fin});
     }
     std::ranges::sort(connues, {}, &Tranche::debut);
     connues.push_back({3 * MinutesInADay, 3 * MinutesInADay});
@@ -307,7 +311,7 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& tous
         const int faites = qRound(duPoste * 60);
         std::vector<Tranche> tranches{{travail.debut, travail.fin}};
         if (!known && minutes > 0 && faites > 0 && faites != minutes) {
-            tranches = tranchesSupposees(postes, poste.jour, prevu, faites);
+            tranches = tranchesSupposees(postes, poste, prevu, faites);
             travail.fin = std::max(travail.fin, tranches.back().fin);
         }
         // His clock may tell when he comes: the night stays that of his weekly model.

@@ -125,6 +125,10 @@ public:
         chomeLesFeriesArretes(contexte, prevues_, travail_);
         absences_ = absencesParJour(contexte, travail_, jours, connus);
         enPlus_ = heuresEnPlusDatees(*contexte.donnees, travail_);
+        for (const F_GHRSAL& absence : travail_) {
+            if (absence.EV_Matin && absence.EV_Valeur > 0 && !isCancelled(absence))
+                matins_.insert(absence.EV_PeriodeFin);
+        }
         findSemainesAMiTemps();
         std::erase_if(travail_, [&](const F_GHRSAL& e) {
             const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
@@ -192,6 +196,8 @@ public:
             reduce(siens, heuresRetenuesATort(contexte_, jour, connus_), 1 - absent.conge);
         else if (commePrevu && (absent.heures != 0 || absent.conge > 0))
             reduce(siens, restent > NegligibleAbsence ? restent : 0, 1 - absent.conge);
+        for (Poste& poste : siens)
+            poste.apresMidi = matins_.contains(jour);
         std::ranges::copy(enDehors, std::back_inserter(siens));
         std::ranges::copy_if(siens, std::back_inserter(postes),
                              [](const Poste& poste) { return poste.heures != 0; });
@@ -351,6 +357,7 @@ private:
     std::vector<F_GHRSAL> travail_;
     std::vector<F_GHRSAL> enPlus_; // beside it
     std::map<DayNumber, AbsenceDuJour> absences_;
+    std::set<DayNumber> matins_; // of absence, before his hours of that day
     std::vector<Periode> semainesAMiTemps_;
     std::optional<JoursALHeure> aLHeure_;
 };

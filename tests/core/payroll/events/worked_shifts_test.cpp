@@ -1854,6 +1854,9 @@ TEST_F(Shifts, ATotalHasTheNightOfTheHoursThatItStandsFor)
             isAbsent(matricule, "0300", {nov(jour), nov(jour)}, heures);
         };
     };
+    const auto awayUntilNoon = [=](const QString& matricule) {
+        isAbsent(matricule, "0100", {nov(jour), nov(jour)}, std::nullopt, true);
+    };
     const struct {
         const char* name;
         Horaire planned, done;
@@ -1863,6 +1866,7 @@ TEST_F(Shifts, ATotalHasTheNightOfTheHoursThatItStandsFor)
         {"a baker leaves earlier", {2, 9}, {2, 8}, {works(jour, 6)}},
         {"an evening goes on after midnight", {15, 22}, {15, 1}, {works(jour, 10), extra(3)}},
         {"an evening ends earlier", {15, 22}, {15, 20}, {works(jour, 5)}},
+        {"a baker is away until noon", {2, 10}, {6, 10}, {awayUntilNoon}},
     };
     int numero = 100;
     for (const auto& day : days) {
