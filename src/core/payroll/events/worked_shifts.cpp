@@ -126,7 +126,7 @@ public:
         absences_ = absencesParJour(contexte, travail_, jours, connus);
         enPlus_ = heuresEnPlusDatees(*contexte.donnees, travail_);
         for (const F_GHRSAL& absence : travail_) {
-            if (absence.EV_Matin && absence.EV_Valeur > 0 && !isCancelled(absence))
+            if (absence.EV_Matin && absence.EV_Valeur >= 0 && !isCancelled(absence))
                 matins_.insert(absence.EV_PeriodeFin);
         }
         findSemainesAMiTemps();

@@ -1861,17 +1861,18 @@ TEST_F(Shifts, ATotalHasTheNightOfTheHoursThatItStandsFor)
         const char* name;
         Horaire planned, done;
         std::vector<Geste> told;
+        Horaire noon = {};
     } days[] = {
         {"a baker stays until noon", {2, 9}, {2, 12}, {works(jour, 10), extra(3)}},
         {"a baker leaves earlier", {2, 9}, {2, 8}, {works(jour, 6)}},
         {"an evening goes on after midnight", {15, 22}, {15, 1}, {works(jour, 10), extra(3)}},
         {"an evening ends earlier", {15, 22}, {15, 20}, {works(jour, 5)}},
-        {"a baker is away until noon", {2, 10}, {6, 10}, {awayUntilNoon}},
+        {"a baker is away until noon", {2, 10}, {6, 10}, {awayUntilNoon}, {6, 6}},
     };
     int numero = 100;
     for (const auto& day : days) {
-        const auto hired = [&, planned = day.planned] {
-            hire(++numero, {planned, planned, planned, planned, planned}, false);
+        const auto hired = [&, planned = day.planned, noon = day.noon] {
+            hire(++numero, {planned, planned, planned, planned, planned}, false, noon);
             return QString::number(numero);
         };
         clocks(jour, day.done)(hired());
