@@ -127,13 +127,6 @@ private:
 
 // --- The hours of an event
 
-// Where its two halves part: at the break, or in the middle of the work when there is none.
-int noonOf(const THorairesJour& h)
-{
-    const TravailDuJour travail = travailDe(h);
-    return travail.pause < travail.fin ? travail.pause : (travail.debut + travail.fin) / 2;
-}
-
 bool isAbsence(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
     const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
@@ -176,9 +169,9 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const Ponderation& ponde
     else if (whole)
         last = std::max(last, journee.fin());
     if (fromNoon)
-        start = std::max(start, noonOf(horaires));
+        start = std::max(start, midiDe(travail));
     if (untilNoon)
-        last = std::min(last, noonOf(horaires));
+        last = std::min(last, midiDe(travail));
 
     // An absence belongs to the day on which its work starts.
     const double minutes =
@@ -261,16 +254,15 @@ struct Tranche {
     int debut, fin;
 };
 
-// When he worked that many minutes whose times nobody told: from the planned start on, where his
-// clock has no others. Who has fewer than planned left earlier, but for an absence in the morning,
-// and who has more stayed longer.
+// When he worked that many minutes whose times nobody told: from the planned start on, but for
+// other hours and absences whose times are known. Who has fewer than planned left earlier, who has
+// more stayed longer.
 std::vector<Tranche> tranchesSupposees(const std::vector<Poste>& postes, const Poste& poste,
                                        const TravailDuJour& prevu, int minutes)
 {
-    const int manquantes = minutesDeTravail(prevu, prevu.debut, prevu.fin) - minutes;
-    if (poste.apresMidi && manquantes > 0)
-        return {{finDuTravail(prevu, prevu.debut, manquantes), prevu.fin}};
     std::vector<Tranche> connues;
+    if (poste.absentA > poste.absentDe)
+        connues.push_back({poste.absentDe, poste.absentA});
     for (const Poste& autre : postes) {
         if (autre.jour == poste.jour && aSesHoraires(autre))
             connues.push_back({autre.debut, autre.fin});

@@ -19,6 +19,7 @@
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_run.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_batch.h"
@@ -1857,6 +1858,19 @@ TEST_F(Shifts, ATotalHasTheNightOfTheHoursThatItStandsFor)
     const auto awayUntilNoon = [=](const QString& matricule) {
         isAbsent(matricule, "0100", {nov(jour), nov(jour)}, std::nullopt, true);
     };
+    const auto away = [=](int from, int to) {
+        return [=](const QString& matricule) {
+            onTime(matricule, [=](ContexteEvaluation& contexte) {
+                F_GHRSAL absence;
+                giveNatureTo(absence, *contexte.donnees->nature(ShortString<4>("0100")));
+                absence.EV_PeriodeDebut = absence.EV_PeriodeFin = nov(jour);
+                absence.EV_HeureDebut = Int16(60 * from);
+                absence.EV_HeureFin = Int16(60 * to);
+                prendLesHeuresDeSesDates(contexte, absence);
+                return createEvenementSaisi(contexte, absence, false);
+            });
+        };
+    };
     const struct {
         const char* name;
         Horaire planned, done;
@@ -1868,6 +1882,8 @@ TEST_F(Shifts, ATotalHasTheNightOfTheHoursThatItStandsFor)
         {"an evening goes on after midnight", {15, 22}, {15, 1}, {works(jour, 10), extra(3)}},
         {"an evening ends earlier", {15, 22}, {15, 20}, {works(jour, 5)}},
         {"a baker is away until noon", {2, 10}, {6, 10}, {awayUntilNoon}, {6, 6}},
+        {"an evening begins later", {15, 22}, {17, 22}, {away(15, 17)}},
+        {"a night begins at midnight", {20, 3}, {0, 3}, {away(20, 0)}},
     };
     int numero = 100;
     for (const auto& day : days) {
