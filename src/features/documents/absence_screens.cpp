@@ -125,6 +125,14 @@ private:
                 document_.proposeSubrogation();
             return Answer::YesRedisplay;
         });
+        // The contributions matter where the hours are not reached.
+        enabledIf(zones.AM_MontantGeneral,
+                  [&zones] { return zones.AM_CasGeneral && !zones.AM_Plus200H; });
+        enabledIf(zones.AM_MontantParticulier,
+                  [&zones] { return zones.AM_CasParticulier && !zones.AM_Plus800H; });
+        for (Byte* coche : {&zones.AM_CasGeneral, &zones.AM_Plus200H, &zones.AM_CasParticulier,
+                            &zones.AM_Plus800H})
+            onValidate(*coche, [](FieldCall&) { return Answer::YesRedisplay; });
         bind("prolongation", prolongation_);
         enabledIf(prolongation_,
                   [&zones] { return zones.AM_CerfaL == AttestationMaladie::Courant; });

@@ -119,6 +119,7 @@ public:
         bind("somme", somme_);
         bind("montantSomme", montant_);
         bind("reconnait", reconnait_);
+        bind("paiement", paiement_);
         bind("net", net_);
         bind("accord", accord_);
         bind("soussigne", signatory_);
@@ -167,7 +168,7 @@ private:
 
     ShortString<10> contact_;
     Byte employeur_ = EtablissementDuSalarie; // as on his other certificates
-    QString nom_, adresse_, siret_, ape_, accord_, signatory_, his_, home_;
+    QString nom_, adresse_, siret_, ape_, accord_, signatory_, his_, home_, paiement_;
     QString reconnait_; // having received that net amount, or owing it
     double net_ = 0;
     Day contractEnd_;
@@ -195,6 +196,9 @@ void EcranSolde::prepareMasque()
     const double net = document_.image.SC_.NetAPayer;
     reconnait_ = programText(net < 0 ? u"DOCDOI" : u"DOCRCU");
     net_ = std::abs(net);
+    QStringList paiement{document_.image.SC_.Paiement, document_.image.SC_.NomBanque};
+    paiement.removeAll(QString());
+    paiement_ = paiement.join(", ");
     home_ = byHeirs ? QString() : address(fiche.FP_Adr_);
     if (home_.isEmpty() && !enFichier())
         home_ = QString(lineToFillIn, '.');

@@ -23,6 +23,21 @@ using LigneDeReference = F_SALIV_F::T_AAT_::T_AAT_TabSalRef_;
 using LigneDeRappel = F_SALIV_F::T_AAT_::T_AAT_TabRapSal_;
 using LigneDAbsence = F_SALIV_F::T_AAT_::T_AAT_TabPerRefNAcc_;
 
+// In as many letters, by whole words: "Sans solde", "Accident".
+QString motifAbrege(const QString& motif, qsizetype place)
+{
+    if (motif.size() <= place)
+        return motif;
+    QStringList mots = motif.split(' ');
+    if (mots.front() == "Congé")
+        mots.removeFirst();
+    const auto isLinkWord = [](const QString& mot) { return mot.size() <= 2; };
+    while (mots.size() > 1 && (mots.join(' ').size() > place || isLinkWord(mots.back())))
+        mots.removeLast();
+    const QString court = mots.join(' ');
+    return court.left(1).toUpper() + court.mid(1);
+}
+
 struct ZoneDeReference {
     Real LigneDeReference::*zone;
     ZoneDeDocument source;
@@ -440,7 +455,7 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
         line.PerAu = absence.jours.fin;
         if (const F_TAB* motif =
                 contexte.donnees->entreeDeTable(TypeTable::MotifAbsence, absence.motif))
-            line.Motif = motif->TA_Intitule;
+            line.Motif = motifAbrege(motif->TA_Intitule, line.Motif.capacity);
         line.MtBrut = ArrondiDecimales(
             2, line.MtBrut + (all == 0 ? lost / absences.size() : lost * hoursOf(absence) / all));
     }

@@ -77,15 +77,12 @@ void SoldeDeToutCompte::describePaiement()
         return;
     }
     const int mode = zones.SC_ModePaiement;
-    QString payment = titreDuMode(mode) + ' ';
+    QString payment = titreDuMode(mode);
     if (mode == Cheque)
-        payment += "N°  " + QString(20, '.') + "   ";
+        payment += " N°  " + QString(20, '.');
     const std::optional<F_RIB> banque = dossier.banqueEmployeur();
     zones.NomBanque = banque && mode != Especes ? banque->RI_NomBanque.text() : QString();
-    // An IBAN alone names no bank.
-    if ((mode == Cheque || mode == Virement) && !zones.NomBanque.isBlank())
-        payment += mode == Cheque ? "tiré sur " : "depuis ";
-    zones.Paiement = payment.trimmed();
+    zones.Paiement = payment;
 }
 
 void SoldeDeToutCompte::setNet(double net)

@@ -54,14 +54,19 @@ Answer saisieNature(FieldCall& call, const FiltreNature& filtre)
     return issue == IssueCode::Refuse ? Answer::No : Answer::YesRedisplay;
 }
 
-void offreLesTypes(const FieldCall& call)
+void offreLesTypes(const FieldCall& call, bool seulementNommes)
 {
     QStringList lines{programText(u"TPSAUC")};
+    int nommes = 0;
     for (int numero = 1; numero <= Types; ++numero) {
         F_PARFOR_GHR_TST type;
-        Get_PARFOR(numero, type);
+        if (Get_PARFOR(numero, type) && !type.TT_.SousType.Libelle.isBlank())
+            nommes = numero;
         lines << titleOr(type.TT_.SousType.Libelle, u"TPSTYP", numero);
     }
+    // Their numbers are those of the lines: one before a named type stays.
+    if (seulementNommes)
+        lines.resize(nommes + 1);
     FixeLignesCombo(call.field, lines);
 }
 

@@ -17,7 +17,7 @@ using FiltreNature = std::function<bool(const F_GHR&)>;
 Answer saisieNature(FieldCall& call, const FiltreNature& filtre = {});
 
 // For the Display of a combo whose lines are free: "Aucun", then the company's own.
-void offreLesTypes(const FieldCall& call);
+void offreLesTypes(const FieldCall& call, bool seulementNommes = false);
 void offreLesSousTypes(const FieldCall& call, int type, const QString& premier);
 QString libelleSousType(int type, int sousType);
 

@@ -245,7 +245,7 @@ private:
             if (call.displaying()) {
                 if (!montre_)
                     return Answer::Hidden;
-                offreLesTypes(call);
+                offreLesTypes(call, true);
             }
             if (call.validating() && call.changed()) {
                 filtre_ = {.type = int(call.value.integer())};

@@ -50,7 +50,7 @@ void TObjetCalendrier::EnregistreGestionnaires()
     bind("nbSalaries", salaries_);
     bindComputed("mois", [this] { return mois(); });
     onField(type_, {.display = [](FieldCall& call) {
-                offreLesTypes(call);
+                offreLesTypes(call, true);
                 return Answer::Yes;
             }});
     onField(tousLesPlannings_, [this](FieldCall& call) {
