@@ -262,8 +262,11 @@ TEST_F(Histories, OtherHoursOfPartTimeWorkAreAChangeOfSituation)
                                                 {151.67, 130., "902"},
                                                 {151.67, 169., ""},
                                                 {104., 104., ""}})
-        EXPECT_EQ(HST_CodeChangementEmploye(owner(), {fiche, fiche, mars, Operand::ofValue(before),
-                                                      Operand::ofValue(after)})
+        EXPECT_EQ(HST_CodeChangementEmploye(owner(), {fiche,
+                                                      fiche,
+                                                      mars,
+                                                      {.HoraireBase = Operand::ofValue(before)},
+                                                      {.HoraireBase = Operand::ofValue(after)}})
                       .code,
                   reason)
             << before << " " << after;

@@ -13,8 +13,10 @@ namespace ravo {
 [[nodiscard]] bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis,
                                          const QString& suivant);
 
-// The planning that he follows, once it was given to him, began on another day, which is paid.
+// The planning that he follows, once it was given to him, began on another day.
 [[nodiscard]] bool dateSonPlanning(const F_RENSSAL& fiche, DayNumber depuis);
+// That on which he left another one for it, as it is known now; 0 if he never did.
+DayNumber debutDeSonPlanning(const F_RENSSAL& fiche);
 
 // PlanningConvenu of whoever follows none.
 constexpr int SansPlanning = -1;

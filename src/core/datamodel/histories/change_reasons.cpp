@@ -221,8 +221,8 @@ private:
 
     bool baseHoursChanged() const
     {
-        const Operand& apres = changement_.horaire;
-        Operand avant = changement_.ancienHoraire;
+        const Operand& apres = changement_.salaire.HoraireBase;
+        Operand avant = changement_.ancienSalaire.HoraireBase;
         avant.flags = apres.flags;
         const auto isPartTime = [](const Operand& hours) {
             return !hours.isCode() && estSousLesHeuresLegales(hours.value());
@@ -408,19 +408,15 @@ EditReasons reasonsOf(FileOwner& owner, const ChangementSituation& changement)
         ofSituation.set(type);
     const DayNumber debut = HST_DebutDesCorrections(ancienne, nouvelle);
     F_RENSSAL avant = ancienne;
-    ValeursSalaire salaire{.HoraireBase = changement.ancienHoraire};
+    ValeursSalaire salaire = changement.ancienSalaire;
     if (changement.avecPasse)
         HST_RestaureALaDate(owner, avant, DayNumber(debut - 1), ofSituation, &salaire);
 
-    const ChangementSituation sinceClosing{avant,
-                                           nouvelle,
-                                           changement.date,
-                                           salaire.HoraireBase,
-                                           changement.horaire,
-                                           changement.avecPasse};
+    const ChangementSituation sinceClosing{avant,   nouvelle,           changement.date,
+                                           salaire, changement.salaire, changement.avecPasse};
     const std::optional<Reason> now = ReasonFinder(owner, sinceClosing).situation();
     const std::optional<Reason> before =
-        ReasonFinder(owner, {avant, ancienne, debut, salaire.HoraireBase, changement.ancienHoraire,
+        ReasonFinder(owner, {avant, ancienne, debut, salaire, changement.ancienSalaire,
                              changement.avecPasse})
             .situation();
 
@@ -467,6 +463,7 @@ bool HST_EnregistreMotifs(FileOwner& owner, const ChangementSituation& changemen
 {
     const EditReasons reasons = reasonsOf(owner, changement);
     const QString matricule = changement.nouvelle.SA_Matricule;
+    const bool autreSalaire = changement.ancienSalaire != changement.salaire;
     Transaction transaction;
     for (const Reason& reason : reasons.withdrawn) {
         const DayNumber last =
@@ -476,7 +473,8 @@ bool HST_EnregistreMotifs(FileOwner& owner, const ChangementSituation& changemen
     }
     for (const int type : {int(TypeHistorique::Etablissement), int(TypeHistorique::Contrat),
                            int(TypeHistorique::Affectation)}) {
-        const auto day = HST_JourCorrige(type, changement.ancienne, changement.nouvelle);
+        const auto day =
+            HST_JourCorrige(type, changement.ancienne, changement.nouvelle, autreSalaire);
         if (day && !moveSituation(owner, matricule, *day))
             return false;
     }

@@ -14,8 +14,8 @@ struct ChangementSituation {
     const F_RENSSAL& nouvelle;
     DayNumber date = 0; // an entry or a departure takes its own
     // Other hours of part-time work are a change of situation; any others in construction only.
-    Operand ancienHoraire = {};
-    Operand horaire = {};
+    ValeursSalaire ancienSalaire = {};
+    ValeursSalaire salaire = {};
     // Otherwise he has no past yet, and only his entry and his departure are declared.
     bool avecPasse = true;
     bool dateSaisie = false;

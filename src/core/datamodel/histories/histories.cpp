@@ -186,7 +186,8 @@ std::optional<DayNumber> movedDay(int type, const F_RENSSAL& fiche,
         return std::nullopt;
     if (type == TypeHistorique::Salaire && changement.finDAncienSalaire != 0)
         return changement.finDAncienSalaire;
-    const std::optional<JourCorrige> corrected = HST_JourCorrige(type, fiche, *changement.nouvelle);
+    const std::optional<JourCorrige> corrected = HST_JourCorrige(
+        type, fiche, *changement.nouvelle, changement.salaire != changement.nouveauSalaire);
     return corrected ? std::optional(addDays(corrected->de, -1)) : std::nullopt;
 }
 
@@ -332,10 +333,10 @@ bool HST_EcritHistoriques(FileOwner& owner, const F_RENSSAL& fiche,
     if (changement.nouvelle) {
         suivants = sejoursSuivants(fiche, *changement.nouvelle);
         changed = HST_DetecteChangements(fiche, *changement.nouvelle);
-        changed[TypeHistorique::Salaire] =
-            changed[TypeHistorique::Salaire] || changement.salaire != changement.nouveauSalaire;
+        const bool autreSalaire = changement.salaire != changement.nouveauSalaire;
+        changed[TypeHistorique::Salaire] = changed[TypeHistorique::Salaire] || autreSalaire;
         // A post has its day on the record of his job.
-        if (HST_JourCorrige(TypeHistorique::Poste, fiche, *changement.nouvelle))
+        if (HST_JourCorrige(TypeHistorique::Poste, fiche, *changement.nouvelle, autreSalaire))
             changed.set(TypeHistorique::Poste);
         // Whatever changed when he came back has the day of that.
         if (isHiringCorrected(fiche, *changement.nouvelle) ||
@@ -371,7 +372,7 @@ void HST_RecaleDateDebut(FileOwner& owner, int type, const F_RENSSAL& fiche, Day
 }
 
 std::optional<JourCorrige> HST_JourCorrige(int type, const F_RENSSAL& ancienne,
-                                           const F_RENSSAL& nouvelle)
+                                           const F_RENSSAL& nouvelle, bool autreSalaire)
 {
     if (ancienne.FP_Societe_.DateDEmbauche != nouvelle.FP_Societe_.DateDEmbauche)
         return std::nullopt;
@@ -382,12 +383,16 @@ std::optional<JourCorrige> HST_JourCorrige(int type, const F_RENSSAL& ancienne,
     switch (type) {
     case TypeHistorique::Poste:
         return ancienne.PCC_Poste == nouvelle.PCC_Poste
-                   ? HST_JourCorrige(TypeHistorique::Affectation, ancienne, nouvelle)
+                   ? HST_JourCorrige(TypeHistorique::Affectation, ancienne, nouvelle, autreSalaire)
                    : std::nullopt;
     case TypeHistorique::Affectation: {
         const auto& [avant, apres] = std::tie(ancienne.FP_Affectation_, nouvelle.FP_Affectation_);
+        TAffectation deplacee = avant;
+        deplacee.DateEntree = apres.DateEntree;
+        const bool another = autreSalaire || deplacee != apres;
         return corrected(avant.DateEntree, apres.DateEntree,
-                         avant.EmploiOccupe == apres.EmploiOccupe);
+                         avant.EmploiOccupe == apres.EmploiOccupe &&
+                             (!another || apres.DateEntree < avant.DateEntree));
     }
     case TypeHistorique::Etablissement: {
         const auto& [avant, apres] = std::tie(ancienne.FP_Etab_, nouvelle.FP_Etab_);

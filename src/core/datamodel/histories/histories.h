@@ -83,13 +83,14 @@ void HST_RestaureALaDate(FileOwner& owner, F_RENSSAL& fiche, DayNumber date,
 void HST_RecaleDateDebut(FileOwner& owner, int type, const F_RENSSAL& fiche, DayNumber date);
 
 // The former and the new day of his establishment, his contract or his post, when an edit corrects
-// that day and leaves him there: what changed on it moves.
+// that day and leaves him there: what changed on it moves. A post also has a later day for each
+// other salary: what changed on the former one stays then.
 struct JourCorrige {
     DayNumber de;
     DayNumber vers;
 };
 std::optional<JourCorrige> HST_JourCorrige(int type, const F_RENSSAL& ancienne,
-                                           const F_RENSSAL& nouvelle);
+                                           const F_RENSSAL& nouvelle, bool autreSalaire);
 
 // The date that a change takes by default: the last closing, else the hiring, else today. Who was
 // not paid meanwhile goes by the eve of his period.

@@ -202,11 +202,22 @@ DayNumber SuiviSituation::salaireDuPosteDepuis() const
     return nouveau != 0 ? nouveau : lateSalaryFrom();
 }
 
+std::optional<JourCorrige> SuiviSituation::jourCorrige(int type) const
+{
+    return HST_JourCorrige(type, ancienne_, nouvelle_, anciennesValeurs_ != nouvellesValeurs_);
+}
+
+std::optional<JourCorrige> SuiviSituation::posteDeplace() const
+{
+    const auto moved = movedSalary();
+    return moved ? moved : jourCorrige(TypeHistorique::Affectation);
+}
+
 std::optional<JourCorrige> SuiviSituation::movedSalary() const
 {
     if (const std::optional<JourCorrige> dated = datedSalary())
         return dated;
-    const auto corrected = HST_JourCorrige(TypeHistorique::Affectation, ancienne_, nouvelle_);
+    const auto corrected = jourCorrige(TypeHistorique::Affectation);
     const EnsembleHistoriques ofAPost = EnsembleHistoriques()
                                             .set(TypeHistorique::Affectation)
                                             .set(TypeHistorique::Poste)
@@ -292,8 +303,7 @@ void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
         const DayNumber veille = addDays(ancien, -1);
         const bool changedThen = ancien != 0 && ancien != nouveau && detectes[type] &&
                                  HST_ChercheALaDate(owner_, type, ancienne_, veille) == veille;
-        if (const auto corrected = HST_JourCorrige(type, ancienne_, nouvelle_);
-            corrected && changedThen)
+        if (const auto corrected = jourCorrige(type); corrected && changedThen)
             return corrected->vers;
         // With the day of before it, his last change never was.
         if (changedThen && code(ancienne_) != code(nouvelle_) && nouveau < ancien)
@@ -384,8 +394,8 @@ ChangementSituation SuiviSituation::changement(const F_RENSSAL& nouvelle) const
     return {ancienne_,
             nouvelle,
             dateChangement,
-            anciennesValeurs_.HoraireBase,
-            nouvellesValeurs_.HoraireBase,
+            anciennesValeurs_,
+            nouvellesValeurs_,
             avecPasse_,
             changementSaisi_ || jourSaisi_ != 0};
 }
@@ -515,8 +525,7 @@ DayNumber SuiviSituation::firstDayOfOtherRates() const
     DayNumber premier = 0;
     for (const int type : {SecuriteSociale, Etablissement, Affectation, Contrat, Salaire, DADSU}) {
         // A new post of the same name is no correction of the former one.
-        const auto moved =
-            type == Affectation ? movedSalary() : HST_JourCorrige(type, ancienne_, nouvelle_);
+        const auto moved = type == Affectation ? movedSalary() : jourCorrige(type);
         if (!types[type] && !moved)
             continue;
         const DayNumber debut = moved ? std::min(moved->de, moved->vers) : addDays(dateEffet, 1);

@@ -51,6 +51,8 @@ public:
     bool correctsLeaver() const;
     // The change comes after payslips that were closed without it.
     bool precedeLaCloture() const;
+    // What this edit corrects the day of: his post, or the salary that came with it.
+    std::optional<JourCorrige> posteDeplace() const;
     // The day typed for his new establishment or contract, when the next payslip, which already has
     // it, ends before; otherwise 0.
     DayNumber annonce() const { return annonce_; }
@@ -84,6 +86,7 @@ public:
     Byte activite = Activite::Poursuivie;
 
 private:
+    std::optional<JourCorrige> jourCorrige(int type) const;
     bool comesBack() const;
     bool partChange() const;
     bool changesHisLaterPay() const;

@@ -24,8 +24,8 @@ namespace {
 
 // By what each contract counts.
 enum class Poids {
-    DuContrat,
-    Paye, // its salary, less what its absences take
+    DuContrat, // added up, as its salary and its hours are: the parts may not make a month
+    Paye,      // its salary, less what its absences take
     Absences,
     Jours,
     JoursATempsPartiel,
@@ -107,6 +107,8 @@ private:
             somme += sien * value;
             tous += sien;
         }
+        if (valeur.poids == Poids::DuContrat)
+            tous = 1;
         return tous == 0 ? std::nullopt : std::optional(somme / tous);
     }
 

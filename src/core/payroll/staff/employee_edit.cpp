@@ -501,6 +501,18 @@ bool SaisieSalarie::writeEmbauche(RecordNumber reservation)
            HST_EnregistreMotifs(owner_, {.ancienne = lue, .nouvelle = fiche, .avecPasse = false});
 }
 
+namespace {
+
+// The one that he was given with his post, or with his hours, began with them.
+bool deplaceSonPlanning(const F_RENSSAL& lue, const SuiviSituation& situation)
+{
+    const std::optional<JourCorrige> poste = situation.posteDeplace();
+    return !poste || poste->vers > finDuProchainBulletin(&lue) ||
+           debutDeSonPlanning(lue) != poste->de || dateSonPlanning(lue, poste->vers);
+}
+
+} // namespace
+
 bool SaisieSalarie::writeChangement()
 {
     if ((changesContacts(lue, fiche) && !updateContacts(ownerFile<F_CONTACT>(owner_), fiche)) ||
@@ -517,8 +529,9 @@ bool SaisieSalarie::writeChangement()
         return false;
     const bool isDated = planningRendu_ || (otherHours && situation_->precedeLaCloture());
     const DayNumber planning = isDated ? addDays(situation_->dateEffet, 1) : DayNumber(0);
-    if (fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM &&
-        !gardeSesSemainesAvant(lue, planning, fiche.FP_GHR_CodePAM))
+    if (fiche.FP_GHR_CodePAM != lue.FP_GHR_CodePAM
+            ? !gardeSesSemainesAvant(lue, planning, fiche.FP_GHR_CodePAM)
+            : !deplaceSonPlanning(lue, *situation_))
         return false;
     const bool isBack = fiche.FP_Societe_.DateDEmbauche != lue.FP_Societe_.DateDEmbauche &&
                         HST_EstRetour(lue, fiche.FP_Societe_.DateDEmbauche);

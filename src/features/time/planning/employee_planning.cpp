@@ -210,8 +210,9 @@ void changeLePlanningDesMarques(const DemandeSalarie& demande)
     const ShortString<4> planning = code;
     handleMarques(salaries, [&](ContexteEvaluation& contexte) {
         F_RENSSAL& fiche = *contexte.fiche;
+        // The day that is proposed says nothing new of who follows it already.
         if (fiche.FP_GHR_CodePAM == planning)
-            return depuis >= mois || dateSonPlanning(fiche, depuis);
+            return depuis == mois || dateSonPlanning(fiche, depuis);
         const bool kept = gardeSesSemainesAvant(fiche, depuis, planning);
         fiche.FP_GHR_CodePAM = planning;
         QStringList remarques = gardeDeSonAncienPlanning(fiche, depuis);

@@ -26,6 +26,8 @@
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
+#include "core/payroll/periods/pay_arrears.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -123,6 +125,19 @@ protected:
                         gardeSesSemainesAvant(fiche(), since, codeDuPlanning(planning)));
             fiche().FP_GHR_CodePAM = codeDuPlanning(planning);
             save();
+        };
+    }
+
+    // Another planning, and the hours that go with it.
+    Geste isAmended(int planning, DayNumber since, double hours, double salary)
+    {
+        return [=, this](const QString& him) {
+            follows(planning, since)(him);
+            edited([=](SaisieSalarie& saisie) {
+                saisie.fiche.FP_Affectation_.DateEntree = since;
+                saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salary, Operand::Entered);
+                saisie.valeurs.salaire.HoraireBase = Operand::ofValue(hours, Operand::Entered);
+            })(him);
         };
     }
 
@@ -4260,20 +4275,6 @@ TEST_F(Shifts, AnAbsenceBetweenTwoChangesOfPlanningCostsTheSameWheneverItIsTold)
     const Horaire off, day{9, 17};
     hire(fewer, {off, off, off, off, day, day, day}, false);
     hire(more, {off, off, off, day, day, day, day}, false);
-    const auto changes = [this](int planning, DayNumber since, double hours,
-                                double salary) -> Geste {
-        return [=, this](const QString& him) {
-            select(him);
-            ASSERT_TRUE(gardeSesSemainesAvant(fiche(), since, codeDuPlanning(planning)));
-            fiche().FP_GHR_CodePAM = codeDuPlanning(planning);
-            save();
-            edited([=](SaisieSalarie& saisie) {
-                saisie.fiche.FP_Affectation_.DateEntree = since;
-                saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salary, Operand::Entered);
-                saisie.valeurs.salaire.HoraireBase = Operand::ofValue(hours, Operand::Entered);
-            })(him);
-        };
-    };
     constexpr std::array told{"57", "58"};
     const auto isAway = [](const char* him) { isAbsent(him, "0100", {nov(20), nov(20)}, {}); };
     for (const char* him : told) {
@@ -4281,12 +4282,12 @@ TEST_F(Shifts, AnAbsenceBetweenTwoChangesOfPlanningCostsTheSameWheneverItIsTold)
         followsThePlanning(fewer)(him);
         hoursAre(104, 1320)(him);
         hireDateIs(JourDepuisDate(1, 3, 2022))(him);
-        changes(more, nov(9), 138.67, 1760)(him);
+        isAmended(more, nov(9), 138.67, 1760)(him);
     }
     isAway(told[0]);
     runMonths(1);
     for (const char* him : told)
-        changes(fewer, nov(31), 104, 1320)(him);
+        isAmended(fewer, nov(31), 104, 1320)(him);
     isAway(told[1]);
     runMonths(1);
     std::vector<double> paid;
@@ -4297,6 +4298,45 @@ TEST_F(Shifts, AnAbsenceBetweenTwoChangesOfPlanningCostsTheSameWheneverItIsTold)
         paid.push_back(paie.cumul(Cumul::Brut, {nov(1), nov(61)}));
     }
     EXPECT_NEAR(paid[1], paid[0], 0.03);
+}
+
+// It began on the 16th. The planning that came with it moves too, and an hour keeps its price.
+TEST_F(Shifts, AnAmendmentThatWasToldForAnotherDayIsPaidFromItsOwn)
+{
+    constexpr int fewer = 55, more = 56;
+    const auto december = [](int jour) { return JourDepuisDate(jour, 12, 2026); };
+    const Horaire off, day{9, 17};
+    hire(fewer, {off, off, off, off, day, day, day}, false);
+    hire(more, {off, off, off, day, day, day, day}, false);
+    constexpr std::pair<const char*, int> told[] = {{"57", 16}, {"58", 9}, {"59", 25}, {"60", 25}};
+    const Geste beganOnThe16th = edited(
+        [=](SaisieSalarie& saisie) { saisie.fiche.FP_Affectation_.DateEntree = december(16); });
+    for (const auto& [him, since] : told) {
+        hirePaid(him, 1320);
+        followsThePlanning(fewer)(him);
+        hoursAre(104, 1320)(him);
+        hireDateIs(JourDepuisDate(1, 3, 2022))(him);
+    }
+    runMonths(1);
+    for (const auto& [him, since] : told)
+        isAmended(more, december(since), 138.67, 1760)(him);
+    for (const char* him : {"58", "59"})
+        beganOnThe16th(him);
+    calculateAll();
+    std::map<QString, double> salary;
+    for (const auto& [him, since] : told) {
+        select(him);
+        salary[him] = value(100);
+        EXPECT_NEAR(cumul(Cumul::SalaireHoraire), 1320 / 104., 0.001) << him;
+    }
+    EXPECT_EQ(salary["58"], salary["57"]);
+    EXPECT_EQ(salary["59"], salary["57"]);
+    runMonths(1);
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    beganOnThe16th("60");
+    EXPECT_THAT(
+        remarksOfAll().toStdString(),
+        HasSubstr("tapez " + formatAmount(salary["57"] - salary["60"]).toStdString() + " sur"));
 }
 
 // Weeks of 20 and of 28 hours go together, those of 24 are counted alone. The clock tells the hours

@@ -1,6 +1,7 @@
 // A workbook of the month is corrected and imported again: whoever was taken out of it keeps what
 // its former version gave him, so he is named, and nobody else is.
 #include "core/datamodel/records/F_DITPARFICHIER.h"
+#include "core/datamodel/records/F_HST_CHANGEMENT.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/periods/pay_arrears.h"
@@ -713,6 +714,46 @@ TEST_F(CorrectedWorkbook, ARaiseOfAClosedMonthHasTheDayOfItsPost)
         EXPECT_THAT(raise("2500"), Not(HasSubstr("date du"))) << who;
         EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Son salaire a changé"))) << who;
     }
+}
+
+// The annual declaration splits the year on each of them.
+TEST_F(CorrectedWorkbook, OtherHoursKeepTheirDayUntilItIsCorrected)
+{
+    using Days = std::vector<std::pair<int, int>>;
+    const struct {
+        const char* told;
+        Days days;
+    } steps[] = {{"1563,33;121,33;16/02/2026", {{16, 2}}},
+                 {"1563,33;121,33;09/02/2026", {{9, 2}}},
+                 {"1563,33;121,33;12/02/2026", {{12, 2}}},
+                 {"", {{12, 2}}}, // a closed month
+                 {"1340;104;02/03/2026", {{12, 2}, {2, 3}}},
+                 {"1340;104;02/03/2026", {{12, 2}, {2, 3}}},
+                 {"1340;104;09/03/2026", {{12, 2}, {9, 3}}},
+                 {"1400;104;16/03/2026", {{12, 2}, {9, 3}}}, // a raise
+                 {"", {{12, 2}, {9, 3}}},
+                 {"1675;130;01/04/2026", {{12, 2}, {9, 3}, {1, 4}}}};
+    importWorkbook("SALARIES", "Matricule;Salaire;Horaire mensuel\n0001;1340;104\n");
+    runMonths(1);
+    for (const auto& [told, days] : steps) {
+        if (*told == '\0')
+            runMonths(1);
+        else
+            importWorkbook("SALARIES",
+                           QString("Matricule;Salaire;Horaire mensuel;Entrée dans le poste\n"
+                                   "0001;%1\n")
+                               .arg(told));
+        Days known;
+        for (const F_HST_CHANGEMENT& each : all<F_HST_CHANGEMENT>()) {
+            const QDate day = toQDate(each.ACH_Date);
+            if (each.ACH_CodeMotifDADSU == "902")
+                known.emplace_back(day.day(), day.month());
+        }
+        EXPECT_EQ(known, days) << told;
+    }
+    runMonths(1);
+    importWorkbook("SALARIES", "Matricule;Coefficient;Entrée dans le poste\n0001;210;11/05/2026\n");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Son salaire depuis")));
 }
 
 // The first workbook had forgotten the day.
