@@ -100,6 +100,8 @@ void remarkEndedAmendment(const BulletinCalcule& bulletin);
 // Answers whether the typed hours of the period are all those of his clock, which also pays some of
 // them with their premium.
 bool remarkOvertimeOfTheClock(const BulletinCalcule& bulletin, double tapees);
+// Or of whoever is paid by his clock, when these are others.
+void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees);
 // What this payslip, and others of its month, pay on that line of arrears.
 double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel);
 

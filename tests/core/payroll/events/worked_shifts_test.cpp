@@ -34,6 +34,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::HasSubstr;
 using ::testing::Not;
 
@@ -2643,6 +2644,33 @@ void isPaidByTheHour(const QString& matricule)
         saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
         saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
     })(matricule);
+}
+
+// A rota: he comes on most Wednesdays, but not at the hours that he had in the week of the 11th.
+TEST_F(Shifts, AHolidayThatARotaMayHaveOffIsNamed)
+{
+    const Horaire morning{6, 14}, evening{14, 22}, night{22, 6};
+    for (const auto& [him, ofThatWeek] : {std::pair("70", morning), {"71", night}}) {
+        hired(JourDepuisDate(3, 8, 2026))(him);
+        isPaidByTheHour(him);
+        edited([](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Contrat_.Nature =
+                codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+        })(him);
+        for (const int monday : {2, 9, 16, 23}) {
+            for (const int jour : {monday, monday + 1, monday + 2, monday + 3}) {
+                if (jour != 11)
+                    clocks(jour, monday == 9 ? ofThatWeek : monday == 16 ? evening : morning)(him);
+            }
+        }
+        clocks(30, morning)(him);
+        const bool named = remarksOfAll().contains("Le 11/11/2026, férié, lui est payé 8,00 h");
+        EXPECT_EQ(named, ofThatWeek == night) << him;
+    }
+    select("71");
+    typed(Cumul::HeuresPeriode, cumul(Cumul::HeuresPeriode) - 8)("71");
+    EXPECT_THAT(remarksOfAll().toStdString(),
+                AllOf(Not(HasSubstr("férié")), Not(HasSubstr("pointages"))));
 }
 
 // The total of the month says whether he worked on other days than those that are clocked. The 7th
