@@ -478,6 +478,12 @@ const Remark remarks[] = {
      {isThereSince(day(20) - 3653), typed(variablePay, amount, 600), leavesOn(day(31), "RET"),
       typed(retirement, amount, 1250)},
      {typed(retirement, amount, 1550)}},
+    // With the 164,83 of rest that this payslip is still to pay.
+    {"la loi donne au moins 1 332,42",
+     {isThereSince(day(20) - 3653),
+      edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_SoldeRCReel = 10; }),
+      leavesOn(day(31), "RET")},
+     {typed(retirement, amount, 1332.42), typed(110, amount, 164.83), typed(Cumul::ReposPris, 10)}},
     // eight months at a quarter of 2 500 a year
     {"paie 400,00. Pour son salaire et son ancienneté, la loi donne au moins 416,67",
      {isThereSince(day(31, 5) - 365), leavesOn(day(31), "LIC"), typed(dismissal, amount, 400)},

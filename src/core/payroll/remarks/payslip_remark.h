@@ -106,6 +106,14 @@ void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees);
 double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel);
 
 // Weeks that go together, of which he works only some: cut_period_remarks.cpp
+// Without an agreement, each of his weeks is then paid by itself: 35 hours at least, and those
+// beyond are overtime (article D3121-28). What this payslip lacks of it.
+struct RappelDePeriodes {
+    double montant = 0;
+    QStringList dates = {};
+    int semaines = 0; // that go together
+};
+RappelDePeriodes rappelDesPeriodesCoupees(const BulletinCalcule& bulletin);
 void remarkPartOfAPeriod(const BulletinCalcule& bulletin);
 
 // Beside his planning, or public holidays: planning_remarks.cpp
