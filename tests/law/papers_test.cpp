@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/fund_copies.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/documents/final_settlement.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/documents/salary_certificates.h"
@@ -200,17 +201,17 @@ void compareTraining(const std::vector<Life>& lives)
         staff += isEmployedOn(life, yearEnd) && isEmployedOn(life, firstDay(13));
         const auto salaries = openFile<F_SAL>();
         ASSERT_TRUE(found(ChercheSalarie(salaries, matriculeOf(rank))));
-        DossierSalarie dossier(*salaries);
-        const PaieDesDocuments paie(dossier, PremierJour);
-        for (const BulletinDeDocument& payslip :
-             paie.entre(PremierJour, fromQDate(dateOf(yearEnd)))) {
+        HistoriqueDePaie paie;
+        paie.readEarlier(*salaries, {PremierJour, fromQDate(dateOf(yearEnd))});
+        for (const BulletinPaye& payslip : paie.bulletins()) {
             // The end of a stay may be paid after it.
             const Contract* paid = &life.contracts.front();
             for (const Contract& contract : life.contracts) {
-                if (fromQDate(dateOf(contract.hired)) <= payslip.HA_FinPaiement)
+                if (fromQDate(dateOf(contract.hired)) <= payslip.affectation.HA_FinPaiement)
                     paid = &contract;
             }
-            const double amount = paie.cumul(Cumul::Brut, payslip);
+            const auto known = payslip.cumuls.find(Cumul::Brut);
+            const double amount = known == payslip.cumuls.end() ? 0 : known->second;
             gross += amount;
             // A season owes nothing, nor does one that goes on as a permanent contract: then what
             // was paid is given back (L6331-6).

@@ -44,6 +44,11 @@ int minutesDeTravail(const TravailDuJour& travail, int debut, int fin)
            std::max(0, std::min(fin, travail.reprise) - std::max(debut, travail.pause));
 }
 
+int midiDe(const TravailDuJour& travail)
+{
+    return travail.pause < travail.fin ? travail.pause : (travail.debut + travail.fin) / 2;
+}
+
 int finDuTravail(const TravailDuJour& travail, int debut, int minutes)
 {
     const int pause = std::max(travail.pause, debut), fin = debut + minutes;

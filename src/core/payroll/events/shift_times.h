@@ -21,6 +21,8 @@ TravailDuJour travailDe(const THorairesJour& horaires);
 TravailDuJour travailDuPoste(const Poste& poste, const TravailDuJour& modele);
 // Those of work from one of these minutes to the other, without its break.
 int minutesDeTravail(const TravailDuJour& travail, int debut, int fin);
+// Where its two halves part: at the break, or in the middle of the work when there is none.
+int midiDe(const TravailDuJour& travail);
 // When that many minutes of work end that begin then, with the break among them.
 int finDuTravail(const TravailDuJour& travail, int debut, int minutes);
 // Of hours that have times.

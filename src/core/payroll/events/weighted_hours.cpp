@@ -127,13 +127,6 @@ private:
 
 // --- The hours of an event
 
-// Where its two halves part: at the break, or in the middle of the work when there is none.
-int noonOf(const THorairesJour& h)
-{
-    const TravailDuJour travail = travailDe(h);
-    return travail.pause < travail.fin ? travail.pause : (travail.debut + travail.fin) / 2;
-}
-
 bool isAbsence(const ContexteEvaluation& contexte, const F_GHRSAL& evenement)
 {
     const F_GHR* nature = contexte.donnees->nature(evenement.NE_CodeNature);
@@ -176,9 +169,9 @@ double CALCCST_HeuresJour(ContexteEvaluation& contexte, const Ponderation& ponde
     else if (whole)
         last = std::max(last, journee.fin());
     if (fromNoon)
-        start = std::max(start, noonOf(horaires));
+        start = std::max(start, midiDe(travail));
     if (untilNoon)
-        last = std::min(last, noonOf(horaires));
+        last = std::min(last, midiDe(travail));
 
     // An absence belongs to the day on which its work starts.
     const double minutes =
@@ -261,15 +254,18 @@ struct Tranche {
     int debut, fin;
 };
 
-// When he worked that many minutes whose times nobody told: from the planned start on, where his
-// clock has no others. Who has fewer than planned left earlier, who has more stayed longer.
-std::vector<Tranche> tranchesSupposees(const std::vector<Poste>& postes, DayNumber jour,
+// When he worked that many minutes whose times nobody told: from the planned start on, but for
+// other hours and absences whose times are known. Who has fewer than planned left earlier, who has
+// more stayed longer.
+std::vector<Tranche> tranchesSupposees(const std::vector<Poste>& postes, const Poste& poste,
                                        const TravailDuJour& prevu, int minutes)
 {
     std::vector<Tranche> connues;
-    for (const Poste& poste : postes) {
-        if (poste.jour == jour && aSesHoraires(poste))
-            connues.push_back({poste.debut, poste.fin});
+    if (poste.absentA > poste.absentDe)
+        connues.push_back({poste.absentDe, poste.absentA});
+    for (const Poste& autre : postes) {
+        if (autre.jour == poste.jour && aSesHoraires(autre))
+            connues.push_back({autre.debut, autre.fin});
     }
     std::ranges::sort(connues, {}, &Tranche::debut);
     connues.push_back({3 * MinutesInADay, 3 * MinutesInADay});
@@ -307,7 +303,7 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& tous
         const int faites = qRound(duPoste * 60);
         std::vector<Tranche> tranches{{travail.debut, travail.fin}};
         if (!known && minutes > 0 && faites > 0 && faites != minutes) {
-            tranches = tranchesSupposees(postes, poste.jour, prevu, faites);
+            tranches = tranchesSupposees(postes, poste, prevu, faites);
             travail.fin = std::max(travail.fin, tranches.back().fin);
         }
         // His clock may tell when he comes: the night stays that of his weekly model.
@@ -477,9 +473,12 @@ HeuresParJour heuresPeseesParContrat(ContexteEvaluation& contexte, int ponderati
 
 double premieresHeuresEnRetard(ContexteEvaluation& contexte, int ponderation)
 {
-    const double connues = ArrondiDecimales(
-        HourDecimals, heuresPesees(contexte, ponderation, moisDesLignesDejaPayees(contexte),
-                                   PostesConnus::QuandPayes));
+    const auto connues = [&] {
+        const QScopedValueRollback planning(contexte.planningPaye, true);
+        return ArrondiDecimales(HourDecimals, heuresPesees(contexte, ponderation,
+                                                           moisDesLignesDejaPayees(contexte),
+                                                           PostesConnus::QuandPayes));
+    }();
     return connues != 0 ? 0 : heuresPeseesEnRetard(contexte, ponderation);
 }
 

@@ -18,6 +18,7 @@
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/shift_times.h"
 #include "core/payroll/events/stopped_holidays.h"
@@ -125,6 +126,8 @@ public:
         chomeLesFeriesArretes(contexte, prevues_, travail_);
         absences_ = absencesParJour(contexte, travail_, jours, connus);
         enPlus_ = heuresEnPlusDatees(*contexte.donnees, travail_);
+        for (const F_GHRSAL& absence : travail_)
+            noteSesHoraires(absence);
         findSemainesAMiTemps();
         std::erase_if(travail_, [&](const F_GHRSAL& e) {
             const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
@@ -192,6 +195,10 @@ public:
             reduce(siens, heuresRetenuesATort(contexte_, jour, connus_), 1 - absent.conge);
         else if (commePrevu && (absent.heures != 0 || absent.conge > 0))
             reduce(siens, restent > NegligibleAbsence ? restent : 0, 1 - absent.conge);
+        if (const auto heures = horairesDAbsence_.find(jour); heures != horairesDAbsence_.end()) {
+            for (Poste& poste : siens)
+                std::tie(poste.absentDe, poste.absentA) = heures->second;
+        }
         std::ranges::copy(enDehors, std::back_inserter(siens));
         std::ranges::copy_if(siens, std::back_inserter(postes),
                              [](const Poste& poste) { return poste.heures != 0; });
@@ -230,6 +237,30 @@ private:
     bool seulementDits(DayNumber jour) const
     {
         return aLHeure_ && (aLHeure_->seulementDits(jour) || estSuspendu_(jour));
+    }
+
+    void noteSesHoraires(const F_GHRSAL& absence)
+    {
+        if (isCancelled(absence) || absence.EV_Valeur < 0 ||
+            !(absence.EV_Matin || absence.EV_ApresMidi || hasTimes(absence)) ||
+            countsAsWork(contexte_, absence) || estSaisieEnPlus(*contexte_.donnees, absence))
+            return;
+        const auto note = [&](DayNumber jour, const auto& horairesDe) {
+            const TravailDuJour prevu = travailDe(prevues_.jourModele(jour).horaires);
+            horairesDAbsence_[jour] = horairesDe(prevu);
+        };
+        if (absence.EV_Matin)
+            note(absence.EV_PeriodeFin,
+                 [](const TravailDuJour& prevu) { return std::pair(prevu.debut, midiDe(prevu)); });
+        else if (absence.EV_ApresMidi)
+            note(absence.EV_PeriodeDebut,
+                 [](const TravailDuJour& prevu) { return std::pair(midiDe(prevu), prevu.fin); });
+        else if (absence.EV_PeriodeDebut == absence.EV_PeriodeFin)
+            note(absence.EV_PeriodeDebut, [&](const TravailDuJour& prevu) {
+                const int debut = debutEnMinutes(absence), fin = finEnMinutes(absence);
+                const int leLendemain = fin <= prevu.debut ? MinutesInADay : 0;
+                return std::pair(debut + leLendemain, fin + leLendemain);
+            });
     }
 
     // Who works half of his time may do so by whole shifts, every second one. His clock tells
@@ -351,6 +382,7 @@ private:
     std::vector<F_GHRSAL> travail_;
     std::vector<F_GHRSAL> enPlus_; // beside it
     std::map<DayNumber, AbsenceDuJour> absences_;
+    std::map<DayNumber, std::pair<int, int>> horairesDAbsence_; // as far as they are known
     std::vector<Periode> semainesAMiTemps_;
     std::optional<JoursALHeure> aLHeure_;
 };

@@ -27,6 +27,7 @@ struct Poste {
     double pointees = 0; // the hours of these times, with what corrects them
     int pause = 0;       // when its break began, where a clock told it
     bool commePrevu = false;
+    int absentDe = 0, absentA = 0; // when he was not there, where that is all that is known
 };
 
 // As it is known now, as it was when closed payslips paid these days, or as if he had been away on

@@ -16,6 +16,7 @@
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
@@ -114,7 +115,7 @@ bool raccourcitUnArret(ContexteEvaluation& contexte, const F_GHRSAL& rendu)
 bool estDitATemps(ContexteEvaluation& contexte, const F_GHRSAL& e, DayNumber fin)
 {
     const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-    return countsAsWork(contexte, e) ||
+    return countsAsWork(contexte, e) || estSaisieEnPlus(*contexte.donnees, e) ||
            (nature && nature->NE_TypeNombre == TypeNature::Absences && e.EV_PeriodeFin <= fin);
 }
 

@@ -19,6 +19,7 @@
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_run.h"
+#include "core/payroll/events/event_split.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_batch.h"
@@ -1934,6 +1935,63 @@ TEST_F(Shifts, ExtraHoursHaveThePremiumsOfTheirDayHoweverTheyAreTold)
     EXPECT_EQ(paid[pointees][1], 3);
     for (const QString& matricule : {datees, both, late})
         EXPECT_EQ(paid[matricule], paid[pointees]) << matricule.toStdString();
+}
+
+// Hours without times begin with the planned ones: who has more of them stayed longer, and who has
+// fewer left earlier.
+TEST_F(Shifts, ATotalHasTheNightOfTheHoursThatItStandsFor)
+{
+    const int jour = 12;
+    const auto extra = [=](double heures) {
+        return [=](const QString& matricule) {
+            isAbsent(matricule, "0300", {nov(jour), nov(jour)}, heures);
+        };
+    };
+    const auto awayUntilNoon = [=](const QString& matricule) {
+        isAbsent(matricule, "0100", {nov(jour), nov(jour)}, std::nullopt, true);
+    };
+    const auto away = [=](int from, int to) {
+        return [=](const QString& matricule) {
+            onTime(matricule, [=](ContexteEvaluation& contexte) {
+                F_GHRSAL absence;
+                giveNatureTo(absence, *contexte.donnees->nature(ShortString<4>("0100")));
+                absence.EV_PeriodeDebut = absence.EV_PeriodeFin = nov(jour);
+                absence.EV_HeureDebut = Int16(60 * from);
+                absence.EV_HeureFin = Int16(60 * to);
+                prendLesHeuresDeSesDates(contexte, absence);
+                return createEvenementSaisi(contexte, absence, false);
+            });
+        };
+    };
+    const struct {
+        const char* name;
+        Horaire planned, done;
+        std::vector<Geste> told;
+        Horaire noon = {};
+    } days[] = {
+        {"a baker stays until noon", {2, 9}, {2, 12}, {works(jour, 10), extra(3)}},
+        {"a baker leaves earlier", {2, 9}, {2, 8}, {works(jour, 6)}},
+        {"an evening goes on after midnight", {15, 22}, {15, 1}, {works(jour, 10), extra(3)}},
+        {"an evening ends earlier", {15, 22}, {15, 20}, {works(jour, 5)}},
+        {"a baker is away until noon", {2, 10}, {6, 10}, {awayUntilNoon}, {6, 6}},
+        {"an evening begins later", {15, 22}, {17, 22}, {away(15, 17)}},
+        {"a night begins at midnight", {20, 3}, {0, 3}, {away(20, 0)}},
+    };
+    int numero = 100;
+    for (const auto& day : days) {
+        const auto hired = [&, planned = day.planned, noon = day.noon] {
+            hire(++numero, {planned, planned, planned, planned, planned}, false, noon);
+            return QString::number(numero);
+        };
+        clocks(jour, day.done)(hired());
+        select(QString::number(numero));
+        const Compte due = counted();
+        for (const Geste& told : day.told) {
+            told(hired());
+            select(QString::number(numero));
+            EXPECT_EQ(counted(), due) << day.name;
+        }
+    }
 }
 
 void countOvertimeOfTwoWeeks(int groupe = 0)
