@@ -478,6 +478,12 @@ const Remark remarks[] = {
      {isThereSince(day(20) - 3653), typed(variablePay, amount, 600), leavesOn(day(31), "RET"),
       typed(retirement, amount, 1250)},
      {typed(retirement, amount, 1550)}},
+    // With the 164,83 of rest that this payslip is still to pay.
+    {"la loi donne au moins 1 332,42",
+     {isThereSince(day(20) - 3653),
+      edited([](SaisieSalarie& saisie) { saisie.fiche.FP_GHR_SoldeRCReel = 10; }),
+      leavesOn(day(31), "RET")},
+     {typed(retirement, amount, 1332.42), typed(110, amount, 164.83), typed(Cumul::ReposPris, 10)}},
     // eight months at a quarter of 2 500 a year
     {"paie 400,00. Pour son salaire et son ancienneté, la loi donne au moins 416,67",
      {isThereSince(day(31, 5) - 365), leavesOn(day(31), "LIC"), typed(dismissal, amount, 400)},
@@ -2248,18 +2254,27 @@ TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)
     EXPECT_EQ(said(), "");
 }
 
-// One thing after the other, as each depends on those before. The default scale gives no amount.
+// One thing after the other, as each depends on those before. The default scale gives its own back
+// to nobody, and has withheld nothing from the third.
 TEST_F(PayslipRemarks, DaysThatAreTakenBackGiveTheirTaxBack)
 {
-    constexpr auto her = "0002";
+    constexpr auto her = "0002", poorer = "0003";
     hired(day(1))(him);
     hired(day(1), std::nullopt)(her);
+    hired(day(1), std::nullopt, 1000)(poorer);
+    calculateAll();
+    select(her);
+    const double withheld = value(incomeTax);
     runMonths(1);
-    for (const char* matricule : {him, her}) {
+    for (const char* matricule : {him, her, poorer}) {
         leavesOn(day(15))(matricule);
         furtherPayslip(true)(matricule);
     }
-    EXPECT_THAT(said(), HasSubstr("Ces jours en trop ont payé un impôt"));
+    const QString remarks = QString::fromStdString(said());
+    EXPECT_EQ(remarks.count("Ces jours en trop ont payé un impôt"), 1) << remarks.toStdString();
+    EXPECT_TRUE(remarks.contains(" tapez " + formatAmount(ArrondiDecimales(2, -0.45 * withheld))))
+        << withheld << '\n'
+        << remarks.toStdString();
     select(him);
     EXPECT_LT(value(incomeTax), -40);
     typed(incomeTax, amount, -20)(her);

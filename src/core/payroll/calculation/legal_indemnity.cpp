@@ -192,7 +192,7 @@ std::map<DayNumber, double> brutsParMois(const HistoriqueDePaie& paie, const Per
 
 // The month of his departure counts without what the departure itself brings, with what later
 // payslips pay of his work.
-void oteCeQuePaieLeDepart(ContexteEvaluation& contexte, HistoriqueDePaie& paie)
+void oteCeQuePaieLeDepart(ContexteEvaluation& contexte, HistoriqueDePaie& paie, double rappels)
 {
     const DayNumber mois = DonneFinDeMois(contexte.fiche->FP_Societe_.DateDepart);
     const auto isSince = [=](const BulletinPaye& bulletin) {
@@ -203,8 +203,11 @@ void oteCeQuePaieLeDepart(ContexteEvaluation& contexte, HistoriqueDePaie& paie)
         return isSince(bulletin) && !bulletin.ouvert;
     });
     // What is stored of the open one is that of the last calculation.
-    if (DonneFinDeMois(contexte.finPeriode) >= mois)
+    if (DonneFinDeMois(contexte.finPeriode) >= mois) {
         siens.push_back(bulletinOuvert(contexte.fichiers, *contexte.salarie));
+        for (const int cumul : {Cumul::Brut, Cumul::BrutConges})
+            siens.back().cumuls[cumul] += rappels;
+    }
     paie.keep(std::not_fn(isSince));
     for (BulletinPaye& bulletin : siens) {
         for (const LignePayee& ligne : bulletin.lignes) {
@@ -380,7 +383,7 @@ double avantagesRendus(ContexteEvaluation& contexte, const Periode& preavis, dou
 // of its last months when they were better, with their part of the yearly bonuses that these paid.
 // An absence may have taken some of both. The years that he worked part time, or full time, have
 // the pay of theirs (article L3123-5).
-IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
+IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte, double rappels)
 {
     constexpr int months = 12, lastMonths = 3;
     const F_RENSSAL& fiche = *contexte.fiche;
@@ -393,7 +396,7 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte)
               {last(months).debut, std::max(DonneFinDeMois(fiche.FP_Societe_.DateDepart),
                                             DonneFinDeMois(contexte.finPeriode))});
     if (fin >= fiche.FP_Societe_.DateDepart)
-        oteCeQuePaieLeDepart(contexte, paie);
+        oteCeQuePaieLeDepart(contexte, paie, rappels);
     rendLesRappels(contexte, paie);
     rendLesAbsences(contexte, paie);
     const DayNumber dernier = DonneFinDeMois(fiche.FP_Societe_.DateDepart);

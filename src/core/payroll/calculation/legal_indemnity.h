@@ -23,8 +23,9 @@ struct IndemniteDeDepart {
     }
 };
 
-// Of the employee of the context, for the indemnity that his reason gives him.
-IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte);
+// Of the employee of the context, for the indemnity that his reason gives him. `rappels`: the open
+// payslip lacks them yet.
+IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte, double rappels = 0);
 
 // What the payslip pays above it, if he leaves by agreement: it owes the CSG and the CRDS.
 double partAuDelaDeLaLoi(ContexteEvaluation& contexte);

@@ -19,7 +19,7 @@
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
-#include "core/payroll/events/dated_extra_hours.h"
+#include "core/payroll/events/entered_extra_hours.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_stays.h"
@@ -381,7 +381,7 @@ std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode m
     HistoriqueDePaie paie;
     lisLaPaieALHeure(contexte, paie, mois);
     return paie.cumul(Cumul::HeuresPeriode, mois) + paie.cumul(Cumul::HeuresSupplementaires, mois) -
-           heuresDe(contexte, mois);
+           heuresDe(contexte, mois) - heuresSupSaisies(contexte, mois);
 }
 
 namespace {
@@ -416,21 +416,6 @@ bool rendDesCongesDApresSonDepart(ContexteEvaluation& contexte, Periode mois)
     return std::ranges::any_of(
         absencesPassees(contexte, addDays(mois.fin, 1), estUnConge),
         [=](const F_GHRSAL& e) { return valeurEvenement(e) < 0 && e.EV_PeriodeFin >= depart; });
-}
-
-// Hours beyond his contract that somebody entered as such: a total never held them, and their line
-// has their salary.
-double heuresComplementairesDatees(ContexteEvaluation& contexte, Periode mois, PostesConnus connus)
-{
-    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
-    double heures = 0;
-    for (const F_GHRSAL& e :
-         heuresEnPlusDatees(*contexte.donnees, evenementsConnus(contexte, mois, connus))) {
-        if (complementaires && contient(mois, e.EV_PeriodeDebut) &&
-            alimente(*contexte.donnees, e, complementaires->VB_Numero))
-            heures += valeurEvenement(e);
-    }
-    return heures;
 }
 
 // What a closed month paid of hours that he turns out not to have worked, less those that he had

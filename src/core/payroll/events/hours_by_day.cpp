@@ -3,7 +3,7 @@
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
-#include "core/payroll/events/dated_extra_hours.h"
+#include "core/payroll/events/entered_extra_hours.h"
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/hours_paid_as_work.h"
@@ -51,23 +51,6 @@ bool sontPointes(ContexteEvaluation& contexte, Periode jours, PostesConnus connu
     });
 }
 
-namespace {
-
-// Those that were entered as extra hours.
-HeuresParJour heuresEnPlusDe(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
-{
-    const auto planning = planningConnu(contexte, connus);
-    HeuresParJour heures;
-    for (const F_GHRSAL& e :
-         heuresEnPlusDatees(*contexte.donnees, evenementsConnus(contexte, jours, connus))) {
-        if (contient(jours, e.EV_PeriodeDebut))
-            heures[e.EV_PeriodeDebut] += valeurEvenement(e);
-    }
-    return heures;
-}
-
-} // namespace
-
 HeuresParJour heuresFaites(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
     const auto planning = planningConnu(contexte, connus);
@@ -77,7 +60,7 @@ HeuresParJour heuresFaites(ContexteEvaluation& contexte, Periode jours, PostesCo
                       std::back_inserter(postes));
     for (const Poste& poste : postes)
         travaillees[poste.jour] += poste.heures;
-    for (const auto& [jour, heures] : heuresEnPlusDe(contexte, jours, connus))
+    for (const auto& [jour, heures] : heuresEnPlusDesAutresJours(contexte, jours, connus))
         travaillees[jour] -= heures;
     std::erase_if(travaillees, [](const auto& jour) { return jour.second == 0; });
     const Periode semaines{DonneLundiDeLaSemaine(jours.debut), DonneDimancheDeLaSemaine(jours.fin)};
@@ -100,8 +83,11 @@ HeuresParJour toutesSesHeures(ContexteEvaluation& contexte, Periode jours, Poste
 {
     const auto planning = planningConnu(contexte, connus);
     HeuresParJour heures = heuresFaites(contexte, jours, connus);
-    for (const auto& [jour, enPlus] : heuresEnPlusDe(contexte, jours, connus))
-        heures[jour] += enPlus;
+    for (const HeuresParJour& saisies : {heuresEnPlusDesAutresJours(contexte, jours, connus),
+                                         heuresSupHorsDuPointage(contexte, jours, connus)}) {
+        for (const auto& [jour, enPlus] : saisies)
+            heures[jour] += enPlus;
+    }
     return heures;
 }
 

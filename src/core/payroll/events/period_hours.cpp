@@ -160,6 +160,24 @@ bool isOfThresholds(const F_PARFOR_GHR_PHS& heuresSup, const F_GHRSAL& evenement
     });
 }
 
+namespace {
+
+// Another line has taken them back, as of a closed month.
+template <typename Test>
+bool sontReprises(std::span<const F_GHRSAL> evenements, const Test& isEntered)
+{
+    double heures = 0;
+    bool anyLess = false;
+    for (const F_GHRSAL& e : evenements) {
+        const double siennes = isEntered(e) ? valeurEvenement(e) : 0;
+        heures += siennes;
+        anyLess |= siennes < 0;
+    }
+    return anyLess && std::abs(heures) < NegligibleHours;
+}
+
+} // namespace
+
 std::optional<double> heuresSupDatees(ContexteEvaluation& contexte,
                                       const F_PARFOR_GHR_PHS& heuresSup,
                                       std::span<const F_GHRSAL> evenements)
@@ -168,7 +186,7 @@ std::optional<double> heuresSupDatees(ContexteEvaluation& contexte,
         return isOfThresholds(heuresSup, e) && !hasAny(e, {EtatEvenement::Impose});
     };
     const auto saisies = std::ranges::count_if(evenements, isEntered);
-    if (saisies == 0)
+    if (saisies == 0 || sontReprises(evenements, isEntered))
         return 0;
     // Without other hours than planned, whoever entered them has counted the period.
     if (std::ranges::none_of(evenements, [&](const F_GHRSAL& e) {

@@ -14,6 +14,7 @@
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/stopped_holidays.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
@@ -151,6 +152,8 @@ public:
                    : siennes;
     }
     THorairesJour horaires(DayNumber jour) const;
+    // In the week of that day, he came at about the time of one of the others.
+    bool ontSesHoraires(const MemesJours& memes, DayNumber jour) const;
     bool pointees() const { return pointees_; }
     bool absent() const { return !absences_.empty(); }
 
@@ -202,6 +205,20 @@ THorairesJour Habitudes::horaires(DayNumber jour) const
     return horaires;
 }
 
+bool Habitudes::ontSesHoraires(const MemesJours& memes, DayNumber jour) const
+{
+    constexpr int halfAShift = 4 * 60;
+    const auto first = travail_.lower_bound(DonneLundiDeLaSemaine(jour));
+    const auto last = travail_.upper_bound(DonneDimancheDeLaSemaine(jour));
+    return std::any_of(first, last, [&](const auto& deLaSemaine) {
+        const int debut = horaires(deLaSemaine.first).Debut;
+        return std::ranges::any_of(memes.travailles, [&](DayNumber autre) {
+            const int ecart = std::abs(horaires(autre).Debut - debut);
+            return std::min(ecart, MinutesInADay - ecart) <= halfAShift;
+        });
+    });
+}
+
 // From that many weeks before the first of these days to some after the last one. Nothing after
 // their month tells anything: a payslip that is made in time knows as much as a later one.
 Periode semainesAutour(Periode jours, int avant, DayNumber mois)
@@ -239,6 +256,19 @@ double heuresHabituelles(ContexteEvaluation& contexte, DayNumber jour, PostesCon
     return memes.vientDHabitude() ? habitudes.heuresHabituelles(memes) : 0;
 }
 
+bool estSansPlanning(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour)
+{
+    return fiche.FP_GHR_CodePAM.isBlank() && prevues.selonLeContrat(jour);
+}
+
+// Nothing but his clock tells whether he would have come on that holiday.
+bool estSelonSesHabitudes(const F_RENSSAL& fiche, const HeuresPrevues& prevues,
+                          const JoursALHeure& alHeure, DayNumber jour)
+{
+    return estSansPlanning(fiche, prevues, jour) && prevues.estFerieChome(jour) &&
+           alHeure.seulementDits(jour);
+}
+
 // Leave takes no public holiday.
 bool estAbsentSansPaie(ContexteEvaluation& contexte, DayNumber jour, PostesConnus connus)
 {
@@ -255,10 +285,9 @@ double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevue
                        const JoursALHeure& alHeure, DayNumber jour, PostesConnus connus)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
-    const bool hasNoPlanning = fiche.FP_GHR_CodePAM.isBlank() && prevues.selonLeContrat(jour);
-    const bool isUntold =
-        hasNoPlanning && prevues.estFerieChome(jour) && alHeure.seulementDits(jour);
-    const double heures = !isUntold ? heuresDuFeriePaye(fiche, prevues, jour)
+    const bool hasNoPlanning = estSansPlanning(fiche, prevues, jour);
+    const double heures = !estSelonSesHabitudes(fiche, prevues, alHeure, jour)
+                              ? heuresDuFeriePaye(fiche, prevues, jour)
                           : luiPaieSesFeries(fiche, jour)
                               ? heuresHabituelles(contexte, jour, connus)
                               : 0;
@@ -270,6 +299,29 @@ double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevue
                    (mayBeFree && estUneSemaineLibre(contexte, jour, connus))
                ? 0
                : heures;
+}
+
+std::vector<FerieIncertain> feriesIncertains(ContexteEvaluation& contexte, Periode jours)
+{
+    constexpr PostesConnus connus = PostesConnus::Aujourdhui;
+    if (jours.debut == 0 || jours.fin < jours.debut)
+        return {};
+    const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, jours, connus);
+    const JoursALHeure alHeure(contexte, evenements, jours, connus);
+    HeuresPrevues prevues(contexte, jours);
+    chomeLesFeriesArretes(contexte, prevues, evenements);
+    std::vector<FerieIncertain> feries;
+    for (const DayNumber jour : joursDe(jours)) {
+        if (!estSelonSesHabitudes(*contexte.fiche, prevues, alHeure, jour))
+            continue;
+        const Habitudes habitudes(contexte, semainesAutour({jour, jour}, SemainesVoisines, jour),
+                                  connus);
+        const double heures = heuresDuFerieDu(contexte, prevues, alHeure, jour, connus);
+        if (heures > habitudes.heures(jour) && habitudes.travailleLaSemaineDu(jour) &&
+            !habitudes.ontSesHoraires(habitudes.commeLe(jour), jour))
+            feries.push_back({jour, heures - habitudes.heures(jour)});
+    }
+    return feries;
 }
 
 namespace {

@@ -6,6 +6,8 @@
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/payroll/events/worked_shifts.h"
 
+#include <vector>
+
 namespace ravo {
 
 class HeuresPrevues;
@@ -16,6 +18,14 @@ struct ContexteEvaluation;
 // planning, or the usual ones of that weekday. None while he is away without his pay.
 double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                        const JoursALHeure& alHeure, DayNumber jour, PostesConnus connus);
+
+// Those of these days that he is paid as a usual one, though he came at other hours that week than
+// on any such weekday: on a rota, it may have been his day off.
+struct FerieIncertain {
+    DayNumber jour = 0;
+    double heures = 0;
+};
+std::vector<FerieIncertain> feriesIncertains(ContexteEvaluation& contexte, Periode jours);
 
 // Whether a time clock knows these days, and something that is known took him away from work on one
 // of them. Whoever types a total may have known it.

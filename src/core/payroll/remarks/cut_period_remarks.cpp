@@ -142,9 +142,7 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
 
 } // namespace
 
-// Without an agreement, each of his weeks is then paid by itself: 35 hours at least, and those
-// beyond are overtime (article D3121-28).
-void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
+RappelDePeriodes rappelDesPeriodesCoupees(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
@@ -153,7 +151,7 @@ void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
     if (!rappel || periodicite.periodicite != Periodicite::Semaine ||
         (periodicite.nbSemaines <= 1 && groupe.anciennes.empty()) ||
         estATempsPartiel(contexte, contratDuJour(contexte, bulletin.periode.fin).heures))
-        return;
+        return {};
     const PeriodesCoupees coupees(bulletin, groupe);
     double du = 0;
     QStringList dates;
@@ -169,16 +167,24 @@ void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
         if (siennes > 0)
             dates << FormateDate(premier) + " au " + FormateDate(dernier);
     }
-    const int decimals = contexte.decimales.montant;
-    const double montant = ArrondiDecimales(decimals, du);
+    const double montant = ArrondiDecimales(contexte.decimales.montant, du);
     const LigneBulletin ligne(*contexte.bulletin, *rappel);
     const double paye = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
     const bool isRefused =
         ligne && ligne.operande(Element::MontantSalarial).isEntered() && paye == 0;
     if (montant <= 0 || isRefused || estPayeEnRappel(bulletin, paye, montant))
-        return;
-    bulletin.say(u"CALPER", dates.join(" et du "), QString::number(coupees.semaines()),
-                 formatAmount(montant, decimals), rappel->RU_Intitule.text());
+        return {};
+    return {montant, dates, coupees.semaines()};
+}
+
+void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const auto [montant, dates, semaines] = rappelDesPeriodesCoupees(bulletin);
+    if (montant > 0)
+        bulletin.say(u"CALPER", dates.join(" et du "), QString::number(semaines),
+                     formatAmount(montant, contexte.decimales.montant),
+                     contexte.donnees->rubrique(Rubrique::RappelDeSalaire)->RU_Intitule.text());
 }
 
 } // namespace ravo

@@ -104,6 +104,14 @@ void remarkIndemnityAboveTheLegalOne(const BulletinCalcule& bulletin, const F_RU
                  csg ? csg->RU_Intitule.text() : QString::number(Rubrique::CsgIndemnite));
 }
 
+// What other remarks ask to add to this payslip: it counts in his last month as any salary.
+double rappelsDemandes(const BulletinCalcule& bulletin);
+
+IndemniteDeDepart minimumDeLaLoi(const BulletinCalcule& bulletin)
+{
+    return indemniteDeLaLoi(bulletin.contexte, rappelsDemandes(bulletin));
+}
+
 // The months of the year that it counts, whose pay nobody brought from the former program: a bonus
 // of theirs would raise it.
 QString paieQuiManque(const F_RENSSAL& fiche, const Periode& annee)
@@ -128,7 +136,7 @@ void remarkIndemnityLearntSince(const BulletinCalcule& bulletin, const F_RUB& ru
     const LigneBulletin ligne(*contexte.bulletin, rubrique);
     const double payee =
         dejaPayee + (ligne.estActive() ? ligne.valeur(Element::MontantSalarial).get() : 0);
-    const double minimum = indemniteDeLaLoi(contexte).montant;
+    const double minimum = minimumDeLaLoi(bulletin).montant;
     const int decimals = contexte.decimales.montant;
     if (minimum > payee + aEuro)
         bulletin.say(u"CALINS", rubrique.RU_Intitule.text(), formatAmount(payee, decimals),
@@ -173,7 +181,7 @@ void remarkMissingIndemnity(const BulletinCalcule& bulletin)
                      ligne.totaux(Element::MontantSalarial)->mois;
     }
     const int decimals = contexte.decimales.montant;
-    const IndemniteDeDepart minimum = indemniteDeLaLoi(contexte);
+    const IndemniteDeDepart minimum = minimumDeLaLoi(bulletin);
     const QString manque = paieQuiManque(fiche, minimum.annee);
     const QString suite = manque.isEmpty() ? manque : ". " + manque;
     if (payee == 0) {
@@ -211,26 +219,32 @@ MinimumDuDepart minimumDuDepart(FileOwner& fichiers, Periode periode)
     const int due = indemniteLegale(fiche);
     if (due == 0 || !estSonDernierBulletin(fiche, periode.fin) || estMandataire(bulletin))
         return {};
-    const IndemniteDeDepart minimum = indemniteDeLaLoi(contexte);
+    const IndemniteDeDepart minimum = minimumDeLaLoi(bulletin);
     return {due, minimum.montant, paieQuiManque(fiche, minimum.annee)};
 }
 
 namespace {
 
 // His overtime earned it: it is paid when he can't take it any more (article D3121-23).
-void remarkRest(const BulletinCalcule& bulletin)
+double rappelDuRepos(const BulletinCalcule& bulletin)
 {
     constexpr int transferred = 2; // of FC_MOTIF: the new employer gives it
     ContexteEvaluation& contexte = bulletin.contexte;
     const double hours = reposDu(bulletin);
-    const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
-    if (hours <= 0 || !rappel || valueOf(contexte, "FC_MOTIF") == transferred)
-        return;
-    const int decimals = contexte.decimales.montant;
-    const double due = hours * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);
-    bulletin.say(u"CALREP", formatAmount(hours),
-                 formatAmount(ArrondiDecimales(decimals, due), decimals),
-                 rappel->RU_Intitule.text());
+    if (hours <= 0 || !contexte.donnees->rubrique(Rubrique::RappelDeSalaire) ||
+        valueOf(contexte, "FC_MOTIF") == transferred)
+        return 0;
+    return ArrondiDecimales(contexte.decimales.montant,
+                            hours * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
+}
+
+void remarkRest(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    if (const double due = rappelDuRepos(bulletin); due > 0)
+        bulletin.say(u"CALREP", formatAmount(reposDu(bulletin)),
+                     formatAmount(due, contexte.decimales.montant),
+                     contexte.donnees->rubrique(Rubrique::RappelDeSalaire)->RU_Intitule.text());
 }
 
 // The year of a school or a club starts after its summer, which may have some weeks of work, and
@@ -283,7 +297,12 @@ double heuresPayees(ContexteEvaluation& contexte, Periode jours)
 
 // Each month pays the average of his year: who leaves before the weeks without hours has worked
 // more than he was paid.
-void remarkAnnualHours(const BulletinCalcule& bulletin)
+struct RappelDeLAnnee {
+    double montant = 0;
+    Periode jours = {};
+    double prevues = 0, payees = 0;
+};
+RappelDeLAnnee rappelDeLAnnee(const BulletinCalcule& bulletin)
 {
     constexpr double weeksInAMonth = 52 / 12.0, daysInAYear = 365;
     ContexteEvaluation& contexte = bulletin.contexte;
@@ -292,15 +311,11 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
     const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     if (!rappel || fiche.FP_Salaire_.Type == TypeSalaire::Horaire ||
         isBefore(depart, bulletin.periode.debut) || !aUneAnneeDecoupee(contexte, depart))
-        return;
-    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+        return {};
     const Periode jours{debutDeSaison(contexte, depart), depart};
     // Another program paid him since, by a planning that isn't known.
-    if (jours.debut < premierMoisPaye()) {
-        if (!ligne || !ligne.operande(Element::MontantSalarial).isEntered())
-            bulletin.say(u"CALANS", rappel->RU_Intitule.text());
-        return;
-    }
+    if (jours.debut < premierMoisPaye())
+        return {0, jours};
     const double prevues =
         HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
     const double payees = heuresPayees(contexte, jours);
@@ -308,10 +323,10 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
     // A year may have a week more than its average was worked out from.
     const double partDeLAnnee = (daysBetween(jours.debut, jours.fin) + 1) / daysInAYear;
     if (dues < contratDuJour(contexte, depart).heures / weeksInAMonth * partDeLAnnee)
-        return;
-    const int decimals = contexte.decimales.montant;
-    const double montant =
-        ArrondiDecimales(decimals, dues * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
+        return {};
+    const double montant = ArrondiDecimales(
+        contexte.decimales.montant, dues * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
+    const LigneBulletin ligne(*contexte.bulletin, *rappel);
     const F_CUMSAL* enPlus = cumulNomme(contexte, "H_COMPL");
     constexpr double nearly = 0.99;
     // Those that his clock has beyond his planning are others.
@@ -319,9 +334,30 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
         (enPlus &&
          enPlus->VB_.ValeurCum_.Intermediaire - std::max(0.0, heuresEnPlus(contexte).heures) >=
              dues * nearly))
+        return {};
+    return {montant, jours, prevues, payees};
+}
+
+void remarkAnnualHours(const BulletinCalcule& bulletin)
+{
+    const ContexteEvaluation& contexte = bulletin.contexte;
+    const auto [montant, jours, prevues, payees] = rappelDeLAnnee(bulletin);
+    if (jours.fin == 0)
         return;
-    bulletin.say(u"CALANN", FormateDate(jours.debut), FormateDate(depart), formatAmount(prevues),
-                 formatAmount(payees), formatAmount(montant, decimals), rappel->RU_Intitule.text());
+    const F_RUB& rappel = *contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
+    const LigneBulletin ligne(*contexte.bulletin, rappel);
+    if (montant > 0)
+        bulletin.say(u"CALANN", FormateDate(jours.debut), FormateDate(jours.fin),
+                     formatAmount(prevues), formatAmount(payees),
+                     formatAmount(montant, contexte.decimales.montant), rappel.RU_Intitule.text());
+    else if (!ligne || !ligne.operande(Element::MontantSalarial).isEntered())
+        bulletin.say(u"CALANS", rappel.RU_Intitule.text());
+}
+
+double rappelsDemandes(const BulletinCalcule& bulletin)
+{
+    return rappelDesPeriodesCoupees(bulletin).montant + rappelDuRepos(bulletin) +
+           rappelDeLAnnee(bulletin).montant;
 }
 
 // Days that an earlier payslip paid at his departure, before his leave was known.

@@ -20,6 +20,7 @@
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/usual_days.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -48,6 +49,24 @@ bool remarkOvertimeOfTheClock(const BulletinCalcule& bulletin, double tapees)
         return false;
     bulletin.say(u"CALHCG", formatAmount(tapees - auTaux), formatAmount(auTaux));
     return true;
+}
+
+// Those that have a premium are paid beside them.
+void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    const double pointees =
+        heuresPointeesAPayer(contexte) -
+        CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) -
+        (complementaires ? complementaires->VB_.ValeurCum_.Intermediaire.get() : 0);
+    double incertaines = 0; // he types the others when he was off
+    for (const FerieIncertain& ferie : feriesIncertains(contexte, joursDuBulletin(contexte)))
+        incertaines += ferie.heures;
+    if (std::abs(tapees - pointees) > negligible &&
+        std::abs(tapees + incertaines - pointees) > negligible)
+        bulletin.say(u"CALHPO", formatAmount(tapees), formatAmount(pointees));
 }
 
 namespace {

@@ -215,20 +215,6 @@ bool remarkHoursOfOtherDays(const BulletinCalcule& bulletin, double tapees, doub
     return true;
 }
 
-// Those that have a premium are paid beside them.
-void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees)
-{
-    constexpr double negligible = 0.01;
-    ContexteEvaluation& contexte = bulletin.contexte;
-    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
-    const double pointees =
-        heuresPointeesAPayer(contexte) -
-        CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) -
-        (complementaires ? complementaires->VB_.ValeurCum_.Intermediaire.get() : 0);
-    if (std::abs(tapees - pointees) > negligible)
-        bulletin.say(u"CALHPO", formatAmount(tapees), formatAmount(pointees));
-}
-
 void remarkWeekOfTwoContracts(const BulletinCalcule& bulletin, const HeuresAuDela::Semaine& semaine)
 {
     constexpr double negligible = 0.01;

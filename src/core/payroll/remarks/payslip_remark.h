@@ -100,10 +100,20 @@ void remarkEndedAmendment(const BulletinCalcule& bulletin);
 // Answers whether the typed hours of the period are all those of his clock, which also pays some of
 // them with their premium.
 bool remarkOvertimeOfTheClock(const BulletinCalcule& bulletin, double tapees);
+// Or of whoever is paid by his clock, when these are others.
+void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees);
 // What this payslip, and others of its month, pay on that line of arrears.
 double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel);
 
 // Weeks that go together, of which he works only some: cut_period_remarks.cpp
+// Without an agreement, each of his weeks is then paid by itself: 35 hours at least, and those
+// beyond are overtime (article D3121-28). What this payslip lacks of it.
+struct RappelDePeriodes {
+    double montant = 0;
+    QStringList dates = {};
+    int semaines = 0; // that go together
+};
+RappelDePeriodes rappelDesPeriodesCoupees(const BulletinCalcule& bulletin);
 void remarkPartOfAPeriod(const BulletinCalcule& bulletin);
 
 // Beside his planning, or public holidays: planning_remarks.cpp

@@ -147,6 +147,21 @@ void remarkEmptyPayslip(const BulletinCalcule& bulletin)
         bulletin.remarques << programText(u"CALCPV");
 }
 
+// What closed payslips withheld of that part of their pay: the default scale has no rate for what
+// is below 0.
+double impotDejaRetenu(const BulletinCalcule& bulletin, const F_RUB& rubrique,
+                       const std::vector<Periode>& repris, double net)
+{
+    if (repris.empty())
+        return 0;
+    const Periode mois{DonneDebutDeMois(repris.front().debut), DonneFinDeMois(repris.back().fin)};
+    HistoriqueDePaie paie;
+    paie.readEarlier(*bulletin.contexte.salarie, mois);
+    const double retenu = paie.rubrique(rubrique.RU_Rubrique, int(Element::MontantSalarial), mois);
+    const double base = paie.rubrique(rubrique.RU_Rubrique, int(Element::Base), mois);
+    return base <= 0 ? 0 : retenu * std::max(net / base, -1.0);
+}
+
 // What the days that are taken back from him leave on his payslip: they still raise his ceiling,
 // and their income tax stays withheld.
 void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Periode>& repris)
@@ -172,17 +187,17 @@ void remarkDaysTakenBack(const BulletinCalcule& bulletin, const std::vector<Peri
     const double net = valueOrZero(contexte, "PAS_NET");
     if (net >= 0)
         return;
-    // The default scale has no rate for it.
-    const double impot = ArrondiDecimales(decimals, net * valueOrZero(contexte, "PAS_TAUX") / 100);
+    const bool hasDefaultScale = valueOrZero(contexte, "TX_IMPOT") < 0;
     for (const F_RUB* rubrique : contexte.donnees->rubriquesActives()) {
         const LigneBulletin ligne(*contexte.bulletin, *rubrique);
         if (rubrique->RU_CodeMemo.text() != memoImpot || !ligne.estActive())
             continue;
         const double rendu = ligne.valeur(Element::MontantSalarial);
-        if (impot != 0 && rendu != impot)
+        const double impot = ArrondiDecimales(
+            decimals, hasDefaultScale ? impotDejaRetenu(bulletin, *rubrique, repris, net)
+                                      : net * valueOrZero(contexte, "PAS_TAUX") / 100);
+        if (impot != 0 && (hasDefaultScale ? rendu == 0 : rendu != impot))
             bulletin.say(u"CAL86", rubrique->RU_Intitule.text(), formatAmount(impot, decimals));
-        else if (rendu == 0 && valueOrZero(contexte, "TX_IMPOT") < 0)
-            bulletin.say(u"CAL87", rubrique->RU_Intitule.text());
     }
 }
 

@@ -9,6 +9,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_prices.h"
@@ -19,6 +20,7 @@
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/uneven_year.h"
+#include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/week_averages.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -131,6 +133,19 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL1EP", formatAmount(heures), rubrique->RU_Intitule.text());
 }
 
+namespace {
+
+void remarkUncertainHolidays(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const double toutes = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
+    for (const auto& [jour, heures] : feriesIncertains(contexte, joursDuBulletin(contexte)))
+        bulletin.say(u"CALFEI", FormateDate(jour), formatAmount(heures),
+                     formatAmount(toutes - heures));
+}
+
+} // namespace
+
 // Public holidays cost nobody his pay after three months, nor the 1st of May anybody (articles
 // L3133-3 and L3133-5). Who is paid by the hour types the hours that he worked, and may forget
 // them; what a time clock gives has them.
@@ -139,8 +154,10 @@ void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
     constexpr double twoDays = 16, joursOuvrables = 6, negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
+    if (prendSesPointages(contexte))
+        return remarkUncertainHolidays(bulletin);
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heuresTapees(contexte) ||
-        estOccasionnel(bulletin) || prendSesPointages(contexte))
+        estOccasionnel(bulletin))
         return;
     // Without a planning nobody knows the days of whoever comes once or twice a week, nor the weeks
     // of an intermittent contract.

@@ -37,6 +37,7 @@
 namespace ravo::test {
 namespace {
 
+using ::testing::AllOf;
 using ::testing::HasSubstr;
 using ::testing::Not;
 
@@ -177,6 +178,18 @@ protected:
             ASSERT_TRUE(
                 editTemps(owner(), [&](ContexteEvaluation& c) { return bringsClock(c, lines); }));
         };
+    }
+
+    // For the season, with all of November on his clock.
+    void hireClocked(int numero, Horaire day)
+    {
+        constexpr int holiday = 11;
+        hireForTheSeason(numero, day);
+        for (int jour = 2; jour <= 30; ++jour) {
+            const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+            if (weekday != Samedi && weekday != Dimanche && jour != holiday)
+                clocks(jour, day)(QString::number(numero));
+        }
     }
 
     // In Heures de la semaine.
@@ -1759,6 +1772,85 @@ TEST_F(Shifts, ABridgeThatTheCompanyGivesLeavesASaturdayItsPay)
     }
 }
 
+// Seven hours a day by the clock, and one more on the 17th: whoever is paid by the hour has it
+// once, with its premium, however it is told, and whenever.
+TEST_F(Shifts, AnHourOfOvertimeIsPaidOnceBesideTheClock)
+{
+    const Horaire day{9, 16};
+    const Geste longer = clocks(17, {9, 17});
+    const auto entered = [](Periode jours, double hours) {
+        return [=](const QString& him) { isAbsent(him, "0300", jours, hours); };
+    };
+    const Geste onThe17th = entered({nov(17), nov(17)}, 1);
+    const Geste takenBack = entered({nov(17), nov(17)}, -1);
+    const struct {
+        const char* way;
+        std::vector<Geste> inNovember, inDecember;
+        int hours = 1;
+    } ways[] = {
+        {"clocked", {longer}, {}},
+        {"entered", {onThe17th}, {}},
+        {"entered for its week", {entered({nov(16), nov(20)}, 1)}, {}},
+        {"both", {longer, onThe17th}, {}},
+        {"entered, taken back, and clocked", {onThe17th, takenBack, longer}, {}},
+        {"entered, then taken back and clocked", {onThe17th}, {takenBack, longer}},
+        {"clocked late", {}, {longer}},
+        {"entered late", {}, {onThe17th}},
+        {"entered, then clocked late", {onThe17th}, {longer}},
+        {"two, of which the clock has one", {longer, entered({nov(17), nov(17)}, 2)}, {}, 2},
+        {"one more, entered late", {longer}, {onThe17th}, 2},
+    };
+    const auto matricule = [](std::size_t rang) { return QString::number(200 + rang); };
+    for (std::size_t rang = 0; rang < std::size(ways); ++rang)
+        hireClocked(200 + int(rang), day);
+    std::vector<std::array<double, 2>> paid(std::size(ways));
+    for (const int month : {11, 12}) {
+        for (std::size_t rang = 0; rang < std::size(ways); ++rang) {
+            for (const Geste& geste : month == 11 ? ways[rang].inNovember : ways[rang].inDecember)
+                geste(matricule(rang));
+            if (month == 12)
+                clocks(31, day)(matricule(rang));
+        }
+        calculateAll();
+        for (std::size_t rang = 0; rang < std::size(ways); ++rang) {
+            select(matricule(rang));
+            paid[rang][0] += cumul(Cumul::HeuresPeriode);
+            paid[rang][1] += value(200, Element::Nombre);
+        }
+        if (month == 11)
+            runMonths(1);
+    }
+    for (std::size_t rang = 0; rang < std::size(ways); ++rang)
+        EXPECT_THAT(paid[rang], testing::ElementsAre(paid[0][0], ways[rang].hours))
+            << ways[rang].way;
+}
+
+// He had left on the 26th, which is learnt once November is closed: two days are taken back.
+TEST_F(Shifts, ADepartureLearntLateLeavesTheOvertimeBesideTheClock)
+{
+    const Horaire day{9, 16};
+    const auto entered = [](int jour) {
+        return [=](const QString& him) { isAbsent(him, "0300", {nov(jour), nov(jour)}, 1); };
+    };
+    const Geste ways[] = {clocks(17, {9, 17}), entered(17), entered(21)};
+    QStringList all;
+    for (const Geste& way : ways) {
+        all << QString::number(200 + all.size());
+        hireClocked(all.last().toInt(), day);
+        way(all.last());
+    }
+    runMonths(1);
+    for (const QString& him : all) {
+        leavesOn(nov(26), "FIN")(him);
+        furtherPayslip(true)(him);
+    }
+    calculateAll();
+    for (const QString& him : all) {
+        select(him);
+        EXPECT_EQ(cumul(Cumul::HeuresPeriode), -14) << him.toStdString();
+    }
+}
+
 // Of 20 hours a week, two are the tenth. Five more on the 17th, three on the 25th, and six on
 // Monday the 30th, whose week is December's, are 6 hours at 10 % and 8 at 25 % however they are
 // told, and whenever.
@@ -2625,6 +2717,33 @@ void isPaidByTheHour(const QString& matricule)
         saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
         saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
     })(matricule);
+}
+
+// A rota: he comes on most Wednesdays, but not at the hours that he had in the week of the 11th.
+TEST_F(Shifts, AHolidayThatARotaMayHaveOffIsNamed)
+{
+    const Horaire morning{6, 14}, evening{14, 22}, night{22, 6};
+    for (const auto& [him, ofThatWeek] : {std::pair("70", morning), {"71", night}}) {
+        hired(JourDepuisDate(3, 8, 2026))(him);
+        isPaidByTheHour(him);
+        edited([](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Contrat_.Nature =
+                codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+        })(him);
+        for (const int monday : {2, 9, 16, 23}) {
+            for (const int jour : {monday, monday + 1, monday + 2, monday + 3}) {
+                if (jour != 11)
+                    clocks(jour, monday == 9 ? ofThatWeek : monday == 16 ? evening : morning)(him);
+            }
+        }
+        clocks(30, morning)(him);
+        const bool named = remarksOfAll().contains("Le 11/11/2026, férié, lui est payé 8,00 h");
+        EXPECT_EQ(named, ofThatWeek == night) << him;
+    }
+    select("71");
+    typed(Cumul::HeuresPeriode, cumul(Cumul::HeuresPeriode) - 8)("71");
+    EXPECT_THAT(remarksOfAll().toStdString(),
+                AllOf(Not(HasSubstr("férié")), Not(HasSubstr("pointages"))));
 }
 
 // The total of the month says whether he worked on other days than those that are clocked. The 7th

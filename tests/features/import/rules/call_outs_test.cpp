@@ -3,7 +3,10 @@
 // apart, once or twice, he is paid what lies outside his day. By hand:
 //     RAVO_SEED=7 test_features_import_rules    draws others
 //     RAVO_LIVES=100 …                          draws so many
+#include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/printing/import/format_source.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -280,6 +283,31 @@ TEST_F(CallOuts, ABreakThatNoClockHasIsNamed)
     EXPECT_THAT(bring(mornings).toStdString(), Not(isNamed));
     EXPECT_THAT(bring(row(5, 9 * hour, 17 * hour)).toStdString(), isNamed);
     EXPECT_THAT(bring(clockedWith({}, 5)).toStdString(), Not(isNamed));
+
+    // A file that has his hours knows more than the usual week, but not than a planning of his. The
+    // night of the 24th of October has an hour more than its times.
+    const auto told = [](const char* shift) {
+        return importWorkbook("PT",
+                              QString("Matricule;Nature;Du;De;Au;À;Nombre\n0001;1000;") + shift)
+            .toStdString();
+    };
+    EXPECT_THAT(told("05/01/2026;09:00;05/01/2026;17:00;8"), Not(isNamed));
+    constexpr int nights = 41;
+    constexpr Int16 start = 20 * hour, rest = 23 * hour, back = 0, end = 6 * hour;
+    F_PARFOR_GHR_PSEM week;
+    PARFOR_PrepareCleGHRPSEM(week, nights);
+    week.GS_.P_.JoursH_[Samedi] = {start, start, rest, back, end, end};
+    week.GS_.P_.Jours_[Samedi] = heuresDesHoraires(week.GS_.P_.JoursH_[Samedi]);
+    const auto weeks = openFile<F_PARFOR_GHR_PSEM>();
+    *weeks = week;
+    ASSERT_TRUE(written(SCREER(weeks)) && accordePlanningDuModele(week, true));
+    select("0001");
+    fiche().FP_GHR_CodePAM = codeDuPlanning(nights);
+    save();
+    EXPECT_THAT(told("17/10/2026;20:00;18/10/2026;06:00;9"), Not(isNamed));
+    EXPECT_THAT(told("17/10/2026;20:00;18/10/2026;06:00;10"), isNamed);
+    EXPECT_THAT(told("24/10/2026;20:00;25/10/2026;06:00;10"), Not(isNamed));
+    EXPECT_THAT(told("24/10/2026;20:00;25/10/2026;06:00;11"), isNamed);
 }
 
 } // namespace

@@ -203,9 +203,11 @@ bool estAussiSurUneAutreFeuille(ContexteEvaluation& contexte, const F_GHRSAL& co
 }
 
 // The days that he clocked in one go, from before the break of his planning until after it. But who
-// has two lines on another day has a clock that knows his breaks.
+// has two lines on another day has a clock that knows his breaks. Where the file says how many
+// hours he worked, the usual week of the others tells nothing of his.
 std::set<DayNumber> joursSansPause(ContexteEvaluation& contexte,
-                                   const std::vector<F_GHRSAL>& pointages)
+                                   const std::vector<F_GHRSAL>& pointages,
+                                   const std::set<DayNumber>& nombresDonnes)
 {
     std::map<DayNumber, int> lignes;
     for (const F_GHRSAL& e : pointages) {
@@ -220,13 +222,16 @@ std::set<DayNumber> joursSansPause(ContexteEvaluation& contexte,
         const DayNumber jour = e.EV_PeriodeDebut;
         const THorairesJour horaires = prevues.jourModele(jour).horaires;
         if (estUneIntervention(e) || e.CT_Nombre.isCode() || !aUnePause(horaires) ||
-            prevues.employe(jour) <= 0)
+            prevues.employe(jour) <= 0 ||
+            (nombresDonnes.contains(jour) && prevues.selonLeContrat(jour)))
             continue;
         constexpr double minutes = 60;
         const TravailDuJour travail = travailDe(horaires);
         const int debut = debutEnMinutes(e), fin = finEnMinutes(e);
+        const double entier =
+            fin - debut + minutes * heureDeLHiver(*contexte.donnees, *contexte.fiche, e, pointages);
         if (debut < travail.pause && fin > travail.reprise &&
-            std::lround(e.CT_Nombre.value() * minutes) == fin - debut)
+            std::lround(e.CT_Nombre.value() * minutes) == std::lround(entier))
             jours.insert(jour);
     }
     return jours;
@@ -396,14 +401,20 @@ bool PointagesLus::write(ContexteEvaluation& contexte, std::vector<F_GHRSAL>& sa
         rattacheLesFinsDeNuit(contexte, pointages, *fichier_);
         oteLesHeuresCommunes(pointages);
         const JoursDIntervention interventions = reconnaitLesInterventions(contexte, pointages);
-        const std::set<DayNumber> sansPause = joursSansPause(contexte, pointages);
-        for (std::size_t rang = 0; rang < pointages.size(); ++rang) {
+        std::set<DayNumber> nombresDonnes;
+        for (std::size_t rang = 0; rang < std::min(pointages.size(), lus.size()); ++rang) {
             F_GHRSAL& heures = pointages[rang];
-            const Pointage& lu = lus[std::min(rang, lus.size() - 1)];
-            if (rang < lus.size() && lu.horaires)
+            if (lus[rang].horaires)
                 heures.CT_Nombre = Operand::ofValue(
                     heures.CT_Nombre.value() + changementDHeure(contexte, heures, pointages),
                     Operand::Entered);
+            else
+                nombresDonnes.insert(heures.EV_PeriodeDebut);
+        }
+        const std::set<DayNumber> sansPause = joursSansPause(contexte, pointages, nombresDonnes);
+        for (std::size_t rang = 0; rang < pointages.size(); ++rang) {
+            const F_GHRSAL& heures = pointages[rang];
+            const Pointage& lu = lus[std::min(rang, lus.size() - 1)];
             const Journee journee{cle.first, cle.second, heures.EV_PeriodeDebut,
                                   dernierJourDuPoste(heures)};
             siennes.insert(journee);
