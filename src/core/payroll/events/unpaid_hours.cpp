@@ -304,18 +304,21 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
         retenues};
 }
 
-// Hours may have been given for some of its days alone.
-bool aToutesSesHeures(const HeuresPrevues& prevues, const SemaineTapee& semaine, Periode jours)
+// Hours may have been given for some days of a week alone. The weeks of a longer period for which
+// nobody gave any went as planned.
+bool aToutesSesHeures(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                      const SemaineTapee& semaine, Periode jours)
 {
-    for (const DayNumber jour : joursDe(jours)) {
-        if (prevues.employe(jour) > 0 &&
-            std::ranges::none_of(semaine.evenements, [=](const F_GHRSAL& e) {
-                return e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour &&
-                       !estUneIntervention(e);
-            }))
-            return false;
-    }
-    return true;
+    const auto aDesHeuresLe = [&](Periode ces, bool duTravail) {
+        return std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
+            return e.EV_PeriodeDebut <= ces.fin && e.EV_PeriodeFin >= ces.debut &&
+                   !estUneIntervention(e) && (!duTravail || countsAsWork(contexte, e));
+        });
+    };
+    return std::ranges::all_of(joursDe(jours), [&](DayNumber jour) {
+        return prevues.employe(jour) <= 0 || aDesHeuresLe({jour, jour}, false) ||
+               !aDesHeuresLe({DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)}, true);
+    });
 }
 
 // Those of a week that has fewer hours than planned. What somebody typed as paid for one of them
@@ -398,7 +401,7 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
         std::max(worked.debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked.fin};
     if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
         JoursSuspendus(*contexte.fiche).premier(depuisLEmbauche) != 0 ||
-        !aToutesSesHeures(prevues, semaine, depuisLEmbauche))
+        !aToutesSesHeures(contexte, prevues, semaine, depuisLEmbauche))
         return;
     const double total = semaine.total;
     double duPlanning = heuresConvenues(contexte, prevues, semaine, depuisLEmbauche);

@@ -214,10 +214,10 @@ double partAUneHeureConnue(const HeuresPrevues::JourModele& modele)
 
 // The hour more that the clocks give in October, when his hours have it. A break may end, or begin,
 // within it.
-double heureComptee(ContexteEvaluation& contexte, const Poste& poste, const TravailDuJour& prevu,
-                    double minutesPrevues)
+double heureComptee(ContexteEvaluation& contexte, const Poste& poste, const TravailDuJour& prevu)
 {
     constexpr int anHour = 60;
+    const int minutesPrevues = minutesDeTravail(prevu, prevu.debut, prevu.fin);
     const auto deLaNuit = [&](int debut, int fin) {
         return heureDeLHiver(*contexte.donnees, *contexte.fiche, poste.jour, debut - anHour,
                              fin + anHour);
@@ -282,6 +282,25 @@ std::vector<Tranche> tranchesSupposees(const std::vector<Poste>& postes, const P
     return tranches;
 }
 
+// The times of a post, and of its hours among them.
+struct HorairesDuPoste {
+    TravailDuJour travail;
+    std::vector<Tranche> tranches;
+};
+
+HorairesDuPoste horairesDuPoste(const std::vector<Poste>& postes, const Poste& poste,
+                                const TravailDuJour& prevu, double heures)
+{
+    TravailDuJour travail = aSesHoraires(poste) ? travailDuPoste(poste, prevu) : prevu;
+    const int prevues = minutesDeTravail(prevu, prevu.debut, prevu.fin);
+    const int faites = qRound(heures * 60);
+    if (aSesHoraires(poste) || prevues == 0 || faites <= 0 || faites == prevues)
+        return {travail, {{travail.debut, travail.fin}}};
+    const std::vector<Tranche> tranches = tranchesSupposees(postes, poste, prevu, faites);
+    travail.fin = std::max(travail.fin, tranches.back().fin);
+    return {travail, tranches};
+}
+
 // `poids` says what an hour of a day counts for, by the band of that day.
 template <typename Poids>
 double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& tous, Periode jours,
@@ -292,20 +311,11 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& tous
     double heures = 0;
     for (const Poste& poste : postes) {
         const HeuresPrevues::JourModele modele = prevues.jourModele(poste.jour);
-        const THorairesJour horaires = horairesDe(modele, poste.jour);
-        const TravailDuJour prevu = travailDe(horaires);
-        const bool known = aSesHoraires(poste);
-        TravailDuJour travail = known ? travailDuPoste(poste, prevu) : prevu;
-        const int minutes = minutesDeTravail(travail, travail.debut, travail.fin);
-        const double deLHiver = heureComptee(contexte, poste, prevu, minutes);
-        const double duPoste =
-            (poste.heures - deLHiver) * (known ? 1 : partAUneHeureConnue(modele));
-        const int faites = qRound(duPoste * 60);
-        std::vector<Tranche> tranches{{travail.debut, travail.fin}};
-        if (!known && minutes > 0 && faites > 0 && faites != minutes) {
-            tranches = tranchesSupposees(postes, poste, prevu, faites);
-            travail.fin = std::max(travail.fin, tranches.back().fin);
-        }
+        const TravailDuJour prevu = travailDe(horairesDe(modele, poste.jour));
+        const double deLHiver = heureComptee(contexte, poste, prevu);
+        const double siennes =
+            (poste.heures - deLHiver) * (aSesHoraires(poste) ? 1 : partAUneHeureConnue(modele));
+        const auto [travail, tranches] = horairesDuPoste(postes, poste, prevu, siennes);
         // His clock may tell when he comes: the night stays that of his weekly model.
         const THorairesJour nuits =
             horairesDe({modele.modele, prevues.horairesDuModele(poste.jour)}, poste.jour);
@@ -317,16 +327,13 @@ double heuresPesees(ContexteEvaluation& contexte, const std::vector<Poste>& tous
             const int minute = (JourDeLaSemaine(poste.jour) == Dimanche ? 0 : MinutesInADay) + 120;
             heures += deLHiver * ofMinute(minute, journee(minute));
         }
-        if (minutes == 0) {
-            heures += duPoste * ofMinute(0, Matin);
-            continue;
-        }
-        double pesees = 0, travaillees = 0;
+        double pesees = 0;
+        int minutes = 0;
         for (const Tranche& tranche : tranches) {
             pesees += minutesPesees(journee, tranche.debut, tranche.fin, ofMinute);
-            travaillees += minutesDeTravail(travail, tranche.debut, tranche.fin);
+            minutes += minutesDeTravail(travail, tranche.debut, tranche.fin);
         }
-        heures += duPoste * pesees / travaillees;
+        heures += siennes * (minutes == 0 ? ofMinute(0, Matin) : pesees / minutes);
     }
     return heures;
 }
