@@ -365,11 +365,15 @@ double autresGainsPerdus(ContexteEvaluation& contexte, const std::vector<F_GHRSA
     return gains;
 }
 
+} // namespace
+
 double salaireEntier(ContexteEvaluation& contexte)
 {
     return valueOrZero(contexte, "MAINT_PERD") +
            autresGainsPerdus(contexte, arretsDuBulletin(contexte));
 }
+
+namespace {
 
 // The stoppages of a payslip whose salary stays whole.
 struct ArretsEntiers {

@@ -79,6 +79,8 @@ double maintienDeLaLoi(ContexteEvaluation& contexte);
 // item: a salary that was kept whole stays so while their reason changes, and on days of rest.
 double indemnitesSansPerte(ContexteEvaluation& contexte, int rubrique);
 
+// All that the stoppages of the payslip took, with the premiums of their days.
+double salaireEntier(ContexteEvaluation& contexte);
 // What payslip entry proposes for it: all that the stoppage took, or the same part of it.
 double maintienPropose(ContexteEvaluation& contexte);
 

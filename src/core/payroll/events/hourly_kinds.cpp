@@ -12,6 +12,7 @@
 #include "core/payroll/employees/seniority.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/hourly_days.h"
+#include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -84,7 +85,11 @@ double heuresDeNuitFeriees(ContexteEvaluation& contexte, const HeuresPrevues& pr
     if (faites <= 0 || !prevues.estFerieChome(lendemain) ||
         !luiPaieSesFeries(*contexte.fiche, lendemain) || aPointeApresMinuit(contexte, jour, connus))
         return 0;
-    const double manquantes = prevues.employe(jour) - faites;
+    const AilleursParJour ailleurs = heuresPayeesCommeTravail(
+        contexte, evenementsConnus(contexte, {jour, jour}, connus), connus);
+    const auto payees = ailleurs.find(jour);
+    const double manquantes =
+        prevues.employe(jour) - faites - (payees == ailleurs.end() ? 0 : payees->second.heures);
     return manquantes <= 0
                ? 0
                : std::min(manquantes, heuresApresMinuit(contexte, jour, PostesConnus::CommePrevu));

@@ -304,21 +304,32 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
         retenues};
 }
 
-// Hours may have been given for some days of a week alone. The weeks of a longer period for which
-// nobody gave any went as planned.
+// Whether somebody gave hours of the week that the day is in. The others of a longer period went as
+// planned.
+bool aUneSemaineConnue(ContexteEvaluation& contexte, const SemaineTapee& semaine, DayNumber jour)
+{
+    const DayNumber lundi = DonneLundiDeLaSemaine(jour), dimanche = DonneDimancheDeLaSemaine(jour);
+    return std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
+        return e.EV_PeriodeDebut <= dimanche && e.EV_PeriodeFin >= lundi &&
+               !estUneIntervention(e) && countsAsWork(contexte, e);
+    });
+}
+
+// Hours may have been given for some of its days alone.
 bool aToutesSesHeures(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                       const SemaineTapee& semaine, Periode jours)
 {
-    const auto aDesHeuresLe = [&](Periode ces, bool duTravail) {
-        return std::ranges::any_of(semaine.evenements, [&](const F_GHRSAL& e) {
-            return e.EV_PeriodeDebut <= ces.fin && e.EV_PeriodeFin >= ces.debut &&
-                   !estUneIntervention(e) && (!duTravail || countsAsWork(contexte, e));
-        });
-    };
-    return std::ranges::all_of(joursDe(jours), [&](DayNumber jour) {
-        return prevues.employe(jour) <= 0 || aDesHeuresLe({jour, jour}, false) ||
-               !aDesHeuresLe({DonneLundiDeLaSemaine(jour), DonneDimancheDeLaSemaine(jour)}, true);
-    });
+    for (const DayNumber jour : joursDe(jours)) {
+        if (prevues.employe(jour) > 0 &&
+            std::ranges::none_of(semaine.evenements,
+                                 [=](const F_GHRSAL& e) {
+                                     return e.EV_PeriodeDebut <= jour && e.EV_PeriodeFin >= jour &&
+                                            !estUneIntervention(e);
+                                 }) &&
+            aUneSemaineConnue(contexte, semaine, jour))
+            return false;
+    }
+    return true;
 }
 
 // Those of a week that has fewer hours than planned. What somebody typed as paid for one of them
@@ -346,7 +357,7 @@ JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevu
             std::max(0.0, absent) - faites - commePrevu -
             heuresDeNuitFeriees(contexte, avecLeLendemain, jour, faites + commePrevu,
                                 semaine.connus);
-        if (manque <= NegligibleHours)
+        if (manque <= NegligibleHours || !aUneSemaineConnue(contexte, semaine, jour))
             continue;
         const auto siennes = payees.find(jour);
         const HeuresAilleurs ailleurs =

@@ -225,7 +225,7 @@ void remarkSalaryNotKept(const BulletinCalcule& bulletin)
     const auto [avant, autreArret, premierArret] =
         isAsked ? salaireDejaMaintenu(contexte) : SalaireDejaMaintenu();
     const QString intitule = rubrique->RU_Intitule.text();
-    const QString perdu = formatAmount(bulletin.value("MAINT_PERD"), contexte.decimales.montant);
+    const QString perdu = formatAmount(salaireEntier(contexte), contexte.decimales.montant);
     const QString whole = autreArret != 0
                               ? programText(u"CALMAQ").arg(intitule, FormateDate(autreArret), perdu)
                               : programText(u"CALMAP").arg(intitule, perdu);

@@ -10,6 +10,7 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/days_to_settle.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
@@ -129,7 +130,10 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
     const double premiums =
         majoration.pour(std::max(seuil, std::min(faites, prevu)) - Loi::heuresParSemaine) -
         majoration.pour(seuil - Loi::heuresParSemaine);
-    const double sansSalaire = std::max(0.0, std::min(faites, prevu) - payees);
+    // An absence has taken its hours off them.
+    const double payeesIci =
+        std::max(0.0, payees - heuresRetenues(contexte, semaine, PostesConnus::Aujourdhui));
+    const double sansSalaire = std::max(0.0, std::min(faites, prevu) - payeesIci);
     const Periode mois{DonneDebutDeMois(semaine.fin), DonneFinDeMois(semaine.fin)};
     const bool isCutMonth = presence.DateDEmbauche > mois.debut ||
                             (presence.DateDepart != 0 && presence.DateDepart < mois.fin) ||
