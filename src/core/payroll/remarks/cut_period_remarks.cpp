@@ -10,7 +10,6 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/days_to_settle.h"
-#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
@@ -112,15 +111,36 @@ private:
     int semaines_ = 0;
 };
 
+// A month that he came or left in, or changed contracts in, is paid by its planned hours.
+bool estPayeCommePrevu(ContexteEvaluation& contexte, DayNumber jour)
+{
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    return presence.DateDEmbauche > mois.debut ||
+           (presence.DateDepart != 0 && presence.DateDepart < mois.fin) ||
+           changeDeContrat(contexte, mois);
+}
+
+// What his monthly salary pays of a whole week of his contract.
+double heuresPayees(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode semaine,
+                    double duContrat)
+{
+    double payees = 0;
+    for (const DayNumber jour : joursDe(semaine))
+        payees += estPayeCommePrevu(contexte, jour)
+                      ? prevues.somme({jour, jour}, HeuresPrevues::CommeLesAutresJours)
+                      : duContrat / DaysInAWeek;
+    return payees;
+}
+
 // What his salary lacks of a week, in hours at its price. For a whole month it pays the same hours
 // in each, whatever was planned; for a part of one, or of a contract, and by the hour, the planned
 // ones as any other. A full time may have fewer than 35; one of more has had the premiums of its
 // own, which are those of the first hours.
 double heuresDues(ContexteEvaluation& contexte, Periode semaine)
 {
-    const auto& presence = contexte.fiche->FP_Societe_;
-    const double payees = heuresParSemaine(contratConvenu(contexte, semaine.fin).heures);
-    const double seuil = std::max(Loi::heuresParSemaine, payees);
+    const double duContrat = heuresParSemaine(contratConvenu(contexte, semaine.fin).heures);
+    const double seuil = std::max(Loi::heuresParSemaine, duContrat);
     const HeuresPrevues prevues(contexte, semaine);
     const double prevu = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
     double faites = 0;
@@ -130,18 +150,14 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
     const double premiums =
         majoration.pour(std::max(seuil, std::min(faites, prevu)) - Loi::heuresParSemaine) -
         majoration.pour(seuil - Loi::heuresParSemaine);
-    // An absence has taken its hours off them.
-    const double payeesIci =
-        std::max(0.0, payees - heuresRetenues(contexte, semaine, PostesConnus::Aujourdhui));
-    const double sansSalaire = std::max(0.0, std::min(faites, prevu) - payeesIci);
-    const Periode mois{DonneDebutDeMois(semaine.fin), DonneFinDeMois(semaine.fin)};
-    const bool isCutMonth = presence.DateDEmbauche > mois.debut ||
-                            (presence.DateDepart != 0 && presence.DateDepart < mois.fin) ||
-                            changeDeContrat(contexte, mois);
-    const bool isWhole = daysBetween(semaine.debut, semaine.fin) + 1 == DaysInAWeek;
-    const bool isMonthly = contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire;
-    return premiums + (isCutMonth || !isMonthly ? 0 : sansSalaire) +
-           (isCutMonth && isWhole && isMonthly ? std::max(0.0, payees - prevu) : 0);
+    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+        return premiums;
+    // An absence has taken its hours off what is due and off what is paid.
+    if (daysBetween(semaine.debut, semaine.fin) + 1 == DaysInAWeek)
+        return premiums + std::max(0.0, std::max(prevu, duContrat) -
+                                            heuresPayees(contexte, prevues, semaine, duContrat));
+    return premiums +
+           (estPayeCommePrevu(contexte, semaine.fin) ? 0 : std::max(0.0, prevu - duContrat));
 }
 
 } // namespace
