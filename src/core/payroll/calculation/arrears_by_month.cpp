@@ -61,9 +61,12 @@ double manqueDe(ContexteEvaluation& contexte, const BulletinPaye& bulletin)
     return cumul(Cumul::SalairePeriode) * (connu / salaire - 1);
 }
 
-// Takes their parts of these arrears from what the payslips lack.
+// Takes their parts of these arrears from what the payslips lack. An absence or a premium of theirs
+// had its part of the raise: arrears that are near to what the salary lacks settle it, and much
+// larger ones have other reasons too.
 ParBulletin partage(double rappel, ParBulletin& manques)
 {
+    constexpr double nearlyAll = 0.7, byFar = 1.5;
     constexpr double aEuro = 1; // means and percentages leave less
     const auto isMeant = [=](double manque) {
         return std::abs(manque) >= aEuro && (manque > 0) == (rappel > 0);
@@ -72,11 +75,12 @@ ParBulletin partage(double rappel, ParBulletin& manques)
     for (const auto& [bulletin, manque] : manques)
         total += isMeant(manque) ? manque : 0;
     ParBulletin parts;
+    const double sur = rappel / total;
     for (auto& [bulletin, manque] : manques) {
         if (!isMeant(manque))
             continue;
-        parts[bulletin] = rappel * manque / total;
-        manque *= 1 - std::min(1.0, rappel / total);
+        parts[bulletin] = manque * (sur > byFar ? 1 : sur);
+        manque *= sur >= nearlyAll ? 0 : 1 - sur;
     }
     return parts;
 }
