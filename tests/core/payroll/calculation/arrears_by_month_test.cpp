@@ -110,5 +110,20 @@ TEST_F(ArrearsByMonth, CountInTheMonthsThatTheyAreFor)
     EXPECT_EQ(departure(twice), given);
 }
 
+// An absence of the month had its part of the raise: what was paid for it settles it all the same.
+TEST_F(ArrearsByMonth, LeaveLaterOnesForOtherReasonsInTheirMonth)
+{
+    hired(JourDepuisDate(1, 1, 2020), 5, 2000)(late);
+    runMonths(2);
+    raisedFrom(day(1, 5), 2100)(late);
+    typed(110, Element::MontantSalarial, 95)(late);
+    runMonths(1); // June
+    typed(110, Element::MontantSalarial, 200)(late);
+    runMonths(1);
+    const std::vector<double> amounts = stoppage(late, day(10, 8));
+    for (const double month : {2095, 2100, 2300})
+        EXPECT_THAT(amounts, ::testing::Contains(month));
+}
+
 } // namespace
 } // namespace ravo::test

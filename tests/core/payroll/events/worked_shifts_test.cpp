@@ -1340,6 +1340,16 @@ TEST_F(Shifts, ANightThatAHolidayOffCutsIsPaidWhole)
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("de moins que son planning")));
     clocks(12, {22, 2})("81");
     EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("4,00 de moins que son planning"));
+
+    // The place closed early, and paid the evening: that is the whole night.
+    hire(82, {nuit, nuit, nuit, nuit, nuit}, false);
+    edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 8, 2026)); })("82");
+    clocks(10, {22, 23})("82");
+    isAbsent("82", "0510", {nov(10), nov(10)}, {});
+    calculateAll();
+    select("82");
+    EXPECT_EQ(value(107, Element::Nombre), 0);
+    EXPECT_EQ(counted().nuits, nuits);
 }
 
 // The 1st and the 11th are holidays off: leave takes neither, whichever way its dates are told.
@@ -2441,6 +2451,15 @@ TEST_F(TeamOfTwoWeeks, WhoLeavesItBetweenTheTwoIsToldTheOvertimeOfHisOwn)
                 HasSubstr("Du 30/11/2026 au 06/12/2026, il n'a qu'une partie d'une période de 2"));
     select("95");
     EXPECT_EQ(value(200, Element::Nombre), 0);
+}
+
+// The other days of both weeks went as planned.
+TEST_F(TeamOfTwoWeeks, WhoDidNotComeOnADayIsToldIt)
+{
+    runMonths(1);
+    works(39, 0)("95");
+    EXPECT_THAT(remarksOfAll().toStdString(),
+                HasSubstr("10,00 de moins que son planning (09/12/2026)"));
 }
 
 // A Monday of 7 hours by day, then the four posts of the team.
