@@ -417,7 +417,8 @@ void ArretsLus::finish()
         if (!UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite))
             continue;
         const QScopedValueRollback line(lu_.journal.ligne, lignes_.back().ligne);
-        const QScopedValueRollback key(lu_.journal.cle, salarie.SA_Matricule.text().trimmed());
+        const QScopedValueRollback key(lu_.journal.cle,
+                                       CleDeLigne{salarie.SA_Matricule.text().trimmed(), true});
         for (const F_ArretDeTravail& arret : disparus) {
             if (arret.SA_NumeroSal == salarie.SA_No_Salarie)
                 lu_.journal.avertit(programText(u"IMDGAA").arg(FormateDate(arret.ARR_DateDeDebut),
