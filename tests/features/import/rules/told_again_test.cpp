@@ -222,6 +222,23 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              month();
              stoppage("19/01/2026;25/01/2026");
          }},
+        {"a stoppage told whole each month, whose end always passes the next payslip",
+         [&] {
+             stoppage("19/01/2026;31/01/2026");
+             month();
+             stoppage("19/01/2026;13/03/2026");
+             month();
+             stoppage("19/01/2026;30/04/2026");
+             stoppage("19/01/2026;30/04/2026");
+             stoppage("19/01/2026;20/03/2026");
+         },
+         [&] {
+             stoppage("19/01/2026;31/01/2026");
+             month();
+             stoppage("01/02/2026;13/03/2026");
+             month();
+             stoppage("14/03/2026;20/03/2026");
+         }},
         {"going on, with its hours",
          [&] {
              absence("0100;19/01/2026;31/01/2026;70");
