@@ -1113,6 +1113,20 @@ TEST_F(ToldAgain, OvertimeOfAClosedMonthIsPaidByTheOpenPayslip)
     EXPECT_EQ(value(200, Element::Nombre), 2);
 }
 
+// The teams had swapped: four long days instead of five, and a Saturday.
+TEST_F(ToldAgain, OtherHoursOfAClosedWeekMayHaveAsMuchOvertime)
+{
+    runMonths(1);
+    clocked("17/01/2026", "5");
+    remarksOfAll();
+    for (const char* day : {"12/01/2026", "13/01/2026", "14/01/2026", "15/01/2026"})
+        clocked(day, "8,75");
+    clocked("16/01/2026", "0");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("refaites-le")));
+    select("0001");
+    EXPECT_EQ(value(200, Element::Nombre), 5);
+}
+
 TEST_F(ToldAgain, AnAdvanceIsPaidOnce)
 {
     const auto advance = [](const char* amount, const char* slot = "") {
