@@ -116,6 +116,30 @@ TEST_F(ImportScreen, AWorkbookThatIsCorrectedAndImportedAgainCountsEverythingOnc
     }
 }
 
+// Badges and plannings may be numbered like people.
+TEST_F(ImportScreen, TheReportNamesEmployeesAlone)
+{
+    const std::tuple<const char*, const char*, const char*, bool> lists[] = {
+        {"Pointages", "Matricule", "0009;9999;12/01/2026;13/01/2026", true},
+        {"Pointages par numéro de badge", "Badge", "0009;1000;12/01/2026;12/01/2026", false},
+        {"Semaines des plannings", "Planning", "0009;;12/01/2026;18/01/2026", false},
+    };
+    for (const auto& [content, key, line, isNamed] : lists) {
+        SCOPED_TRACE(content);
+        writeFile("liste.csv", QByteArray(key) + ";Nature;Du;Au\n" + line + '\n');
+        user.command("Importer des données");
+        user.fill("Fichier", QDir::current().filePath("liste.csv"));
+        user.choose("Contenu du classeur", content);
+        user.click("OK");
+        ASSERT_TRUE(user.waitFor([&] { return user.boxText().contains("1 refusée"); }, 60000));
+        user.press(Qt::Key_Return);
+        const QString report = pdf.text();
+        EXPECT_THAT(report, Says("0009"));
+        EXPECT_EQ(report.contains("GUÉRIN"), isNamed) << report.toStdString();
+        user.press(Qt::Key_Escape);
+    }
+}
+
 // An exported table goes back in as it was, from its own list.
 TEST_F(ImportScreen, AnExportedTableIsImportedFromItsList)
 {

@@ -82,6 +82,14 @@ public:
                !(estCommePrevu(evenement) && retenus_.contains(evenement.EV_PeriodeDebut));
     }
 
+    // Whether the last run counted the same ones.
+    bool sontMarques(Events evenements) const
+    {
+        return std::ranges::all_of(evenements, [this](const F_GHRSAL& e) {
+            return contains(e) == e.EV_FlagsControl.test(EtatEvenement::CompteEnHeuresSup);
+        });
+    }
+
 private:
     ContexteEvaluation& contexte_;
     const std::set<DayNumber> retenus_;

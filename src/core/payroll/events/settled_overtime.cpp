@@ -288,19 +288,20 @@ std::vector<Periode> heuresSupARegler(ContexteEvaluation& contexte,
                                       const ParametresHeuresSup& groupe)
 {
     std::vector<Periode> periods;
-    forEachChange(contexte, groupe,
-                  [&](Periode worked, Events, Events open, const std::vector<Difference>& due) {
-                      const bool isSettled =
-                          open.size() == due.size() &&
-                          std::ranges::all_of(due, [&](const Difference& difference) {
-                              return std::ranges::any_of(open, [&](const F_GHRSAL& e) {
-                                  return e.NE_CodeNature == difference.nature &&
-                                         std::abs(e.EV_Valeur - difference.heures) < 0.005;
-                              });
-                          });
-                      if (!isSettled)
-                          periods.push_back(worked);
-                  });
+    forEachChange(
+        contexte, groupe,
+        [&](Periode worked, Events base, Events open, const std::vector<Difference>& due) {
+            const auto isThere = [&](const Difference& difference) {
+                return std::ranges::any_of(open, [&](const F_GHRSAL& e) {
+                    return e.NE_CodeNature == difference.nature &&
+                           std::abs(e.EV_Valeur - difference.heures) < 0.005;
+                });
+            };
+            // Other hours may have as much overtime: a run is to count them, and marks them.
+            if (open.size() != due.size() || !std::ranges::all_of(due, isThere) ||
+                (!open.empty() && !EvenementsACompter(contexte, worked).sontMarques(base)))
+                periods.push_back(worked);
+        });
     return periods;
 }
 

@@ -72,10 +72,7 @@ bool givesOtherHours(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heure
 bool isOutdated(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup, Periode worked,
                 Events all, Events base)
 {
-    const EvenementsACompter aCompter(contexte, worked);
-    const bool isChanged = std::ranges::any_of(base, [&](const F_GHRSAL& e) {
-        return aCompter.contains(e) != hasAny(e, {EtatEvenement::CompteEnHeuresSup});
-    });
+    const bool isChanged = !EvenementsACompter(contexte, worked).sontMarques(base);
     const bool isCut = std::ranges::any_of(
         all, [&](const F_GHRSAL& e) { return isOfARun(e) && e.EV_PeriodeFin > worked.fin; });
     return std::ranges::none_of(

@@ -122,7 +122,7 @@ private:
             if (!ofThisKind || !journal_.estEcrite(each.rang))
                 continue;
             journal_.ligne = each.rang;
-            journal_.cle = each.fiche;
+            journal_.cle = {each.fiche, workbook_->isOfEmployees()};
             journal_.note(genre, each.message, each.colonne);
         }
     }
@@ -236,8 +236,8 @@ private:
              {std::pair(ControleDeFiche::Badge, Nature::Evenement),
               std::pair(ControleDeFiche::BadgeDePointage, Nature::Pointage)}) {
             checkChamp(controle, [this, nature](const ChampLu&) {
-                commence();
                 badge_ = {key_.text().trimmed(), IMPORTE_TitreDuChamp()};
+                commence();
                 const int error = pay_->openBadge(badge_.numero);
                 if (error == 0)
                     nature_ = nature;
@@ -296,7 +296,7 @@ private:
     void commence()
     {
         journal_.ligne = rowOf(line_ + 1);
-        journal_.cle = key_.text().trimmed();
+        journal_.cle = keyOfEmployee();
     }
 
     bool open(Nature nature, int key)
@@ -385,12 +385,16 @@ private:
     }
 
     // The key of most records says nothing by itself: a day, or the number of a child.
-    QString keyRead(int line) const
+    CleDeLigne keyRead(int line) const
     {
         if (!key_.isBlank())
-            return key_.text().trimmed();
-        return workbook_ ? workbook_->fiche(line) : fiches_->cle();
+            return keyOfEmployee();
+        return workbook_ ? CleDeLigne{workbook_->fiche(line), workbook_->isOfEmployees()}
+                         : CleDeLigne{fiches_->cle()};
     }
+
+    // His badge has another number than he.
+    CleDeLigne keyOfEmployee() const { return {key_.text().trimmed(), badge_.numero.isEmpty()}; }
 
     // --- The report
 

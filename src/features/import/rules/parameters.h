@@ -14,7 +14,8 @@ struct LigneImportation {
     Genre genre = Bilan;
     Int32 numero = 0; // of the line of the file, from 1
     ShortString<40> colonne;
-    ShortString<10> cle; // the employee
+    ShortString<10> cle;  // the code of its record
+    bool salarie = false; // which is an employee
     QString message;
 };
 

@@ -13,7 +13,7 @@ QString texteErreur(int erreur)
 void JournalImportation::note(LigneImportation::Genre genre, const QString& message,
                               const QString& colonne)
 {
-    lignes.push_back({genre, ligne, colonne, cle, message});
+    lignes.push_back({genre, ligne, colonne, cle.code, cle.salarie, message});
     if (genre == LigneImportation::Refus)
         refusees.insert(ligne);
     if (genre == LigneImportation::Connue)
@@ -34,7 +34,7 @@ void JournalImportation::noteEnsemble(const QString& texte, int line, const QStr
     constexpr int shown = 5;
     const auto others = matricules.size() - shown;
     ligne = line;
-    cle = matricules.first();
+    cle = {matricules.first(), true};
     QString message = texte + '.';
     if (matricules.size() > 1)
         message += programText(u"IMDPAS").arg(matricules.mid(0, shown).join(", "));

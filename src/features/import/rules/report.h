@@ -232,9 +232,15 @@ enum : int {
 
 QString texteErreur(int erreur);
 
+// Other records have codes like those of employees.
+struct CleDeLigne {
+    QString code;
+    bool salarie = false;
+};
+
 struct JournalImportation {
     int ligne = 0; // the one being read
-    QString cle;
+    CleDeLigne cle;
 
     int lues = 0;
     int crees = 0;

@@ -86,6 +86,17 @@ DayNumber DitAvant::finDite(const FaitDit& fait)
     return fin;
 }
 
+bool DitAvant::estDitDUnAutreMois(FaitDit::Genre genre, int salarie, DayNumber fin) const
+{
+    PrepareCleDitParFichier(*fiches_, salarie, genre, PremierJour, 0);
+    const auto dits = readGroupe(fiches_, 1, [=](const F_DITPARFICHIER& each) {
+        return each.SA_No_Salarie == salarie && each.DF_Genre == genre;
+    });
+    return std::ranges::any_of(dits, [=](const F_DITPARFICHIER& each) {
+        return each.DF_Fin == fin && each.DF_Mois != 0 && each.DF_Mois < moisDePaie();
+    });
+}
+
 bool DitAvant::note(const FaitDit& fait, const QString& etat, bool change)
 {
     if ((change && estUneAbsence(fait.genre) && !remplaceLesAbsences(fait)) ||

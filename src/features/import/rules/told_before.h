@@ -30,6 +30,8 @@ public:
     // The last day of what earlier files said of that kind from the same day on; 0 for nothing, or
     // when this may be an old file, which said the same.
     DayNumber finDite(const FaitDit& fait);
+    // Whether it was in a former month that a file last told something of that kind ending then.
+    bool estDitDUnAutreMois(FaitDit::Genre genre, int salarie, DayNumber fin) const;
     // So it stays, and what was said of it too: another absence of its days may come after it.
     void laisse(const FaitDit& fait) { laisses_.insert(cleDe(fait)); }
     // This file says it, and the company has that of it. `change`: there was something else before,

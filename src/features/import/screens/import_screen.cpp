@@ -46,6 +46,7 @@ constexpr int champMode = 301;
 struct Ligne {
     int numero = 0;
     QString cle;
+    bool salarie = false;
     QString colonne;
     QString message;
     LigneImportation::Genre genre = LigneImportation::Avertissement;
@@ -284,7 +285,8 @@ private:
             return;
         }
         QStringList parts = enLignes(message, longest);
-        lignes_.push_back({line.numero, line.cle, line.colonne, parts.takeFirst(), line.genre});
+        lignes_.push_back(
+            {line.numero, line.cle, line.salarie, line.colonne, parts.takeFirst(), line.genre});
         for (const QString& part : parts)
             lignes_.push_back({.message = part});
     }
@@ -305,7 +307,7 @@ private:
         values.bind("suite", outcome);
         const auto read = lectureDuTableau(lignes_, [&](const Ligne& each) {
             line = each;
-            nom = nomDuSalarie(each.cle).value_or("");
+            nom = each.salarie ? nomDuSalarie(each.cle).value_or("") : QString();
             // A remark on the sheet itself has no record.
             const bool isWritten =
                 each.genre == LigneImportation::Avertissement && !each.cle.isEmpty();

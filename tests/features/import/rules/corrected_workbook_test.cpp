@@ -39,6 +39,12 @@ protected:
         return importWorkbook("VALEURS", rows).toStdString();
     }
 
+    static std::string stoppages(const QStringList& lines)
+    {
+        return importWorkbook("AT", "Matricule;Nature;Du;Au\n" + lines.join('\n') + '\n')
+            .toStdString();
+    }
+
     static std::string absences(const QStringList& lines, const char* outcome = " 0 refusée")
     {
         return importWorkbook("ABSENCES",
@@ -432,23 +438,37 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsAnAdvance)
 // A sick leave that was told by mistake withholds pay as long as it stands.
 TEST_F(CorrectedWorkbook, NamesStoppagesThatAreGone)
 {
-    const auto list = [](const QStringList& stoppages) {
-        return importWorkbook("AT", "Matricule;Nature;Du;Au\n" + stoppages.join('\n') + '\n')
-            .toStdString();
-    };
     const QString first = "0001;0110;12/01/2026;16/01/2026", second = "0002;0110;19/01/2026;",
                   third = "0003;0110;08/01/2026;09/01/2026";
     const auto isGone = HasSubstr("Un arrêt importé du 08/01/2026 au 09/01/2026 n'est plus");
-    EXPECT_THAT(list({third}), Not(HasSubstr("n'est plus")));
-    EXPECT_THAT(list({second + "23/01/2026"}), Not(HasSubstr("n'est plus"))) << "it brings more";
-    EXPECT_THAT(list({second + "26/01/2026"}), Not(HasSubstr("n'est plus"))) << "it goes on";
-    EXPECT_THAT(list({first, second + "26/01/2026", third}), Not(HasSubstr("n'est plus")));
-    EXPECT_THAT(list({first, second + "30/01/2026"}), isGone);
-    EXPECT_THAT(list({first, second + "30/01/2026", third}), Not(HasSubstr("n'est plus")));
+    EXPECT_THAT(stoppages({third}), Not(HasSubstr("n'est plus")));
+    EXPECT_THAT(stoppages({second + "23/01/2026"}), Not(HasSubstr("n'est plus")))
+        << "it brings more";
+    EXPECT_THAT(stoppages({second + "26/01/2026"}), Not(HasSubstr("n'est plus"))) << "it goes on";
+    EXPECT_THAT(stoppages({first, second + "26/01/2026", third}), Not(HasSubstr("n'est plus")));
+    EXPECT_THAT(stoppages({first, second + "30/01/2026"}), isGone);
+    EXPECT_THAT(stoppages({first, second + "30/01/2026", third}), Not(HasSubstr("n'est plus")));
     runMonths(1);
-    EXPECT_THAT(list({first, second + "06/02/2026"}), Not(HasSubstr("n'est plus"))) << "it is over";
-    EXPECT_THAT(list({first, "0002;0110;07/02/2026;13/02/2026"}), Not(HasSubstr("n'est plus")))
+    EXPECT_THAT(stoppages({first, second + "06/02/2026"}), Not(HasSubstr("n'est plus")))
+        << "it is over";
+    EXPECT_THAT(stoppages({first, "0002;0110;07/02/2026;13/02/2026"}), Not(HasSubstr("n'est plus")))
         << "it is prolonged";
+}
+
+// The list of each month has what is new in it, and is imported again as well.
+TEST_F(CorrectedWorkbook, NamesNoStoppageThatAnEarlierListHad)
+{
+    const QString leave = "0001;0140;26/01/2026;13/02/2026",
+                  illness = "0002;0110;28/01/2026;20/02/2026",
+                  news = "0003;0110;09/02/2026;11/02/2026",
+                  others = "0003;0110;23/02/2026;24/02/2026";
+    stoppages({leave, illness});
+    runMonths(1);
+    for (int time = 0; time < 2; ++time)
+        EXPECT_THAT(stoppages({news, others}), Not(HasSubstr("n'est plus")));
+    EXPECT_THAT(stoppages({illness, news, others}),
+                HasSubstr("Un arrêt importé du 26/01/2026 au 13/02/2026 n'est plus"))
+        << "it has those of before too";
 }
 
 // The first line, said again, doesn't tell whether the file is an old one.

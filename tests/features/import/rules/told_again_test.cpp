@@ -222,6 +222,23 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              month();
              stoppage("19/01/2026;25/01/2026");
          }},
+        {"a stoppage told whole each month, whose end always passes the next payslip",
+         [&] {
+             stoppage("19/01/2026;31/01/2026");
+             month();
+             stoppage("19/01/2026;13/03/2026");
+             month();
+             stoppage("19/01/2026;30/04/2026");
+             stoppage("19/01/2026;30/04/2026");
+             stoppage("19/01/2026;20/03/2026");
+         },
+         [&] {
+             stoppage("19/01/2026;31/01/2026");
+             month();
+             stoppage("01/02/2026;13/03/2026");
+             month();
+             stoppage("14/03/2026;20/03/2026");
+         }},
         {"going on, with its hours",
          [&] {
              absence("0100;19/01/2026;31/01/2026;70");
@@ -1094,6 +1111,20 @@ TEST_F(ToldAgain, OvertimeOfAClosedMonthIsPaidByTheOpenPayslip)
     enterPayslip("0001", [](BulletinEnSaisie& payslip) { EXPECT_TRUE(payslip.compute()); });
     select("0001");
     EXPECT_EQ(value(200, Element::Nombre), 2);
+}
+
+// The teams had swapped: four long days instead of five, and a Saturday.
+TEST_F(ToldAgain, OtherHoursOfAClosedWeekMayHaveAsMuchOvertime)
+{
+    runMonths(1);
+    clocked("17/01/2026", "5");
+    remarksOfAll();
+    for (const char* day : {"12/01/2026", "13/01/2026", "14/01/2026", "15/01/2026"})
+        clocked(day, "8,75");
+    clocked("16/01/2026", "0");
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("refaites-le")));
+    select("0001");
+    EXPECT_EQ(value(200, Element::Nombre), 5);
 }
 
 TEST_F(ToldAgain, AnAdvanceIsPaidOnce)

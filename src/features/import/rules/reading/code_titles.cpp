@@ -37,7 +37,14 @@ const CodeDeFiche* find(const Codes& codes, int controle)
     return at == std::end(codes) ? nullptr : &*at;
 }
 
-// Whose line it is, or whom it names. A new employee has no name yet, and a badge has none.
+bool isTitre(const FieldDescription& field)
+{
+    return field.name.ends_with("_Intitule") || field.name.ends_with("_Nom");
+}
+
+} // namespace
+
+// A new employee has no name yet, and a badge has none.
 bool isMatricule(const DescripteurChamp& champ)
 {
     constexpr int groupe = 101;
@@ -50,13 +57,6 @@ bool isMatricule(const DescripteurChamp& champ)
            estUnSalarie(controle) || controle == salarieDUneReponse ||
            (nommee && nommee->table == &F_SAL::table());
 }
-
-bool isTitre(const FieldDescription& field)
-{
-    return field.name.ends_with("_Intitule") || field.name.ends_with("_Nom");
-}
-
-} // namespace
 
 std::vector<IntitulesDesCodes::Intitule>
 IntitulesDesCodes::intitulesDe(const DescripteurChamp& champ)

@@ -28,6 +28,9 @@ constexpr int Badge = 173;
 constexpr int BadgeDePointage = 28;
 } // namespace ControleDeFiche
 
+// Whether it has the number of an employee who is on file: whose line it is, or whom it names.
+bool isMatricule(const DescripteurChamp& champ);
+
 namespace ControleDePaie {
 constexpr int Nature = 166;
 constexpr int Motif = 172;

@@ -12,6 +12,7 @@
 #include "core/runtime/texts.h"
 #include "features/import/rules/kinds/records/links.h"
 #include "features/import/rules/reading/cell_values.h"
+#include "features/import/rules/reading/code_titles.h"
 #include "features/import/rules/report.h"
 
 #include <QDate>
@@ -208,12 +209,6 @@ bool disentLeNom(const QString& titre)
     return titres.contains(foldText(titre.simplified()));
 }
 
-bool estDUnSalarie(const FormatImport::Element& cle)
-{
-    constexpr int groupeCle = 101;
-    return cle.champ.CodeFile == groupeCle || cle.champ.NomDonnee.endsWith(".SA_Matricule");
-}
-
 // Those that were written, in their order.
 QStringList titlesOf(const Cells& cells)
 {
@@ -332,6 +327,12 @@ QString Classeur::read(const QString& fichier)
     return stored && text.flush() ? QString() : programText(u"IMDCLA");
 }
 
+bool Classeur::isOfEmployees() const
+{
+    return !champs_.empty() && (isMatricule(champs_[0].champ) ||
+                                champs_[0].champ.NoFonction == ControleDeFiche::NouveauMatricule);
+}
+
 void Classeur::findColumns(const Cellules& titres)
 {
     std::set<int> known;
@@ -361,7 +362,7 @@ void Classeur::findColumns(const Cellules& titres)
         const std::optional<std::size_t> field = champDuLibelle(titres[i]);
         if (field)
             colonnes_[*field] = i;
-        else if (nom_ < 0 && autreNom_ && disentLeNom(titres[i]) && estDUnSalarie(champs_[0])) {
+        else if (nom_ < 0 && autreNom_ && disentLeNom(titres[i]) && isOfEmployees()) {
             nom_ = i;
             continue;
         }

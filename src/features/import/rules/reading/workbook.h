@@ -43,6 +43,8 @@ public:
     int rang(int ligne) const { return ligne <= std::ssize(rangs_) ? rangs_[ligne - 1] : ligne; }
     // What its first column in the list says, which the user knows it by.
     QString fiche(int ligne) const { return fiches_.value(ligne - 1); }
+    // Whether that is the number of an employee.
+    bool isOfEmployees() const;
 
     // What there is to say of rows that are in the text, or that were refused.
     struct Remarque {

@@ -571,7 +571,7 @@ void AbsencesLues::nameDisparues(const QString& matricule, const std::vector<Lig
     ContexteEvaluation contexte(lu_.owner);
     const DayNumber ouvert = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     const QScopedValueRollback line(lu_.journal.ligne, lues.back().ligne);
-    const QScopedValueRollback key(lu_.journal.cle, matricule.trimmed());
+    const QScopedValueRollback key(lu_.journal.cle, CleDeLigne{matricule.trimmed(), true});
     for (const F_GHRSAL& absence : deFichiersPrecedents(lu_.salarie->SA_No_Salarie, lues)) {
         const Periode jours{absence.EV_PeriodeDebut, absence.EV_PeriodeFin};
         const bool isThere = std::ranges::any_of(lues, [&](const Ligne& lue) {

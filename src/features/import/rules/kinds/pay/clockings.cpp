@@ -564,7 +564,7 @@ void PointagesLus::avertit(int erreur, const QString& matricule, int ligne,
                            const std::set<DayNumber>& jours)
 {
     const QScopedValueRollback line(lu_.journal.ligne, ligne);
-    const QScopedValueRollback key(lu_.journal.cle, matricule.trimmed());
+    const QScopedValueRollback key(lu_.journal.cle, CleDeLigne{matricule.trimmed(), true});
     lu_.journal.avertit(texteErreur(erreur).arg(datesDe(jours)));
 }
 

@@ -156,7 +156,7 @@ void LignesDesSalaries::takePasse(TravailDePaie travail,
 bool LignesDesSalaries::process(const TravailDeTemps& travail)
 {
     const QScopedValueRollback line(lu_.journal.ligne);
-    const QScopedValueRollback key(lu_.journal.cle, lu_.matricule.trimmed());
+    const QScopedValueRollback key(lu_.journal.cle, CleDeLigne{lu_.matricule.trimmed(), true});
     const IssueTemps issue = lot_.process(travail);
     lot_.commit();
     for (const QString& anomalie : lot_.anomalies())

@@ -103,9 +103,6 @@ int gardeLesJoursPayes(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
     if (reste.debut == siens.debut || reste.fin != siens.fin ||
         hasArret(contexte, arret.SA_NumeroSal, isOneBefore))
         return 0;
-    if (arret.ARR_DateDeDebutArretInitial == 0)
-        arret.ARR_DateDeDebutArretInitial = siens.debut;
-    arret.ARR_TypeDeFiche = Prolongation;
     arret.ARR_DateDeDebut = reste.debut;
     return 0;
 }
@@ -148,24 +145,34 @@ int findArret(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
     return 0;
 }
 
-// A second certificate goes on from the first, whose waiting days are over (CSS, R323-1), though
-// the list has a line for each.
-void prolongeLePrecedent(ContexteEvaluation& contexte, F_ArretDeTravail& arret)
+// The first day of the stoppage that this one goes on from; 0 for none.
+DayNumber debutDuPrecedent(ContexteEvaluation& contexte, const F_ArretDeTravail& arret)
 {
-    if (arret.ARR_TypeDeFiche != ArretInitial || arret.ARR_DateDeDebutArretInitial != 0)
-        return;
     const DayNumber debut = arret.ARR_DateDeDebut;
     const DayNumber travaille = precedentJourTravaille(contexte, addDays(debut, -1));
     for (const F_ArretDeTravail& autre : sesArrets(contexte, arret.SA_NumeroSal)) {
         if (autre.NE_CodeNature != arret.NE_CodeNature || autre.ARR_DateDeFin >= debut ||
             autre.ARR_DateDeFin < travaille)
             continue;
-        arret.ARR_TypeDeFiche = Prolongation;
-        arret.ARR_DateDeDebutArretInitial = autre.ARR_DateDeDebutArretInitial != 0
-                                                ? autre.ARR_DateDeDebutArretInitial
-                                                : autre.ARR_DateDeDebut;
-        return;
+        return autre.ARR_DateDeDebutArretInitial != 0 ? autre.ARR_DateDeDebutArretInitial
+                                                      : autre.ARR_DateDeDebut;
     }
+    return 0;
+}
+
+// A second certificate goes on from the first, whose waiting days are over (CSS, R323-1), though
+// the list has a line for each. So does what is left of one that was told from that day on.
+void prolongeLePrecedent(ContexteEvaluation& contexte, F_ArretDeTravail& arret, DayNumber debutDit)
+{
+    const bool isTheRest = arret.ARR_DateDeDebut != debutDit;
+    DayNumber initial = arret.ARR_DateDeDebutArretInitial;
+    if (initial == 0 && (isTheRest || arret.ARR_TypeDeFiche == ArretInitial))
+        initial = debutDuPrecedent(contexte, arret);
+    if (initial == 0 && isTheRest)
+        initial = debutDit;
+    if (isTheRest || initial != arret.ARR_DateDeDebutArretInitial)
+        arret.ARR_TypeDeFiche = Prolongation;
+    arret.ARR_DateDeDebutArretInitial = initial;
 }
 
 // An absence that was told otherwise makes way for it, unless somebody typed it or a payslip has
@@ -224,12 +231,12 @@ DayNumber debutConnu(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
 }
 
 // A list that told the whole of it each month left a stoppage and its prolongations. When it gives
-// another nature to the whole, each of them has its own part of the line; when the last one ends
-// earlier, that one alone is corrected.
+// another nature to the whole, each of them has its own part of the line; when it has another end,
+// the last one alone is corrected, or goes on.
 std::vector<Periode> partiesCorrigees(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
 {
     const std::vector<Periode> connues = suiteDArrets(contexte, lue, true);
-    if (connues.size() > 1 && lue.ARR_DateDeFin < connues.back().fin)
+    if (connues.size() > 1 && lue.ARR_DateDeFin != connues.back().fin)
         return {{connues.back().debut, lue.ARR_DateDeFin}};
     std::vector<Periode> parties = suiteDArrets(contexte, lue, false);
     if (parties.empty())
@@ -253,7 +260,7 @@ int createPartie(ContexteEvaluation& contexte, const F_ArretDeTravail& lue)
         return refus;
     if (arret.ARR_DateDeValidite == 0)
         arret.ARR_DateDeValidite = arret.ARR_DateDeFin;
-    prolongeLePrecedent(contexte, arret);
+    prolongeLePrecedent(contexte, arret, lue.ARR_DateDeDebut);
     proposeJours(arret, nature);
     replace(arret.ARR_JoursDeCarence, lue.ARR_JoursDeCarence);
     replace(arret.ARR_JoursIndemnises, lue.ARR_JoursIndemnises);
@@ -391,8 +398,15 @@ bool ArretsLus::finitAvant(const F_ArretDeTravail& arret) const
            });
 }
 
+// Whether the list of a former month said that one ends then.
+bool ArretsLus::estDUnAutreMois(int salarie, DayNumber fin) const
+{
+    return lu_.avant.estDitDUnAutreMois(FaitDit::Arret, salarie, fin);
+}
+
 // A file that repeats more of them than it leaves out has all of the open month. One that goes on
-// is news of this month alone, and what ended before may be in an earlier list alone.
+// is news of this month alone, and what ended before may be in an earlier list alone. So may any
+// other, when the file repeats none of those lists.
 void ArretsLus::finish()
 {
     if (lignes_.empty())
@@ -411,13 +425,20 @@ void ArretsLus::finish()
         else if (finitAvant(arret) && !aSaSuite(arret))
             payesEnTrop.push_back(arret);
     }
+    if (std::ranges::none_of(lignes_, [this](const Ligne& lue) {
+            return estDUnAutreMois(lue.salarie, lue.jours.fin);
+        }))
+        std::erase_if(disparus, [this](const F_ArretDeTravail& arret) {
+            return estDUnAutreMois(arret.SA_NumeroSal, arret.ARR_DateDeFin);
+        });
     if (disparus.size() > redits)
         disparus.clear();
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
         if (!UFILED_FonctionAutorisee(importerSalarie, salarie.SA_Confidentialite))
             continue;
         const QScopedValueRollback line(lu_.journal.ligne, lignes_.back().ligne);
-        const QScopedValueRollback key(lu_.journal.cle, salarie.SA_Matricule.text().trimmed());
+        const QScopedValueRollback key(lu_.journal.cle,
+                                       CleDeLigne{salarie.SA_Matricule.text().trimmed(), true});
         for (const F_ArretDeTravail& arret : disparus) {
             if (arret.SA_NumeroSal == salarie.SA_No_Salarie)
                 lu_.journal.avertit(programText(u"IMDGAA").arg(FormateDate(arret.ARR_DateDeDebut),

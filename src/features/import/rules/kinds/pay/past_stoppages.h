@@ -28,6 +28,7 @@ private:
     };
     const Ligne* ligneDe(const F_ArretDeTravail& arret) const;
     bool aSaSuite(const F_ArretDeTravail& arret) const;
+    bool estDUnAutreMois(int salarie, DayNumber fin) const;
     bool finitAvant(const F_ArretDeTravail& arret) const;
 
     SalarieLu& lu_;

@@ -215,6 +215,12 @@ bool carryToSalarie(FileOwner& owner, std::vector<F_VAN>& parts)
     return bool(saveSalarie(files, LireSal::Fiche | LireSal::Cumuls));
 }
 
+bool estDUnSalarie(int genre)
+{
+    using namespace GenreVentilation;
+    return genre == Salarie || genre == RubriqueDuSalarie || genre == CumulDuSalarie;
+}
+
 } // namespace
 
 int VentilationsLues::part(const FicheLue& ligne)
@@ -311,7 +317,8 @@ bool VentilationsLues::write(FileOwner& owner, JournalImportation& journal, bool
         marqueRefusees();
     for (auto& [cle, entite] : entites_) {
         const std::vector<F_VAN> stockees = partsStockees(entite.parts.front());
-        journal.cle = std::get<1>(cle).trimmed();
+        const int genre = std::get<0>(cle);
+        journal.cle = {std::get<1>(cle).trimmed(), estDUnSalarie(genre)};
         if (remplace && entite.refusee && !stockees.empty()) {
             for (const int ligne : entite.lignes) {
                 journal.ligne = ligne;
@@ -336,7 +343,6 @@ bool VentilationsLues::write(FileOwner& owner, JournalImportation& journal, bool
             connue->VA_Pourcentage = lue.VA_Pourcentage;
             connue->VA_Valeur += lue.VA_Valeur;
         }
-        const int genre = std::get<0>(cle);
         if (parts.front().VA_TypeVentilation != enPourcentage)
             computePourcentages(parts);
         if (genre == GenreVentilation::Salarie && !carryToSalarie(owner, parts))

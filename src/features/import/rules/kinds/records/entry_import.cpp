@@ -255,7 +255,7 @@ void EcrituresLues::keepModeles(TBaseF& files, JournalImportation& journal)
         const QString code = piece.piece.JL_Journal.text().trimmed();
         if (!gardes.contains(code))
             return false;
-        journal.cle = code;
+        journal.cle = {code};
         for (const auto& rangs : piece.rangs)
             refuseLesLignes(rangs, JournalConserve, journal);
         return true;
@@ -267,7 +267,7 @@ void EcrituresLues::removeRepetees(JournalImportation& journal)
     std::vector<std::pair<QString, LigneEcriture>> vues;
     for (Piece& piece : pieces_) {
         const QString code = piece.piece.JL_Journal.text().trimmed();
-        journal.cle = code;
+        journal.cle = {code};
         for (std::size_t i = 0; i < piece.lignes.size();) {
             const LigneEcriture& ligne = piece.lignes[i];
             if (std::ranges::none_of(vues, [&](const auto& vue) {
@@ -297,7 +297,7 @@ bool EcrituresLues::write(TBaseF& files, JournalImportation& journal, bool rempl
     const std::vector<PieceEcriture> connues = lisModeles(files);
     return std::ranges::all_of(pieces_, [&](Piece& piece) {
         journal.ligne = *piece.rangs.back().rbegin();
-        journal.cle = piece.piece.JL_Journal.text().trimmed();
+        journal.cle = {piece.piece.JL_Journal.text().trimmed()};
         if (std::ranges::none_of(connues, [&](const PieceEcriture& connue) {
                 return ontUneLigneCommune(connue, piece);
             })) {

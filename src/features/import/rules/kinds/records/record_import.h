@@ -83,7 +83,7 @@ private:
     std::set<std::pair<int, RecordNumber>> ecrites_; // by this import
     struct Detail : DetailRemplace {
         int ligne;
-        QString cle;
+        CleDeLigne cle;
     };
     std::vector<Detail> details_;
     std::vector<std::pair<int, std::vector<Byte>>>

@@ -233,7 +233,7 @@ bool ImportFiches::completeConstantes()
             !lignesDeConstante(owner_.files().add<F_CST_CUMUL>(), code).empty())
             continue;
         journal_.ligne = ligne;
-        journal_.cle = code;
+        journal_.cle = {code};
         journal_.refuse(texteErreur(SommeSansCumul));
         --journal_.crees;
         if (!BSEL_D_SupprimeConstante(constantes, code, 0))

@@ -481,7 +481,7 @@ void ImportSalaries::finish()
     const auto dit = [this](const std::map<QString, int>& salaries, const QString& message) {
         for (const auto& [matricule, ligne] : salaries) {
             journal_.ligne = ligne;
-            journal_.cle = matricule.trimmed();
+            journal_.cle = {matricule.trimmed(), true};
             journal_.note(LigneImportation::Avertissement, message);
         }
     };
