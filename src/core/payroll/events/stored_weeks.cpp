@@ -312,13 +312,39 @@ bool oublieLePlanningConvenu(ContexteEvaluation& contexte, DayNumber cloture)
     return true;
 }
 
-bool replanifieDepuis(ContexteEvaluation& contexte, DayNumber depuis)
+bool regenere(ContexteEvaluation& contexte, Periode jours)
 {
     const int salarie = contexte.fiche->SA_No_Salarie;
-    const auto calendriers = contexte.donnees->file<F_GHRCAL>();
     const auto planning = contexte.donnees->file<F_EVTPOS>().as<F_GHRSAL>();
-    std::vector<F_GHRCAL> gardees =
-        semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, salarie, {depuis, DateSansFin});
+    for (const F_GHRSAL& prevu : evenementsFinissant(planning, salarie, jours)) {
+        if (!prevu.CT_Nombre.isEntered() &&
+            !(found(readRecord(planning, prevu.NoEnreg)) && written(SDETRUIRE(planning))))
+            return false;
+    }
+    const auto evenements = contexte.donnees->file<F_GHRSAL>();
+    const HeuresPrevues prevues(contexte, jours);
+    const std::vector<F_GHRSAL> siens = evenementsDeLaPeriode(evenements, salarie, jours);
+    const std::set<DayNumber> corriges =
+        joursCorriges(siens, parametresTemps().NatureHTrav, estCommePrevu);
+    for (const F_GHRSAL& e : siens) {
+        if (!estCommePrevu(e) || e.EV_PeriodeDebut < jours.debut ||
+            corriges.contains(e.EV_PeriodeDebut))
+            continue;
+        if (!found(readRecord(evenements, e.NoEnreg)))
+            return false;
+        vaCommePrevu(*evenements, prevues);
+        if (!written(SMODIFIER(evenements)))
+            return false;
+    }
+    return true;
+}
+
+bool replanifieDepuis(ContexteEvaluation& contexte, DayNumber depuis)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const auto calendriers = contexte.donnees->file<F_GHRCAL>();
+    std::vector<F_GHRCAL> gardees = semainesSaisies(contexte, TypeCalendrier::PlanningSalarie,
+                                                    fiche.SA_No_Salarie, {depuis, DateSansFin});
     std::erase_if(gardees,
                   [](const F_GHRCAL& semaine) { return semaine.CL_Critere_.ConvenuDepuis == 0; });
     for (const F_GHRCAL& gardee : gardees) {
@@ -331,27 +357,8 @@ bool replanifieDepuis(ContexteEvaluation& contexte, DayNumber depuis)
             if (!written(SCREER(calendriers)))
                 return false;
         }
-        const Periode jours{debut, gardee.CL_PeriodeFin};
-        for (const F_GHRSAL& prevu : evenementsFinissant(planning, salarie, jours)) {
-            if (!prevu.CT_Nombre.isEntered() &&
-                !(found(readRecord(planning, prevu.NoEnreg)) && written(SDETRUIRE(planning))))
-                return false;
-        }
-        const auto evenements = contexte.donnees->file<F_GHRSAL>();
-        const HeuresPrevues prevues(contexte, jours);
-        const std::vector<F_GHRSAL> siens = evenementsDeLaPeriode(evenements, salarie, jours);
-        const std::set<DayNumber> corriges =
-            joursCorriges(siens, parametresTemps().NatureHTrav, estCommePrevu);
-        for (const F_GHRSAL& e : siens) {
-            if (!estCommePrevu(e) || e.EV_PeriodeDebut < debut ||
-                corriges.contains(e.EV_PeriodeDebut))
-                continue;
-            if (!found(readRecord(evenements, e.NoEnreg)))
-                return false;
-            vaCommePrevu(*evenements, prevues);
-            if (!written(SMODIFIER(evenements)))
-                return false;
-        }
+        if (!regenere(contexte, {debut, gardee.CL_PeriodeFin}))
+            return false;
     }
     return true;
 }

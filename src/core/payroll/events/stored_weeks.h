@@ -48,6 +48,8 @@ bool estRegleSelonLeConvenu(ContexteEvaluation& contexte, Periode jours);
 int groupeConvenu(const File<F_GHRTAB>& plannings, int suivant);
 // In a trial, as if no other planning had been told since the closing of that day.
 [[nodiscard]] bool oublieLePlanningConvenu(ContexteEvaluation& contexte, DayNumber cloture);
+// What a run generated for these days goes by the planning, or the contract, that they have now.
+[[nodiscard]] bool regenere(ContexteEvaluation& contexte, Periode jours);
 // Gives him the planning that was told late from that day on, as if it had been told in time.
 [[nodiscard]] bool replanifieDepuis(ContexteEvaluation& contexte, DayNumber depuis);
 

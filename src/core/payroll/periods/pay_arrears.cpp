@@ -386,6 +386,9 @@ private:
             cumul->VB_.ElementCum = *valeurs.operande(numero);
         }
         const bool isSame = !differ(enPlus, 0) && apprisTard_.evenements == 0;
+        // Without a planning his days follow the contract.
+        if (differ(enPlus, 0) && fiche.FP_GHR_CodePAM.isBlank() && !regenere(contexte, jours))
+            return false;
         return (isSame || recompteLesHeuresSup(essai_, jours)) && remetLesSaisies(contexte, enPlus);
     }
 
