@@ -973,6 +973,34 @@ TEST_F(PayslipRemarks, AMonthOfReserveDutyIsUnpaidAndCountsAsWorkForHisLeave)
     EXPECT_EQ(cumul(Cumul::BrutConges), salary);
 }
 
+// From Thursday to Sunday; Ascension Day is a Thursday.
+TEST(AnIntermittentContract, IsOwedTheHolidaysOfItsWeeksOfWorkAlone)
+{
+    const auto works = [](std::initializer_list<int> days) {
+        std::vector<ClockedLine> lines;
+        for (const int jour : days)
+            lines.push_back({day(jour, 5), 9 * 60, 16 * 60});
+        return clocked(lines);
+    };
+    MonthCompany company;
+    hired(day(1))(him);
+    isIntermittent(him);
+    isPaidByTheHour(60.67, 13)(him);
+    knowsItsHolidays(him);
+    for (int month = 0; month < 4; ++month) {
+        typed(Cumul::HeuresPeriode, 56)(him);
+        company.runMonths(1);
+    }
+    works({21, 22, 23, 24})(him);
+    typed(Cumul::HeuresPeriode, 28)(him);
+    EXPECT_EQ(company.remarksOfAll(), "");
+    works({15, 16, 17})(him);
+    typed(Cumul::HeuresPeriode, 49)(him);
+    EXPECT_THAT(company.remarksOfAll().toStdString(), HasSubstr("56,00"));
+    typed(Cumul::HeuresPeriode, 56)(him);
+    EXPECT_EQ(company.remarksOfAll(), "");
+}
+
 // Who is paid by the hour has them typed, with the hours of that day or without. They may be taken
 // off those of the open month instead.
 TEST(HoursOfAPaidMonth, AreTakenBackWhenThePayslipHadPaidThem)

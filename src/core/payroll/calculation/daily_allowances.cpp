@@ -30,6 +30,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 
 namespace ravo {
 namespace {
@@ -233,14 +234,20 @@ bool aDesArrets(ContexteEvaluation& contexte)
 
 std::vector<F_GHRSAL> arretsDuBulletin(ContexteEvaluation& contexte)
 {
+    return absencesDuBulletin(contexte, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        return nature && nature->NE_ArretsDeTravail != 0;
+    });
+}
+
+std::vector<F_GHRSAL> absencesDuBulletin(ContexteEvaluation& contexte,
+                                         const std::function<bool(const F_GHRSAL&)>& isOne)
+{
     DonneesDePaie& donnees = *contexte.donnees;
     std::vector<F_GHRSAL> evenements =
         evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                               {PremierJour, contexte.finPeriode});
-    std::erase_if(evenements, [&](const F_GHRSAL& e) {
-        const F_GHR* nature = donnees.nature(e.NE_CodeNature);
-        return !nature || nature->NE_ArretsDeTravail == 0;
-    });
+    std::erase_if(evenements, std::not_fn(isOne));
     const EvenementsPris pris(donnees, *contexte.fiche, contexte.finPeriode);
     // The end of one whose days are all paid comes as an event of its own, on the last of them.
     const auto isPaid = [&](const F_GHRSAL& e) {

@@ -7,6 +7,7 @@
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/stored_types.h"
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -21,6 +22,9 @@ struct F_GHRSAL;
 bool aDesArrets(ContexteEvaluation& contexte);
 // What it withholds, or gives back, for stoppages that have dates.
 std::vector<F_GHRSAL> arretsDuBulletin(ContexteEvaluation& contexte);
+// The same for other absences.
+std::vector<F_GHRSAL> absencesDuBulletin(ContexteEvaluation& contexte,
+                                         const std::function<bool(const F_GHRSAL&)>& isOne);
 // These are days of rest alone: their allowances are due, though he lost nothing on them.
 bool aDesReposSeuls(ContexteEvaluation& contexte);
 

@@ -5,6 +5,7 @@
 #include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/calculation/kept_days.h"
 #include "core/payroll/calculation/kept_hours_price.h"
+#include "core/payroll/calculation/lost_premiums.h"
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/typed_numbers.h"
@@ -350,18 +351,10 @@ double autresGainsPerdus(ContexteEvaluation& contexte, const std::vector<F_GHRSA
     if (isTypedBeyondTheLoss(contexte))
         return 0;
     double gains = 0;
-    for (const F_GHRSAL& e : arrets) {
-        const double heures = valeurEvenement(e); // below 0: he worked, and has them on their lines
-        const Periode jours = joursComptes(e);
-        const HeuresPrevues parJour(contexte, jours);
-        double prevues = 0;
-        for (const DayNumber jour : joursDe(jours))
-            prevues += heuresDuPrix(parJour(jour, HeuresPrevues::CommeLesAutresJours));
-        gains += heures * ventesParHeure(contexte, jours.debut) +
-                 (prevues > 0 ? majorationsPrevues(contexte, jours) *
-                                    std::clamp(heures / prevues, -1.0, 1.0)
-                              : 0);
-    }
+    // Below 0: he worked, and has them on their lines.
+    for (const F_GHRSAL& e : arrets)
+        gains += valeurEvenement(e) * ventesParHeure(contexte, joursComptes(e).debut) +
+                 majorationsPerdues(contexte, e);
     return gains;
 }
 

@@ -18,6 +18,7 @@
 #include "core/payroll/calculation/former_stay_gross.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
+#include "core/payroll/calculation/lost_premiums.h"
 #include "core/payroll/calculation/meal_days.h"
 #include "core/payroll/calculation/month_away.h"
 #include "core/payroll/calculation/overtime_taken_over.h"
@@ -442,6 +443,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case MaintienPropose:       return maintienPropose(demande.contexte);
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
     case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
+    case MajorationsDuDixieme:  return majorationsDuDixieme(demande.contexte);
     case ImposableReclasse:     return imposableReclasse(demande.contexte);
     case EcartDesConges:        return ecartDesConges(demande.contexte);
     case MoisRepris:            return moisReprisDUneAnnee(demande.contexte, demande.second);

@@ -150,6 +150,7 @@ enum SubTempsDeTravail {
     SalaireDesVentes,        // salaireDesVentes(), before his departure for a CT_Operande2
     BrutSansCotisations,     // brutReprisSansCotisations(), by year as BrutSansConges
     PerduEnConge,            // salairePerduDUnJour(); 1: of its hours alone
+    MajorationsDuDixieme = 157, // majorationsDuDixieme()
 };
 
 } // namespace ravo

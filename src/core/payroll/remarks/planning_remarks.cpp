@@ -156,16 +156,17 @@ void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
     const F_RENSSAL& fiche = bulletin.fiche();
     if (prendSesPointages(contexte))
         return remarkUncertainHolidays(bulletin);
+    // What his time clock gives has them, and is compared with what was typed.
     if (fiche.FP_Salaire_.Type != TypeSalaire::Horaire || !heuresTapees(contexte) ||
-        estOccasionnel(bulletin))
+        estOccasionnel(bulletin) || estPayeAuPointage(contexte))
         return;
     // Without a planning nobody knows the days of whoever comes once or twice a week, nor the weeks
-    // of an intermittent contract.
+    // of an intermittent contract, though a clock may know some of them.
     const double semaine =
         heuresParSemaine(CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat));
     const double tapees = CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode);
     const bool isUnknown = semaine <= twoDays || estIntermittent(fiche);
-    if (tapees <= 0 || (isUnknown && valueOrZero(contexte, "JRS_SON_PL") == 0))
+    if (tapees <= 0 || (isUnknown && fiche.FP_GHR_CodePAM.isBlank()))
         return;
     const HeuresPrevues prevues(contexte, bulletin.periode);
     double feries = 0, autres = 0;

@@ -3630,6 +3630,71 @@ TEST_F(Shifts, TheSalaryThatTheLawKeepsHasTheirPremiums)
     EXPECT_NEAR(withoutSundays - due(), 0.9 * 2400 / 151.67 * 20 * 0.25, 0.15);
 }
 
+// To the tenth of his leave (articles L3141-5 and L3141-24), in time or late, by the month or by
+// the hour, and though he may turn out to have worked.
+TEST_F(Shifts, AStoppageCountsTheirPremiumsAsWorkDoes)
+{
+    const Horaire off, night{21, 4};
+    const Periode aWhile{nov(9), nov(37)}, both{nov(1), nov(61)}, twoWeeks{nov(9), nov(20)};
+    constexpr double hoursOfTwoWeeks = 56;
+    const struct {
+        const char* nature;
+        Periode away;
+        double part;
+        bool isKept = false; // his salary
+    } cases[] = {{"0120", aWhile, 1}, {"0120", aWhile, 1, true}, {"0130", aWhile, 1},
+                 {"0170", aWhile, 1}, {"0120", both, 1},         {"0110", both, 0.8}};
+    const auto forEach = [&](const auto& tell) {
+        for (const int atWork : {60, 80}) {
+            int numero = atWork + 1;
+            for (const auto& c : cases) {
+                for (const bool isLate : {false, true})
+                    tell(c, isLate, QString::number(++numero), QString::number(atWork));
+            }
+        }
+    };
+    const QStringList cameBack{"61", "81"};
+    for (int numero = 60; numero < 100; ++numero) {
+        if (numero % 20 >= 14)
+            continue;
+        hire(numero, {night, off, night, night, off, night, night}, true);
+        if (numero >= 80)
+            edited([](SaisieSalarie& saisie) {
+                saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+                saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(16, Operand::Entered);
+            })(QString::number(numero));
+    }
+    const auto isTold = [&](bool late) {
+        for (const QString& matricule : cameBack)
+            isAbsent(matricule, "0120", twoWeeks, late ? -hoursOfTwoWeeks : hoursOfTwoWeeks);
+        forEach([&](const auto& c, bool isLate, const QString& matricule, const QString&) {
+            if (isLate != late)
+                return;
+            isAbsent(matricule, c.nature, c.away, std::nullopt);
+            if (c.isKept)
+                enterPayslip(matricule, [](BulletinEnSaisie& b) {
+                    for (const int item : {420, 430, 8200})
+                        EXPECT_TRUE(b.addRubrique(itemOf(item)));
+                });
+        });
+    };
+    isTold(false);
+    runMonths(1);
+    isTold(true);
+    runMonths(1);
+    const auto ofHisLeave = [this](const QString& matricule) {
+        return totalsOf(matricule, Cumul::BrutConges).Annee.get();
+    };
+    constexpr double rounding = 1; // an hour has a price in whole cents on their lines
+    EXPECT_GT(ofHisLeave("60"), 2 * 2400 + 500);
+    for (const QString& matricule : cameBack)
+        EXPECT_NEAR(ofHisLeave(matricule), ofHisLeave(matricule == "61" ? "60" : "80"), rounding);
+    forEach([&](const auto& c, bool isLate, const QString& matricule, const QString& atWork) {
+        EXPECT_NEAR(ofHisLeave(matricule), c.part * ofHisLeave(atWork), rounding)
+            << c.nature << (isLate ? " late, " : " in time, ") << matricule.toStdString();
+    });
+}
+
 // A stoppage that was shorter gives their part back with the salary, which the bonus follows.
 TEST_F(Shifts, AMonthlyBonusIsAsMuchWheneverAStoppageIsCorrected)
 {
