@@ -7,6 +7,7 @@
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/payroll/payslips/closed_payslips.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "core/runtime/amounts.h"
@@ -868,6 +869,47 @@ TEST_P(LateRaise, CountsEachDayByItsContractHoweverItWasTold)
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
         EXPECT_NEAR(grossOf(inTime) - grossOf(late), dus[rang++], 0.005) << life.name;
     });
+}
+
+// Without a planning, generated days have the hours of the contract that was known then.
+TEST_P(LateRaise, OfOtherHoursIsTheSameBesideGeneratedDays)
+{
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    constexpr auto inTime = "0001", late = "0002";
+    const DayNumber first = JourDepuisDate(1, GetParam(), 2026), next = AjouteMois(first, 1);
+    const auto worksLongerFrom = [](DayNumber jour) {
+        return edited([=](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Affectation_.DateEntree = jour;
+            saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2285, Operand::Entered);
+            saisie.valeurs.salaire.HoraireBase = Operand::ofValue(169, Operand::Entered);
+        });
+    };
+    const auto generates = [](const QString& matricule, DayNumber mois) {
+        onTime(matricule, [=](ContexteEvaluation& contexte) {
+            GHR_GenereEtValoriseTemps(contexte, {.periode = {mois, DonneFinDeMois(mois)},
+                                                 .automatique = true,
+                                                 .valoriserTemps = true});
+            return true;
+        });
+    };
+    for (const char* matricule : {inTime, late}) {
+        hirePaid(matricule, 1600);
+        hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
+        hoursAre(121.33, 1600)(matricule);
+    }
+    worksLongerFrom(first)(late);
+    for (const char* matricule : {inTime, late})
+        generates(matricule, first);
+    runMonths(1);
+    for (const char* matricule : {inTime, late}) {
+        worksLongerFrom(next)(matricule);
+        generates(matricule, next);
+    }
+    const double du = grossOf(inTime) - grossOf(late);
+    EXPECT_LT(du, 0);
+    EXPECT_THAT(remarksOfAll().toStdString(),
+                ::testing::HasSubstr("tapez " + formatAmount(du).toStdString() +
+                                     " sur « Rappel de salaire », ou 0"));
 }
 
 } // namespace

@@ -19,6 +19,7 @@
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
 #include "core/datamodel/tables/lookups.h"
+#include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/payroll_data.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/employees/employee_dates.h"
@@ -29,6 +30,8 @@
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/told_stay.h"
+#include "core/payroll/events/planning_and_contract.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/payroll/remarks/past_elsewhere.h"
 #include "core/printing/import/line_import.h"
 #include "core/runtime/amounts.h"
@@ -501,6 +504,19 @@ void ImportSalaries::noteSalaireDAvant()
     note(u"IMDAVS", &ValeursSalaire::SalaireBase);
     note(u"IMDAVS", &ValeursSalaire::SalaireHoraire);
     note(u"IMDAVH", &ValeursSalaire::HoraireBase);
+}
+
+void ImportSalaries::noteHeuresDuPlanning()
+{
+    const QString code = saisie_.fiche.FP_GHR_CodePAM;
+    const auto planning = code.trimmed().isEmpty() || code == saisie_.lue.FP_GHR_CodePAM.text()
+                              ? std::nullopt
+                              : readTableTemps(TableTemps::Plannings, code);
+    if (!planning)
+        return;
+    ContexteEvaluation contexte(owner_);
+    if (const QString autres = autresHeuresQueSonContrat(contexte, *planning); !autres.isEmpty())
+        journal_.note(LigneImportation::Avertissement, autres);
 }
 
 } // namespace ravo

@@ -321,6 +321,7 @@ bool ImportSalaries::write()
         journal_.echec = true;
         return false;
     }
+    noteHeuresDuPlanning();
     if (const QString payes = gardeSesJoursPayes(saisie_.fiche, planning); !payes.isEmpty())
         journal_.note(LigneImportation::Avertissement, payes);
     ecrits_.insert(saisie_.fiche.SA_Matricule);

@@ -67,6 +67,7 @@ private:
     void completeIdentite();
     void ouvreSonComplementaire();
     void noteBulletin();
+    void noteHeuresDuPlanning();
     DayNumber debutDuPoste() const;
     DayNumber debutDuSalaireCorrige(const SuiviSituation& situation);
     void noteSansDate();
