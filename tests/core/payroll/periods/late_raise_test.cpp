@@ -876,7 +876,8 @@ TEST_P(LateRaise, OfOtherHoursIsTheSameBesideGeneratedDays)
 {
     const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
     constexpr auto inTime = "0001", late = "0002";
-    const DayNumber first = JourDepuisDate(1, GetParam(), 2026), next = AjouteMois(first, 1);
+    const DayNumber first = AjouteMois(JourDepuisDate(1, GetParam(), 2026), 1);
+    const DayNumber next = AjouteMois(first, 1);
     const auto worksLongerFrom = [](DayNumber jour) {
         return edited([=](SaisieSalarie& saisie) {
             saisie.fiche.FP_Affectation_.DateEntree = jour;
@@ -897,6 +898,7 @@ TEST_P(LateRaise, OfOtherHoursIsTheSameBesideGeneratedDays)
         hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
         hoursAre(121.33, 1600)(matricule);
     }
+    runMonths(1);
     worksLongerFrom(first)(late);
     for (const char* matricule : {inTime, late})
         generates(matricule, first);
