@@ -1073,6 +1073,46 @@ TEST_F(UsualCases, ExtraHoursOfAPaidMonthHaveTheTenthOfThatMonth)
     }
 }
 
+// L3123-22: the days before an amendment have the tenth of the contract, and its own have none.
+TEST_F(UsualCases, AMonthInWhichAnAmendmentBeginsHasTheTenthOfTheDaysBefore)
+{
+    constexpr int complementaires = 92;
+    constexpr double tenth = 5.2 * 13 / 28;
+    const auto has = [](double hours, double salary, DayNumber since, DayNumber end) {
+        return edited([=](SaisieSalarie& saisie) {
+            saisie.valeurs.salaire.HoraireBase = Operand::ofValue(hours, Operand::Entered);
+            saisie.valeurs.salaire.SalaireBase = Operand::ofValue(salary, Operand::Entered);
+            saisie.fiche.FP_Affectation_.DateEntree = since;
+            saisie.finAvenant = end;
+        });
+    };
+    const auto atTenPercent = [&] {
+        EXPECT_TRUE(calculate());
+        EXPECT_NEAR(value(220, Element::Nombre) + value(230, Element::Nombre), 6, 0.001);
+        return value(220, Element::Nombre);
+    };
+    for (const char* matricule : {"1", "2"}) {
+        hirePaid(matricule, 640);
+        hoursAre(52, 640)(matricule);
+    }
+    runMonths(1);
+    for (const char* matricule : {"1", "2"})
+        has(104, 1280, day(14, 2), day(28, 2))(matricule);
+    for (const int byTheWeek : {1, 0}) {
+        constantIs("HC_SEMAINE", byTheWeek);
+        select("1");
+        enterCumul(complementaires, 6);
+        EXPECT_NEAR(atTenPercent(), tenth, 0.006) << byTheWeek;
+        save();
+    }
+    runMonths(1);
+    hoursAre(52, 640)("2");
+    select("2");
+    addEvent("0320", {day(20, 2), day(20, 2)}, 6,
+             [](F_GHRSAL& e) { e.EV_DateValidite = day(31, 3); });
+    EXPECT_NEAR(atTenPercent(), tenth, 0.006) << "told late";
+}
+
 // What isn't taxed has no deductible CSG (article 154 quinquies of the tax code).
 TEST_F(UsualCases, TheCsgOfAnIndemnityLeavesTheTaxableNet)
 {

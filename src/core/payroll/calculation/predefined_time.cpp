@@ -42,10 +42,11 @@
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/seizable_part.h"
 #include "core/payroll/constants/whole_minutes.h"
-#include "core/payroll/employees/amendments.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/bad_weather.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/corrected_months.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
@@ -177,6 +178,13 @@ TempsPrevu plannedTime(ContexteEvaluation& contexte, Periode periode)
         temps.jours += heures > 0;
     }
     return temps;
+}
+
+// Of the contract's hours.
+double partSansAvenant(ContexteEvaluation& contexte)
+{
+    const double horaire = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+    return horaire > 0 ? horaireSansAvenant(contexte, horaire) / horaire : 1;
 }
 
 double plannedTime(const DemandePredefinie& demande)
@@ -462,8 +470,7 @@ double workingTimeValue(const DemandePredefinie& demande)
     case RappelsApresDepart:    return rappelsDejaMajores(demande.contexte);
     case HeuresRattrapees:      return heuresRattrapees(demande.contexte);
     case ReposSansRepas:        return restDaysWithoutMeal(demande.contexte);
-    case SansAvenant:
-        return partSansAvenant(demande.contexte, joursDuBulletin(demande.contexte));
+    case SansAvenant:           return partSansAvenant(demande.contexte);
     case IndemnitesArrets:
     case IndemnitesSansPerte:
     case IndemnitesDuMaintien:  return dailyAllowances(demande);

@@ -170,24 +170,33 @@ bool Avenants::augmente(DayNumber debut) const
     return !avant || heures(valeursAu(debut).value_or(actuelles_)) > heures(*avant);
 }
 
-double partSansAvenant(ContexteEvaluation& contexte, Periode jours)
+double sansAvenant(ContexteEvaluation& contexte, Periode jours,
+                   const std::function<double(Periode)>& valeur)
 {
     if (jours.debut == 0 || jours.fin < jours.debut)
-        return 1;
+        return valeur(jours);
     const auto augmente = [&](const F_AVENANT& avenant) {
         const F_RENSSAL& fiche = *contexte.fiche;
         return Avenants(contexte.fichiers, fiche,
                         readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire)
             .augmente(avenant.AV_Debut);
     };
-    int avec = 0;
+    const double tous = daysBetween(jours.debut, jours.fin) + 1;
+    double somme = 0;
+    const auto add = [&](Periode siens) {
+        if (siens.debut <= siens.fin)
+            somme += valeur(siens) * ((daysBetween(siens.debut, siens.fin) + 1) / tous);
+    };
+    DayNumber debut = jours.debut;
     for (const F_AVENANT& avenant :
          avenantsDe(contexte.donnees->file<F_AVENANT>(), contexte.fiche->SA_No_Salarie, 0)) {
-        const DayNumber debut = std::max(jours.debut, avenant.AV_Debut.get());
-        const DayNumber fin = std::min(jours.fin, avenant.AV_Fin.get());
-        avec += fin < debut || !augmente(avenant) ? 0 : daysBetween(debut, fin) + 1;
+        if (avenant.AV_Fin < debut || avenant.AV_Debut > jours.fin || !augmente(avenant))
+            continue;
+        add({debut, addDays(avenant.AV_Debut, -1)});
+        debut = addDays(avenant.AV_Fin, 1);
     }
-    return 1 - avec / (daysBetween(jours.debut, jours.fin) + 1.0);
+    add({debut, jours.fin});
+    return somme;
 }
 
 } // namespace ravo

@@ -7,6 +7,7 @@
 #include "core/datamodel/records/F_AVENANT.h"
 #include "core/payroll/employees/salary_values.h"
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -59,7 +60,9 @@ private:
     std::vector<F_AVENANT> avenants_; // of this stay, in their order
 };
 
-// What part of these days has none, from 0 to 1: on the others no extra hour has the lower premium.
-double partSansAvenant(ContexteEvaluation& contexte, Periode jours);
+// What `valeur` gives for the days that have none, as their part of all these days. On the others
+// no extra hour has the lower premium, which has the tenth of the contract without them.
+double sansAvenant(ContexteEvaluation& contexte, Periode jours,
+                   const std::function<double(Periode)>& valeur);
 
 } // namespace ravo

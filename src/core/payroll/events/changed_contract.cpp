@@ -9,6 +9,7 @@
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/constants/whole_minutes.h"
+#include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/absence_prices.h"
@@ -483,6 +484,14 @@ double horaireATempsPartiel(ContexteEvaluation& contexte)
 {
     return aUneMoyenne(contexte) ? horaireATempsPartiel(contexte, joursDuBulletin(contexte))
                                  : CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
+}
+
+double horaireSansAvenant(ContexteEvaluation& contexte, double horaire)
+{
+    const Periode jours = joursDuBulletin(contexte);
+    return sansAvenant(contexte, jours, [&](Periode siens) {
+        return siens == jours ? horaire : horaireATempsPartiel(contexte, siens);
+    });
 }
 
 bool changeDeContrat(ContexteEvaluation& contexte, Periode jours)

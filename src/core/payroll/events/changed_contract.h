@@ -39,6 +39,8 @@ double salaireConvenu(ContexteEvaluation& contexte, Periode jours);
 double horaireATempsPartiel(ContexteEvaluation& contexte, Periode jours);
 // On those of the open payslip.
 double horaireATempsPartiel(ContexteEvaluation& contexte);
+// What is left of these, which the open payslip has, without the days of an amendment.
+double horaireSansAvenant(ContexteEvaluation& contexte, double horaire);
 // Whether he was paid by the hour on that day and has a monthly wage since, or the reverse.
 bool etaitPayeAutrement(ContexteEvaluation& contexte, DayNumber jour);
 // Whether it changed within these days, of one payslip.

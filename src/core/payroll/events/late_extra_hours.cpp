@@ -1,10 +1,11 @@
 #include "core/payroll/events/late_extra_hours.h"
-#include "core/payroll/employees/amendments.h"
 
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/amendments.h"
 #include "core/payroll/events/absence_prices.h"
+#include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/calendar.h"
@@ -65,8 +66,8 @@ double heuresSousLeDixieme(ContexteEvaluation& contexte, int cumul)
         const Periode jours{debut, DonneFinDeMois(debut)};
         paie.read(*contexte.salarie, jours);
         const double avant = heures.avant + paie.cumul(cumul, jours);
-        const double dixieme =
-            horaireATempsPartiel(contexte, jours) / 10 * partSansAvenant(contexte, jours);
+        const auto horaire = [&](Periode siens) { return horaireATempsPartiel(contexte, siens); };
+        const double dixieme = sansAvenant(contexte, jours, horaire) / 10;
         total += std::min(dixieme, avant + heures.ici) - std::min(dixieme, avant);
     }
     return total;

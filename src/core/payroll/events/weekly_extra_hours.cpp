@@ -272,8 +272,10 @@ private:
 
     double dixiemeDe(Periode jours, const F_PARFOR_GHR_PHS& heuresSup)
     {
-        return ArrondiDecimales(2, heuresDuContrat(contexte_, heuresSup, jours) / 10 *
-                                       partSansAvenant(contexte_, jours));
+        const auto heures = [&](Periode siens) {
+            return heuresDuContrat(contexte_, heuresSup, siens);
+        };
+        return ArrondiDecimales(2, sansAvenant(contexte_, jours, heures) / 10);
     }
 
     Semaine& weekOf(Periode jours)
@@ -537,9 +539,9 @@ double withinTheTenths(ContexteEvaluation& contexte, const F_CUMSAL& complementa
         return ArrondiDecimales(2, connues);
     if (autres < 0)
         return ArrondiDecimales(2, std::min(connues, total));
-    const double duMois =
-        horaireATempsPartiel(contexte) / 10 * partSansAvenant(contexte, joursDuBulletin(contexte)) -
-        auDixieme(DonneDebutDeMois(contexte.debutPeriode)) - complementaires.VB_.ValeurCum_.Mois;
+    const double duMois = horaireSansAvenant(contexte, horaireATempsPartiel(contexte)) / 10 -
+                          auDixieme(DonneDebutDeMois(contexte.debutPeriode)) -
+                          complementaires.VB_.ValeurCum_.Mois;
     return ArrondiDecimales(2, connues + std::clamp(duMois, 0.0, autres));
 }
 

@@ -122,8 +122,10 @@ void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
             return;
         }
         // A month that it shares with his contract has hours at both rates.
-        const double sans = partSansAvenant(contexte, {bulletinPaye.affectation.HA_DebutPaiement,
-                                                       bulletinPaye.affectation.HA_FinPaiement});
+        const double sans = sansAvenant(
+            contexte,
+            {bulletinPaye.affectation.HA_DebutPaiement, bulletinPaye.affectation.HA_FinPaiement},
+            [](Periode) { return 1.0; });
         if (sans > 0 && sans < 1)
             continue;
         const LignePayee* ligne = bulletinPaye.ligne(Rubrique::HeuresCompl10);

@@ -85,6 +85,7 @@ public:
 
     bool creation() const { return creation_; }
     bool modifiee() const;
+    DayNumber finAvenantLu() const { return finAvenantLue_; }
 
     // Who comes back is first paid the end of his former contract: check() refuses him otherwise,
     // unless the user was asked, and leaves him the days of leave of a departure learnt late.

@@ -26,6 +26,16 @@ DayNumber moisDePaie()
     return SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
 }
 
+bool estDUnAvenant(const F_DITPARFICHIER& fiche)
+{
+    return fiche.DF_Genre == FaitDit::Fiche && fiche.DF_Fin != 0;
+}
+
+bool estDUnAvenantFini(const F_DITPARFICHIER& fiche)
+{
+    return estDUnAvenant(fiche) && fiche.DF_Fin < moisDePaie();
+}
+
 } // namespace
 
 QString texteDe(const Operand& valeur)
@@ -63,6 +73,11 @@ bool DitAvant::estRedit(const FaitDit& fait, const QString& etat) const
 {
     return chercheLeDernier(fait) && fiches_->DF_Dit == empreinte(fait.dit) &&
            fiches_->DF_Etat == empreinte(etat);
+}
+
+bool DitAvant::estRevolu(const FaitDit& fait) const
+{
+    return chercheLeDernier(fait) && estDUnAvenantFini(*fiches_);
 }
 
 DayNumber DitAvant::finDite(const FaitDit& fait)
@@ -106,7 +121,7 @@ bool DitAvant::note(const FaitDit& fait, const QString& etat, bool change)
                             empreinte(fait.quoi));
     F_DITPARFICHIER fiche = *fiches_;
     const bool isKnown = found(SCHERCHER(fiches_, 1));
-    const F_DITPARFICHIER derniere = *fiches_;
+    const F_DITPARFICHIER derniere = isKnown ? *fiches_ : F_DITPARFICHIER();
     fiche.NoEnreg = isKnown ? fiches_->NoEnreg : RecordNumber(0);
     fiche.DF_Fin = fait.jours.fin;
     fiche.DF_Dit = empreinte(fait.dit);
@@ -117,7 +132,7 @@ bool DitAvant::note(const FaitDit& fait, const QString& etat, bool change)
     if (isKnown && fiche == derniere)
         return true;
     if (isFirst && !isToldAgain) {
-        noteSiCestAncien(fiche, isKnown ? derniere.DF_Etat != fiche.DF_Etat : change);
+        noteSiCestAncien(fiche, derniere, isKnown ? derniere.DF_Etat != fiche.DF_Etat : change);
         if (isKnown && !metsParmiLesAnciens(derniere))
             return false;
     }
@@ -125,12 +140,17 @@ bool DitAvant::note(const FaitDit& fait, const QString& etat, bool change)
     return written(isKnown ? SMODIFIER(fiches_) : SCREER(fiches_));
 }
 
-// In the month in which it was first said, a file that says it again puts a mistake right.
-void DitAvant::noteSiCestAncien(const F_DITPARFICHIER& nouvelle, bool change)
+// In the month in which it was first said, a file that says it again puts a mistake right. Each
+// amendment may have the hours of an earlier one, and gives way to those of his contract.
+void DitAvant::noteSiCestAncien(const F_DITPARFICHIER& nouvelle, const F_DITPARFICHIER& derniere,
+                                bool change)
 {
-    if (!etaitDitAutrefois(nouvelle))
+    const bool begins = estDUnAvenant(nouvelle) && !estDUnAvenantFini(nouvelle) &&
+                        nouvelle.DF_Fin != derniere.DF_Fin;
+    if (begins || !etaitDitAutrefois(nouvelle))
         ditDuNouveau_ = true;
-    else if (fiches_->DF_Mois < moisDePaie() && fiches_->DF_Fin < moisDePaie() && change)
+    else if (!estDUnAvenantFini(derniere) && fiches_->DF_Mois < moisDePaie() &&
+             fiches_->DF_Fin < moisDePaie() && change)
         retours_.insert(nouvelle.SA_No_Salarie);
 }
 

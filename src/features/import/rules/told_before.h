@@ -17,7 +17,7 @@ struct FaitDit {
     int salarie;
     QString quoi; // which one of that kind
     QString dit;
-    Periode jours = {};
+    Periode jours = {}; // of his record: only the last one, if an amendment gives it to him
 };
 
 class DitAvant {
@@ -27,6 +27,8 @@ public:
     bool estCorrige(const FaitDit& fait, const QString& etat) const;
     // The last file said the same, and the company has what it had of it then.
     bool estRedit(const FaitDit& fait, const QString& etat) const;
+    // The last file said it of his record when an amendment, which is over now, gave it to him.
+    bool estRevolu(const FaitDit& fait) const;
     // The last day of what earlier files said of that kind from the same day on; 0 for nothing, or
     // when this may be an old file, which said the same.
     DayNumber finDite(const FaitDit& fait);
@@ -49,7 +51,8 @@ private:
     [[nodiscard]] bool metsParmiLesAnciens(const F_DITPARFICHIER& derniere);
     [[nodiscard]] bool remplaceLesAbsences(const FaitDit& fait);
     bool etaitDitAutrefois(const F_DITPARFICHIER& fiche);
-    void noteSiCestAncien(const F_DITPARFICHIER& nouvelle, bool change);
+    void noteSiCestAncien(const F_DITPARFICHIER& nouvelle, const F_DITPARFICHIER& derniere,
+                          bool change);
     bool oublieLesAnciens(const FaitDit& fait);
 
     using Cle = std::tuple<int, Byte, DayNumber, int>; // of index 1

@@ -1,5 +1,6 @@
 // A month's files often come again with a few people more, when some of what they gave has been
 // corrected by hand: what they say again leaves that alone, and names it.
+#include "core/datamodel/events/week_calendar.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/payroll/events/event_entry.h"
@@ -301,6 +302,76 @@ TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
         after(told);
         EXPECT_EQ(asked, "") << "that he was ill is no correction of the other list";
     }
+}
+
+// At each school holiday she has the same one, whose end gives her back what she had.
+TEST_F(CorrectedByHand, AnAmendmentMayBeLikeTheOneBefore)
+{
+    static std::string asked;
+    const QScopedValueRollback former(
+        anOldFileMayGiveBack, +[](void*, const char* salaries) {
+            asked += salaries;
+            return true;
+        });
+    const QScopedValueRollback dated(
+        situationSince, +[](void*, const char*, DayNumber& depuis) {
+            depuis = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+            return true;
+        });
+    bring("MS",
+          "Numéro;Intitulé;Heures du samedi;Heures du dimanche\n4;École;6;6\n5;Congés;12;12\n");
+    const auto hours = [this](const char* row) {
+        return Story([=, this] {
+            bring("SALARIES", QString("Matricule;Horaire mensuel;Salaire;Fin de l'avenant\n0001;") +
+                                  row + '\n');
+        });
+    };
+    const auto follows = [this](int week) {
+        return Story([=, this] {
+            bring("S5", "Matricule;Planning annuel modèle\n0001;" + codeDuPlanning(week) + '\n');
+        });
+    };
+    const auto month = [this] { runMonths(1); };
+    const auto has = [this](double horaire, double salaire, int week, DayNumber fin) {
+        return Story([=, this] {
+            FileOwner owner;
+            ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), "0001")));
+            SaisieSalarie saisie(owner);
+            ASSERT_TRUE(saisie.load());
+            EXPECT_EQ(saisie.valeurs.salaire.HoraireBase.value(), horaire) << said_;
+            EXPECT_EQ(saisie.valeurs.salaire.SalaireBase.value(), salaire) << said_;
+            EXPECT_EQ(saisie.fiche.FP_GHR_CodePAM.text(), codeDuPlanning(week)) << said_;
+            EXPECT_EQ(saisie.finAvenant, fin) << said_;
+        });
+    };
+    const Story school = hours("52;640;"), byHand = [] { hoursAre(52, 640)("0001"); };
+    const Story february = hours("104;1280;28/02/2026"), april = hours("104;1280;30/04/2026");
+    const Story holidays = follows(5), nothing = [] {};
+    const DayNumber end = JourDepuisDate(30, 4, 2026);
+    const struct {
+        const char* name;
+        Story back, planning, first, second;
+    } cases[] = {
+        {"given back by a file", school, nothing, april, holidays},
+        {"given back by hand", byHand, nothing, april, holidays},
+        {"with its planning", school, follows(4), april, holidays},
+        {"the planning first", school, nothing, holidays, april},
+    };
+    for (const auto& [name, back, planning, first, second] : cases) {
+        SCOPED_TRACE(name);
+        asked.clear();
+        after({school, follows(4), month, february, holidays, has(104, 1280, 5, jan(59)), month,
+               back, planning, has(52, 640, 4, 0), month, first, second, has(104, 1280, 5, end)});
+        EXPECT_EQ(asked, "");
+    }
+    after({school, follows(4), month, february, byHand, february, has(52, 640, 4, 0)});
+    EXPECT_THAT(said_, HasSubstr("Un fichier précédent")) << "she had none";
+    after({school, follows(4), month, february, holidays, month, byHand, february,
+           has(52, 640, 4, 0)});
+    EXPECT_THAT(said_, HasSubstr("Un fichier précédent")) << "it is over";
+    asked.clear();
+    after({school, follows(4), month, february, month, school, february});
+    EXPECT_THAT(asked, HasSubstr("0001")) << "it is an old file";
 }
 
 TEST_F(CorrectedByHand, ASecondDepartureHasTheReasonOfTheFirst)

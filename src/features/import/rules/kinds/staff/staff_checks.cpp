@@ -484,10 +484,13 @@ void ImportSalaries::noteSalaireRemplace()
 }
 
 // A list of last year, brought again for an address, gives everybody the pay of then. One that
-// begins another post knows today's.
+// begins another post knows today's. So does one that brings an amendment, or comes after its end.
 void ImportSalaries::noteSalaireDAvant()
 {
-    if (saisie_.creation() || revient_ ||
+    const DayNumber avenant = saisie_.finAvenantLu();
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    if (saisie_.creation() || revient_ || saisie_.finAvenant > avenant ||
+        (avenant != 0 && avenant < mois) ||
         saisie_.fiche.FP_Affectation_.DateEntree > saisie_.lue.FP_Affectation_.DateEntree)
         return;
     const ValeursSalaire &dites = saisie_.valeurs.salaire, &connues = saisie_.valeursLues.salaire;

@@ -145,6 +145,7 @@ int ImportSalaries::open(const QString& matricule)
 {
     ibans_ = {};
     donnes_.clear();
+    champsDits_.commenceLaLigne();
     revient_ = false;
     dites_ = {};
     posteDate_ = false;
@@ -262,6 +263,7 @@ void ImportSalaries::followItsEtablissement()
 
 bool ImportSalaries::write()
 {
+    const QStringList corriges = champsDits_.corriges();
     followItsEtablissement();
     accordeLesComptes();
     putSalaire();
@@ -290,7 +292,7 @@ bool ImportSalaries::write()
         journal_.note(LigneImportation::Avertissement, commun);
     noteSalaireRemplace();
     noteSoldes();
-    if (const QStringList corriges = champsDits_.corriges(); !corriges.isEmpty())
+    if (!corriges.isEmpty())
         journal_.note(LigneImportation::Avertissement,
                       programText(u"IMDCOF").arg(corriges.join(", ")));
     if (saisie_.brutCongesFige())

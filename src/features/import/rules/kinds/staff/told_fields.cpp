@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/forms/field_input.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/employees/amendments.h"
 #include "core/payroll/employees/bank_details.h"
 #include "core/printing/import/line_import.h"
 
@@ -12,6 +13,7 @@ namespace {
 
 constexpr int groupeSalaires = 205;
 constexpr int groupeBanque = 246;
+constexpr int finDeLAvenant = 98;
 constexpr int premierIBAN = 114, secondIBAN = 144;
 constexpr int solde = 1526; // each closing moves it
 
@@ -34,6 +36,20 @@ bool estUnSalaire(const DescripteurChamp& champ)
            (champ.CodeChamp == Cumul::SalaireMensuel || champ.CodeChamp == Cumul::SalaireHoraire);
 }
 
+bool estUnPlanning(const DescripteurChamp& champ)
+{
+    return champ.NomDonnee == "F_RENSSAL.FP_GHR_CodePAM";
+}
+
+// Said of somebody with an amendment, it holds until the end of that.
+bool finitAvecUnAvenant(const DescripteurChamp& champ)
+{
+    return estUnPlanning(champ) || estUnSalaire(champ) ||
+           (champ.CodeFile == groupeSalaires &&
+            (champ.CodeChamp == Cumul::HoraireContrat ||
+             champ.CodeChamp == Cumul::HoraireHebdomadaire || champ.CodeChamp == finDeLAvenant));
+}
+
 } // namespace
 
 // As his record had it before the line; none for what isn't compared.
@@ -41,6 +57,10 @@ ValueRef ChampsDits::valeurLue(const DescripteurChamp& champ)
 {
     if (champ.NoFonction == solde)
         return {};
+    if (champ.CodeFile == groupeSalaires && champ.CodeChamp == finDeLAvenant) {
+        finAvenant_ = saisie_.finAvenantLu();
+        return finAvenant_;
+    }
     if (champ.CodeFile == groupeSalaires) {
         valeurs_ = saisie_.valeursLues;
         Operand* operande = valeurs_.operande(champ.CodeChamp);
@@ -98,6 +118,39 @@ bool ChampsDits::estDUnAutreSejour(const DescripteurChamp& champ) const
            (dit.DateDepart != connu.DateDepart && champ.NomDonnee.contains("Depart"));
 }
 
+// His amendment is over, and he has his contract's again: nobody corrected the file by that.
+bool ChampsDits::estRenduParUnAvenant(const DescripteurChamp& champ) const
+{
+    if (champ.CodeFile == groupeSalaires)
+        return champ.CodeChamp != finDeLAvenant;
+    const Avenants avenants(owner_, saisie_.lue, saisie_.valeursLues.salaire);
+    return avenants.planningDAvant() == saisie_.lue.FP_GHR_CodePAM.text().trimmed();
+}
+
+void ChampsDits::commenceLaLigne()
+{
+    corriges_.clear();
+    rendus_.clear();
+}
+
+void ChampsDits::garde(const DescripteurChamp& champ, const QString& titre)
+{
+    dits_[saisie_.fiche.SA_Matricule].erase(nomDe(champ));
+    corriges_ << titre;
+}
+
+// The hours and the pay of an amendment that is over are those of the next one, if he has any.
+QStringList ChampsDits::corriges()
+{
+    for (const auto& [champ, titre] : std::exchange(rendus_, {})) {
+        if (saisie_.finAvenant != 0)
+            continue;
+        *saisie_.valeurs.operande(champ.CodeChamp) = *saisie_.valeursLues.operande(champ.CodeChamp);
+        garde(champ, titre);
+    }
+    return std::exchange(corriges_, {});
+}
+
 bool ChampsDits::estCorrige(const DescripteurChamp& champ)
 {
     if (!valeurLue(champ))
@@ -106,11 +159,16 @@ bool ChampsDits::estCorrige(const DescripteurChamp& champ)
     Dit& dit = dits_[saisie_.fiche.SA_Matricule][nom];
     const bool isFirst = dit.texte.isEmpty(); // each salary of one file may have its own day
     dit = {champ, texte};
+    const FaitDit fait{FaitDit::Fiche, saisie_.lue.SA_No_Salarie, nom, texte};
     if (!isFirst || estDUnAutreSejour(champ) || saisie_.creation() || ditCeQuIlA(champ) ||
-        !avant_.estCorrige({FaitDit::Fiche, saisie_.lue.SA_No_Salarie, nom, texte}, etatDe(champ)))
+        !avant_.estCorrige(fait, etatDe(champ)))
         return false;
-    dits_[saisie_.fiche.SA_Matricule].erase(nom);
-    corriges_ << IMPORTE_TitreDuChamp();
+    if (avant_.estRevolu(fait) && estRenduParUnAvenant(champ)) {
+        if (champ.CodeFile == groupeSalaires)
+            rendus_.emplace_back(champ, IMPORTE_TitreDuChamp());
+        return false;
+    }
+    garde(champ, IMPORTE_TitreDuChamp());
     return true;
 }
 
@@ -120,7 +178,9 @@ bool ChampsDits::retiens(const File<F_SAL>& salarie)
         if (!found(ChercheSalarie(salarie, matricule)) || !saisie_.load())
             continue; // his line was refused
         for (const auto& [nom, dit] : dits) {
-            if (!avant_.note({FaitDit::Fiche, salarie->SA_No_Salarie, nom, dit.texte},
+            const DayNumber fin =
+                finitAvecUnAvenant(dit.champ) ? saisie_.finAvenantLu() : DayNumber(0);
+            if (!avant_.note({FaitDit::Fiche, salarie->SA_No_Salarie, nom, dit.texte, {0, fin}},
                              etatDe(dit.champ)))
                 return false;
         }
