@@ -323,10 +323,12 @@ bool estUneNuitPrevue(const HeuresPrevues& prevues, DayNumber jour)
     return horaires.FinTrav < horaires.DebutTrav && prevues.employe(jour) > 0;
 }
 
-bool estUneNuitEnPlus(const F_GHRSAL& e, DayNumber jour)
+bool aUneNuitEnPlus(std::span<const F_GHRSAL> evenements, DayNumber jour)
 {
-    return e.EV_PeriodeDebut == jour && finEnMinutes(e) > MinutesInADay && valeurEvenement(e) > 0 &&
-           !estCommePrevu(e) && !estUneIntervention(e);
+    return std::ranges::any_of(evenements, [=](const F_GHRSAL& e) {
+        return e.EV_PeriodeDebut == jour && finEnMinutes(e) > MinutesInADay &&
+               valeurEvenement(e) > 0 && !estCommePrevu(e) && !estUneIntervention(e);
+    });
 }
 
 bool estTapee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail)
@@ -343,26 +345,30 @@ double heuresDesJours(ContexteEvaluation& contexte, std::span<F_GHRSAL> travail,
            ecartDesAbsences(contexte, travail, periode, connus);
 }
 
-// Of a night that he worked on a Sunday off, the hours after midnight for which the next week, of
-// so many hours, has room. Both weeks are settled together, or each night stays whole.
-double heuresDuLundi(ContexteEvaluation& contexte, DayNumber dimanche, double suivante,
-                     PostesConnus connus)
-{
-    const double place = heuresParSemaine(contratConvenu(contexte, dimanche).heures) - suivante;
-    return place <= 0 || DonneFinDeMois(dimanche) != DonneFinDeMois(addDays(dimanche, DaysInAWeek))
-               ? 0
-               : std::min(place, heuresApresMinuit(contexte, dimanche, connus));
-}
-
-double heuresDuLundiSuivant(ContexteEvaluation& contexte, DayNumber dimanche, PostesConnus connus)
+// Of a night that he worked on a Sunday off, the hours after midnight that the next week counts: it
+// has as many planned ones that he was free on, and not absent. Both weeks are settled together and
+// are whole, or the night is.
+double heuresDuLundi(ContexteEvaluation& contexte, DayNumber dimanche, PostesConnus connus)
 {
     const Periode suivante{addDays(dimanche, 1), addDays(dimanche, DaysInAWeek)};
-    std::vector<F_GHRSAL> travail = evenementsConnus(contexte, suivante, connus);
-    if (!estTapee(contexte, travail))
+    const std::optional<Periode> employe = whileEmployed(*contexte.fiche, suivante);
+    if (DonneFinDeMois(dimanche) != DonneFinDeMois(suivante.fin) || !employe ||
+        employe->fin != suivante.fin ||
+        !aUneNuitEnPlus(evenementsConnus(contexte, {dimanche, dimanche}, connus), dimanche))
         return 0;
+    const HeuresPrevues prevues(contexte, {dimanche, suivante.fin});
+    std::vector<F_GHRSAL> travail = evenementsConnus(contexte, suivante, connus);
+    if (prevues.employe(dimanche) > 0 || !estTapee(contexte, travail))
+        return 0;
+    double libres = std::min(heuresParSemaine(contratConvenu(contexte, dimanche).heures),
+                             prevues.somme(suivante));
+    for (const AbsenceDuJour& absence :
+         std::views::values(absencesParJour(contexte, travail, suivante, connus)))
+        libres -= absence.heures;
     travail = avecLesAutresJours(contexte, travail, suivante);
-    return heuresDuLundi(contexte, dimanche, heuresDesJours(contexte, travail, suivante, connus),
-                         connus);
+    libres -= heuresDesJours(contexte, travail, suivante, connus) -
+              heuresDuLundi(contexte, suivante.fin, connus);
+    return std::clamp(libres, 0.0, heuresApresMinuit(contexte, dimanche, connus));
 }
 
 // A night counts on the day on which it starts, also that of a Sunday, at whose midnight the week
@@ -375,26 +381,13 @@ double ecartDesNuitsEchangees(ContexteEvaluation& contexte, std::span<const F_GH
     if (daysBetween(debut, dimanche) != DaysInAWeek - 1 || JourDeLaSemaine(dimanche) != Dimanche ||
         !estTapee(contexte, travail))
         return 0;
-    const auto aUneNuitEnPlus = [](std::span<const F_GHRSAL> evenements, DayNumber jour) {
-        return std::ranges::any_of(evenements,
-                                   [=](const F_GHRSAL& e) { return estUneNuitEnPlus(e, jour); });
-    };
     const double enMoins = heuresParSemaine(contratConvenu(contexte, dimanche).heures) - heures;
-    const bool finitParUneNuit = aUneNuitEnPlus(travail, dimanche);
-    if (!finitParUneNuit && std::abs(enMoins) < NegligibleHours)
+    if (std::abs(enMoins) < NegligibleHours && !aUneNuitEnPlus(travail, dimanche))
         return 0;
     const DayNumber avant = addDays(debut, -1);
     const HeuresPrevues prevues(contexte, {avant, dimanche});
-    if (!estUneNuitPrevue(prevues, dimanche)) {
-        if (finitParUneNuit)
-            return prevues.employe(dimanche) > 0
-                       ? 0
-                       : -heuresDuLundiSuivant(contexte, dimanche, connus);
-        return enMoins > 0 && prevues.employe(avant) <= 0 &&
-                       aUneNuitEnPlus(evenementsConnus(contexte, {avant, avant}, connus), avant)
-                   ? heuresDuLundi(contexte, avant, heures, connus)
-                   : 0;
-    }
+    if (!estUneNuitPrevue(prevues, dimanche))
+        return heuresDuLundi(contexte, avant, connus) - heuresDuLundi(contexte, dimanche, connus);
     const auto estLibere = [&](DayNumber jour) {
         return estUneNuitPrevue(prevues, jour) && aDesHeuresNotees(contexte, jour) &&
                postesTravailles(contexte, {jour, jour}, connus).empty();

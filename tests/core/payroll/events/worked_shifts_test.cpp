@@ -4914,5 +4914,54 @@ TEST_F(Shifts, WhoSwapsAWeekWithANightTeamHasTheOvertimeOfItsSunday)
     }
 }
 
+// Nights of 7 hours, 4 of them after midnight. The next week has these only in place of a day that
+// he was free on.
+TEST_F(Shifts, ANightOnASundayOffIsPaidWhateverTheNextWeekLacks)
+{
+    const Horaire off, day{9, 16}, night{21, 4};
+    const struct {
+        const char* name;
+        std::vector<int> sundays;
+        std::vector<Geste> between;
+        double overtime = 0;
+        double beyondPlanning = 0;
+    } cases[] = {
+        {"ill",
+         {22, 29},
+         {[](const QString& him) {
+             isAbsent(him, "0110", {nov(24), nov(26)}, {});
+         }},
+         7,
+         7},
+        {"away",
+         {22},
+         {clocks(23, day),
+          [](const QString& him) {
+              isAbsent(him, "0100", {nov(24), nov(24)}, {});
+          }},
+         7,
+         0},
+        {"a public holiday", {8}, {clocks(9, day)}, 7, 0},
+        {"leaves", {22}, {clocks(23, day), leavesOn(nov(25))}, 7, 0},
+        {"two weeks of a night team", {15, 22}, {works(20, 0), works(27, 0)}, 0, 3},
+    };
+    int next = 90;
+    for (const auto& each : cases) {
+        const QString him = QString::number(++next);
+        hire(next, {day, day, day, day, day, off, off}, false);
+        for (const int sunday : each.sundays)
+            clocks(sunday, night)(him);
+        for (const Geste& geste : each.between)
+            geste(him);
+    }
+    const std::string said = remarksOfAll().toStdString();
+    next = 90;
+    for (const auto& each : cases) {
+        select(QString::number(++next));
+        EXPECT_EQ(value(200, Element::Nombre), each.overtime) << each.name << said;
+        EXPECT_EQ(value(107, Element::Nombre), each.beyondPlanning) << each.name;
+    }
+}
+
 } // namespace
 } // namespace ravo::test
