@@ -175,7 +175,8 @@ bool hasOpenRecord(FileOwner& owner, int type, const F_RENSSAL& fiche)
 }
 
 // The day of the changes that this edit moves: those that came with his departure follow it, and
-// those of a post or a place, the day on which he took it.
+// those of a post or a place, the day on which he took it. What he is declared as came with his
+// post.
 std::optional<DayNumber> movedDay(int type, const F_RENSSAL& fiche,
                                   const DescriptionChangement& changement)
 {
@@ -184,10 +185,12 @@ std::optional<DayNumber> movedDay(int type, const F_RENSSAL& fiche,
         return DayNumber(presence.DateDepart - 1);
     if (changement.effet != DateDEffet::Saisie)
         return std::nullopt;
-    if (type == TypeHistorique::Salaire && changement.finDAncienSalaire != 0)
+    const bool declared = type == TypeHistorique::DADSU;
+    if ((type == TypeHistorique::Salaire || declared) && changement.finDAncienSalaire != 0)
         return changement.finDAncienSalaire;
-    const std::optional<JourCorrige> corrected = HST_JourCorrige(
-        type, fiche, *changement.nouvelle, changement.salaire != changement.nouveauSalaire);
+    const std::optional<JourCorrige> corrected =
+        HST_JourCorrige(declared ? int(TypeHistorique::Affectation) : type, fiche,
+                        *changement.nouvelle, changement.salaire != changement.nouveauSalaire);
     return corrected ? std::optional(addDays(corrected->de, -1)) : std::nullopt;
 }
 
@@ -336,8 +339,10 @@ bool HST_EcritHistoriques(FileOwner& owner, const F_RENSSAL& fiche,
         const bool autreSalaire = changement.salaire != changement.nouveauSalaire;
         changed[TypeHistorique::Salaire] = changed[TypeHistorique::Salaire] || autreSalaire;
         // A post has its day on the record of his job.
-        if (HST_JourCorrige(TypeHistorique::Poste, fiche, *changement.nouvelle, autreSalaire))
-            changed.set(TypeHistorique::Poste);
+        for (const int type : {int(TypeHistorique::Poste), int(TypeHistorique::DADSU)}) {
+            if (changement.effet == DateDEffet::Saisie && movedDay(type, fiche, changement))
+                changed.set(type);
+        }
         // Whatever changed when he came back has the day of that.
         if (isHiringCorrected(fiche, *changement.nouvelle) ||
             (suivants.any() && HST_EstAutreSejour(fiche, *changement.nouvelle)))

@@ -204,7 +204,7 @@ void Chronologie::change(const Etat& apres, DayNumber date, DateDEffet effet, bo
             revenue =
                 egale(valeur, lignes_[rang].etat, apres) && neSuitQueLeDepart(valeur, rang + 1);
         }
-        if (!dejaChangee && !nouvelles)
+        if (!dejaChangee && !nouvelles && !moved)
             continue;
 
         const Etat avant = moved ? lignes_[rangDe(*deplacee)].etat : Etat();

@@ -137,6 +137,31 @@ TEST_F(DeclarationFile, IsRefusedForWhatIsWrong)
     EXPECT_THAT(messages.toStdString(), ::testing::HasSubstr("S41.G01.00.010 Emploi"));
 }
 
+// Of an unpaid leave, the payslips may tax the employer's share of an insurance that is kept.
+TEST_F(DeclarationFile, AsksNoBaseOfAPeriodThatNothingWasPaidFor)
+{
+    const int id = declaration();
+    const auto periods = das.fichier<F_TDU_PERIODE>();
+    for (const F_TDU_PERIODE& period : all<F_TDU_PERIODE>()) {
+        if (period.Matricule != "0002")
+            continue;
+        ASSERT_TRUE(found(readRecord(periods, period.NoEnreg)));
+        periods->BaseBrute = 0;
+        ASSERT_TRUE(written(SMODIFIER(periods)));
+    }
+    EXPECT_THAT(messagesOf(id), ElementsAre(Contains("paie sans base brute déclarée")));
+
+    const auto cumuls = openFile<F_HCUM>();
+    for (const F_HCUM& each : records(openFile<F_HCUM>(), 1)) {
+        if (each.SA_Matricule != "0002" || each.HU_Constante != Cumul::Brut)
+            continue;
+        ASSERT_TRUE(found(readRecord(cumuls, each.NoEnreg)));
+        cumuls->HU_ValeurCumul = 0;
+        ASSERT_TRUE(written(SMODIFIER(cumuls)));
+    }
+    EXPECT_THAT(messagesOf(id), IsEmpty());
+}
+
 TEST_F(DeclarationFile, IsMadeAgainOnceItsPensionFundHasARecipient)
 {
     constexpr int pensions = 2;

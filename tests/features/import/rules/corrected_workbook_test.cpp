@@ -2,6 +2,7 @@
 // its former version gave him, so he is named, and nobody else is.
 #include "core/datamodel/records/F_DITPARFICHIER.h"
 #include "core/datamodel/records/F_HST_CHANGEMENT.h"
+#include "core/datamodel/records/F_HST_DADSU.h"
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/periods/pay_arrears.h"
@@ -18,6 +19,7 @@ namespace ravo::test {
 namespace {
 
 using ::testing::AllOf;
+using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 using ::testing::Not;
 
@@ -774,6 +776,34 @@ TEST_F(CorrectedWorkbook, OtherHoursKeepTheirDayUntilItIsCorrected)
     runMonths(1);
     importWorkbook("SALARIES", "Matricule;Coefficient;Entrée dans le poste\n0001;210;11/05/2026\n");
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("Son salaire depuis")));
+}
+
+TEST_F(CorrectedWorkbook, WhatHeIsDeclaredAsHasTheCorrectedDayOfHisPost)
+{
+    const struct {
+        const char *who, *columns, *former, *present;
+    } changes[] = {{"0001", "Salaire;Horaire mensuel;Exercice du travail", "1340;104;Temps partiel",
+                    "2000;151,67;Temps plein"},
+                   {"0002", "Emploi;Code PCS", "Monteuse;675a", "Cheffe d'atelier;484a"}};
+    const auto tell = [](const char* who, const QString& columns, const QString& values) {
+        importWorkbook("SALARIES", "Matricule;" + columns + '\n' + who + ';' + values + '\n');
+    };
+    for (const auto& [who, columns, former, present] : changes)
+        tell(who, columns, former);
+    for (const QDate& since : {QDate(2026, 2, 1), QDate(2026, 3, 1), QDate(2026, 2, 9)}) {
+        if (since.day() == 1)
+            runMonths(1);
+        for (const auto& [who, columns, former, present] : changes) {
+            tell(who, QString(columns) + ";Entrée dans le poste",
+                 QString(present) + since.toString(";dd/MM/yyyy"));
+            std::vector<QDate> ends;
+            for (const F_HST_DADSU& each : all<F_HST_DADSU>()) {
+                if (each.SA_Matricule == who)
+                    ends.push_back(toQDate(each.ADU_Date));
+            }
+            EXPECT_THAT(ends, ElementsAre(since.addDays(-1))) << who;
+        }
+    }
 }
 
 // The first workbook had forgotten the day.

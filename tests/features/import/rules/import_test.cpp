@@ -2497,6 +2497,35 @@ TEST_F(ImportDonnees, AWorkbookFillsItsColumnsWhateverTheyHold)
     EXPECT_EQ(monday.FinTrav, 12 * 60 + 30);
 }
 
+// Many don't know when the break is.
+TEST_F(ImportDonnees, ADayOfAWeeklyModelHasTheHoursThatItsLineGives)
+{
+    const struct {
+        const char* line;
+        double pause, hours;
+        bool fits = true;
+    } steps[] = {{"8;09:00;17:00;;;;", 0, 8},
+                 {"8;09:00;17:00;;;7;", 1, 7},
+                 {"8;09:00;17:00;;;;", 1, 7}, // told again without them
+                 {"8;08:30;17:00;;;;", 1, 7.5},
+                 {"8;09:00;17:00;;;;1,5", 1.5, 6.5},
+                 {"8;09:00;17:00;12:00;14:00;;", 2, 6},
+                 {"8;09:00;17:00;12:00;13:00;;", 1, 7},
+                 {"8;09:00;17:00;12:00;13:00;6,5;", 1.5, 6.5},
+                 {"8;09:00;17:00;12:00;13:00;8;", 1, 7, false},
+                 {"9;09:00;17:00;;;7;1", 1, 7}};
+    for (const auto& [line, pause, hours, fits] : steps) {
+        writeFile("feuille.csv", "Numéro;Lundi de;Lundi à;Lundi pause de;Lundi pause à;"
+                                 "Heures du lundi;Pause du lundi\n" +
+                                     QByteArray(line) + '\n');
+        ASSERT_EQ(runWorkbook("MS", QDir::current().filePath("feuille.csv")), 0) << said();
+        const THeuresJour monday = all<F_PARFOR_GHR_PSEM>().back().GS_.P_.Jours_[2];
+        EXPECT_DOUBLE_EQ(monday.Pause, pause) << line;
+        EXPECT_DOUBLE_EQ(monday.HTrav, hours) << line;
+        EXPECT_EQ(said().find("ne vont pas avec les horaires") == std::string::npos, fits) << line;
+    }
+}
+
 TEST_F(ImportDonnees, TheMidnightThatEndsADayMayBeItsLastHour)
 {
     hirePaid("0001", 2500);

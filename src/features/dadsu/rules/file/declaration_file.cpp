@@ -12,7 +12,9 @@
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/tables/funds.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/documents/employee_dossier.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
@@ -207,6 +209,18 @@ private:
                  "préparez à nouveau la déclaration."});
     }
 
+    // By his payslips of the period. An unpaid leave may keep its insurance, whose employer's share
+    // is taxed.
+    bool hasGrossPay()
+    {
+        HistoriqueDePaie paie;
+        paie.read(salarie_.salarie(), period_);
+        return std::ranges::any_of(paie.bulletins(), [](const BulletinPaye& each) {
+            const auto gross = each.cumuls.find(Cumul::Brut);
+            return gross != each.cumuls.end() && gross->second != 0;
+        });
+    }
+
     // By his closed payslips of the period.
     bool paysPension()
     {
@@ -284,7 +298,8 @@ private:
                         .arg(from));
         checkWorkingTime(period);
         checkStatus(period);
-        if (period.NetImposable == 0 && period.BaseFiscale == 0)
+        if ((period.NetImposable == 0 && period.BaseFiscale == 0) ||
+            (period.BaseBrute == 0 && !hasGrossPay()))
             return;
         ++paidPeriods_;
         if (period.BaseBrute != 0)

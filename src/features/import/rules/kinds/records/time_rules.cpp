@@ -83,16 +83,45 @@ void prepareSemaine(RecordBytes fiche)
     semaine.Jour_Ferie = semaine.Jour_Ferme = 1;
 }
 
+// The hours of a day that has times. The line may give them, or the break, without the times of
+// that break. False when what it gives doesn't fit in the day.
+static bool compteLaJournee(const FicheLue& ligne, std::size_t jour)
+{
+    constexpr double precision = 0.01;
+    auto& semaine = ligne.lue<F_PARFOR_GHR_PSEM>().GS_.P_;
+    const THorairesJour& horaires = semaine.JoursH_[jour];
+    THeuresJour& heures = semaine.Jours_[jour];
+    const THeuresJour calculees = heuresDesHoraires(horaires);
+    double pause = calculees.Pause;
+    if (ligne.donne(heures.HTrav) && heures.HTrav != 0) {
+        pause = calculees.Amplitude - heures.HTrav;
+    } else if (ligne.donne(heures.Pause)) {
+        pause = heures.Pause;
+    } else if (!ligne.nouvelle()) {
+        const auto& avant = ligne.avant<F_PARFOR_GHR_PSEM>().GS_.P_;
+        if (horaires == avant.JoursH_[jour])
+            return true;
+        // As on the screen, one that has no times stays until they give a longer one.
+        if (heures.Pause > heuresDesHoraires(avant.JoursH_[jour]).Pause)
+            pause = std::max(pause, heures.Pause.get());
+    }
+    const bool tient = pause > calculees.Pause - precision && pause <= calculees.Amplitude;
+    pause = tient ? std::max(pause, calculees.Pause.get()) : calculees.Pause.get();
+    heures = {calculees.Amplitude, pause, std::max(calculees.Amplitude - pause, 0.0)};
+    return tient;
+}
+
 int totalSemaine(FicheLue& ligne)
 {
-    auto& semaine = ligne.lue<F_PARFOR_GHR_PSEM>().GS_.P_;
-    // A model may have hours a day and no times.
-    const auto sansHoraire = [](const THorairesJour& times) { return times == THorairesJour(); };
-    for (std::size_t i = 0; i < semaine.JoursH_.size(); ++i) {
-        const THorairesJour& times = semaine.JoursH_[i];
-        if (!sansHoraire(times))
-            semaine.Jours_[i] = heuresDesHoraires(times);
+    const auto& semaine = ligne.lue<F_PARFOR_GHR_PSEM>().GS_.P_;
+    bool tient = true;
+    for (std::size_t jour = 0; jour < semaine.JoursH_.size(); ++jour) {
+        // A model may have hours a day and no times.
+        if (semaine.JoursH_[jour] != THorairesJour())
+            tient &= compteLaJournee(ligne, jour);
     }
+    if (!tient)
+        ligne.previent(programText(u"TPSMHD"));
     chomeSelonSesHeures(ligne.lue<F_PARFOR_GHR_PSEM>());
     return 0;
 }
