@@ -374,9 +374,18 @@ void AttestationMaladie::proposeDuree()
 {
     auto& zones = image.FM_;
     if (zones.AM_TypePaie == Annuelle) {
-        double faites = 0;
-        for (const auto& line : zones.AM_)
+        // The year is for whoever misses the hours of three months (article R313-7).
+        const DayNumber troisMois = AjouteMois(DonneDebutDeMois(zones.AM_Fin), -2);
+        double faites = 0, recentes = 0;
+        for (const auto& line : zones.AM_) {
             faites += line.NbHReelles;
+            recentes += line.PeriodeDebut >= troisMois ? line.NbHReelles.get() : 0;
+        }
+        if (recentes >= Loi::heuresDesIndemnites) {
+            zones.AM_CasGeneral = zones.AM_Plus200H = 1;
+            zones.AM_CasParticulier = zones.AM_Plus800H = 0;
+            return;
+        }
         if (faites > 0 && faites < Loi::heuresDesIndemnitesSurUnAn && incompletAvant_ == 0)
             zones.AM_Plus800H = 0;
         return;

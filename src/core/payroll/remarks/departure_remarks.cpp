@@ -453,8 +453,8 @@ void remarkDepartureSums(const BulletinCalcule& bulletin)
             !estPayeeAuDepart(*rubrique))
             continue;
         const QString titre = rubrique->RU_Intitule.text();
-        // What was paid for a departure that he went back on is taken back.
-        if (!isOver && ligne.valeur(Element::MontantSalarial) < 0)
+        // What was paid for a departure that he went back on, or for another reason, is taken back.
+        if (ligne.valeur(Element::MontantSalarial) < 0)
             continue;
         if (depart != 0 && !isOver)
             bulletin.say(u"CAL22", titre, FormateDate(depart));
