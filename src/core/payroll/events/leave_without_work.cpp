@@ -86,8 +86,24 @@ int joursComptesApres(ContexteEvaluation& contexte, F_GHRSAL conge, DayNumber fi
     return tous - joursOuvrablesDuConge(contexte, conge);
 }
 
+// The days off, but for Sundays and holidays, that come before anything else in that month.
+int joursLibresAuDebut(ContexteEvaluation& contexte, Periode mois, PostesConnus connus)
+{
+    const auto away =
+        joursDAbsence(contexte, evenementsConnus(contexte, mois, connus), mois, connus);
+    const HeuresPrevues prevues(contexte, mois);
+    int libres = 0;
+    for (const DayNumber jour : joursDe(mois)) {
+        if (away.contains(jour) || prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) > 0)
+            break;
+        libres += JourDeLaSemaine(jour) != Dimanche && !prevues.estFerieChome(jour);
+    }
+    return libres;
+}
+
 // Leave counts the days off that open a month in the one before, though each pays its own salary:
-// how many of another month these days count, less their own that another payslip has.
+// how many of another month these days count, less their own that another payslip has, or that no
+// leave counts.
 int joursDAutresMois(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
 {
     constexpr int longestRest = 31;
@@ -98,7 +114,10 @@ int joursDAutresMois(ContexteEvaluation& contexte, Periode jours, PostesConnus c
             comptes += joursComptesApres(contexte, conge, fin);
         return comptes;
     };
-    return comptesApres(jours.fin) - comptesApres(addDays(jours.debut, -1));
+    const int apres = comptesApres(jours.fin), avant = comptesApres(addDays(jours.debut, -1));
+    const int sansConge =
+        apres <= avant ? 0 : std::max(0, joursLibresAuDebut(contexte, jours, connus) - avant);
+    return apres - avant - std::min(std::max(0, apres - avant), sansConge);
 }
 
 } // namespace

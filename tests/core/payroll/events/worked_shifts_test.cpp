@@ -1577,21 +1577,29 @@ TEST_F(Shifts, ADayOffThatOpensAMonthIsPaidOnceAsLeave)
 {
     constexpr double pay = 2400, aDay = pay / 26, tenth = 120;
     const Horaire off, day{9, 16};
+    const Semaine usual{day, off, day, day, day, day};
     const struct {
         int ill; // until that day
         Periode leave;
         bool isLate;
         double gross; // of both months
+        Semaine week;
     } lives[] = {
-        {20, {nov(21), nov(40)}, false, pay - 9 * aDay + 17 * tenth},
-        {20, {nov(21), nov(40)}, true, pay - 9 * aDay + 17 * tenth},
-        {20, {nov(21), nov(30)}, false, pay - aDay + 9 * tenth},
+        {20, {nov(21), nov(40)}, false, pay - 9 * aDay + 17 * tenth, usual},
+        {20, {nov(21), nov(40)}, true, pay - 9 * aDay + 17 * tenth, usual},
+        {20, {nov(21), nov(30)}, false, pay - aDay + 9 * tenth, usual},
         // All of December, of which the 25th is one of 22 days, but for that Tuesday.
-        {0, {nov(28), nov(61)}, false, 2 * pay - 2 * aDay - pay * 21 / 22 + 28 * tenth},
+        {0, {nov(28), nov(61)}, false, 2 * pay - 2 * aDay - pay * 21 / 22 + 28 * tenth, usual},
+        // All of November, whose first days off no leave counts, and whose 11th is one of 16 days.
+        {0,
+         {nov(4), nov(30)},
+         false,
+         2 * pay - pay * 15 / 16 + 23 * tenth,
+         {off, off, day, day, day, day}},
     };
     const auto him = [](std::size_t rank) { return QString::number(81 + rank); };
     for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
-        hire(int(81 + rank), {day, off, day, day, day, day}, false);
+        hire(int(81 + rank), lives[rank].week, false);
         edited([](SaisieSalarie& saisie) {
             saisie.changeEmbauche(JourDepuisDate(1, 8, 2020));
             auto& conges = saisie.fiche.FP_Conges_;
