@@ -408,19 +408,19 @@ TEST_F(EmployeeDocuments, ThoseOfAnAbsenceTakeItsMonthAndAreReprintedTogether)
     user.click("Prolonge un arrêt déjà attesté");
     user.click("Reprendre tel quel");
     answer("Imprimer");
-    EXPECT_THAT(pdf.text(), AllOf(Holds("Reprise du travail 12/02/2026"), Not(Holds("1 761,82"))));
+    EXPECT_THAT(pdf.text(), AllOf(Holds("Reprise du travail 16/02/2026"), Not(Holds("1 761,82"))));
 
     user.command("Arrêts de travail");
     user.selectRow("09/02/2026");
     user.press(Qt::Key_Return);
-    user.fill("au", "14/02/2026");
+    user.fill("au", "18/02/2026");
     user.click("Enregistrer");
     start("HAMON", "Attestation de salaire, maladie");
     user.click("Recalculer les montants");
     EXPECT_TRUE(showsLabel("Du 01/11/2025 au 31/12/2025, sa paie n'est pas connue mois par mois : "
                            "complétez ces mois, à la page « Salaires ».\nSon arrêt de travail va "
                            "maintenant du 09/02/2026 au "
-                           "14/02/2026"));
+                           "18/02/2026"));
     user.click("Fermer");
 
     start("HAMON", "Attestation de salaire, accident du travail");
@@ -522,7 +522,7 @@ TEST_F(EmployeeDocuments, TheEmployerReceivesTheAllowancesUntilACorrectedReturn)
     user.click("Continuer");
     user.click("Subrogation");
     user.click("Le salaire est maintenu");
-    EXPECT_EQ(user.text("au"), "11/02/2026");
+    EXPECT_EQ(user.text("au"), "13/02/2026");
     user.click("Arrêt");
     user.fill("Reprise", "20/02/2026");
     user.click("Enregistrer");
@@ -580,7 +580,7 @@ TEST_F(EmployeeDocuments, ASecondPayslipDoesNotDoubleTheHoursOfAFullMonth)
     user.fill("au", "28/02/2026");
     user.click("Continuer");
     user.click("Salaires");
-    EXPECT_EQ(user.rows().last(), "01/02/2026|28/02/2026|1 734,00|||119,00|140,00|2 040,00");
+    EXPECT_EQ(user.rows().last(), "01/02/2026|28/02/2026|1 530,00|||105,00|140,00|2 040,00");
 }
 
 TEST_F(EmployeeDocuments, AnAccidentIsCertifiedWithAllThatTheScreenAsks)

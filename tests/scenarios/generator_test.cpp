@@ -264,8 +264,9 @@ TEST_F(ReportGenerator, AListOfEventsHasALineForEachDay)
     const PrintedPdf pdf;
     user.click("Imprimer");
     EXPECT_THAT(pdf.text(), Holds("0010 HAMON Yannick\n0110 09/02/2026 7,00\n"
-                                  "0110 10/02/2026 7,00\n0110 11/02/2026 7,00"));
-    EXPECT_THAT(pdf.text(), Holds("0110 21,00")); // in all
+                                  "0110 10/02/2026 7,00\n0110 11/02/2026 7,00\n"
+                                  "0110 12/02/2026 7,00\n0110 13/02/2026 7,00"));
+    EXPECT_THAT(pdf.text(), Holds("0110 35,00")); // in all
 }
 
 // Two ranges of one field and an amount: the same employees in a list and on paper.

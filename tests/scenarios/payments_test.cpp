@@ -180,7 +180,7 @@ TEST_F(Payments, AMonthForgottenBeforeAPaidOneIsProposedAndAskedAbout)
 TEST_F(Payments, AreListedByModeAndAccount)
 {
     user.command("État des paiements");
-    EXPECT_THAT(print(), AllOf(Holds("12 30 840,97"), Holds("6 11 912,65"), Holds("20 45 571,36")));
+    EXPECT_THAT(print(), AllOf(Holds("12 30 840,97"), Holds("6 11 912,65"), Holds("20 45 409,88")));
 
     // January is paid again from its closed payslips.
     double january = 0;
