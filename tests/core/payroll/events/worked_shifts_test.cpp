@@ -2027,18 +2027,23 @@ TEST_F(Shifts, ATotalHasTheNightOfTheHoursThatItStandsFor)
     }
 }
 
-void countOvertimeOfTwoWeeks(int groupe = 0)
+void countOvertimeOf(int semaines, int groupe = 0)
 {
     const auto fiches = openFile<F_PARFOR_GHR_PHS>();
     PARFOR_PrepareCleGHRPHS(*fiches, 0);
     ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
     fiches->GH_IndiceFiche = groupe;
     auto& heuresSup = fiches->GH_.GHR_ParametresHS_;
-    heuresSup.NbSemaines = 2;
+    heuresSup.NbSemaines = semaines;
     heuresSup.Seuils_ = {heuresSup.Seuils_[1]};
-    heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(70);
-    heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(86);
+    heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(35 * semaines);
+    heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(43 * semaines);
     ASSERT_TRUE(written(groupe == 0 ? SMODIFIER(fiches) : SCREER(fiches)));
+}
+
+void countOvertimeOfTwoWeeks(int groupe = 0)
+{
+    countOvertimeOf(2, groupe);
 }
 
 // Twenty hours a week; the 17th and the 24th are of the same two weeks.
@@ -2511,17 +2516,7 @@ TEST_F(Shifts, WhoComesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
 // is known from the first month here on; the other team always works the same hours.
 TEST_F(Shifts, WeeksOfARotaThatNobodyGaveAreNotOwed)
 {
-    countOvertimeOfTwoWeeks();
-    {
-        const auto groups = openFile<F_PARFOR_GHR_PHS>();
-        PARFOR_PrepareCleGHRPHS(*groups, 0);
-        ASSERT_TRUE(found(SCHERCHER(groups, 1)));
-        auto& rules = groups->GH_.GHR_ParametresHS_;
-        rules.NbSemaines = 10;
-        rules.Seuils_[0].SeuilMini.setValue(350);
-        rules.Seuils_[0].SeuilMaxi.setValue(430);
-        ASSERT_TRUE(written(SMODIFIER(groups)));
-    }
+    countOvertimeOf(10);
     const Horaire day{9, 16}, longDay{9, 17};
     hire(95, {longDay, longDay, longDay, longDay, longDay}, true);
     hire(96, {day, day, day, day, day}, true);
@@ -2541,6 +2536,32 @@ TEST_F(Shifts, WeeksOfARotaThatNobodyGaveAreNotOwed)
     const QString remarks = remarksOfAll();
     EXPECT_EQ(remarks.count("D3121-28"), 1) << remarks.toStdString();
     EXPECT_TRUE(remarks.contains("Du 12/10/2026 au 13/12/2026"));
+}
+
+// Ten weeks go together, and they have November alone, with one week of 40 hours. On a holiday off
+// nobody works its 8, which are owed after three months only (article L3133-3).
+TEST_F(Shifts, AHolidayOffIsOwedToNoNewcomerWhoHasAPartOfThePeriod)
+{
+    countOvertimeOf(10);
+    const Horaire day{9, 16}, longDay{9, 17};
+    hire(95, {longDay, longDay, longDay, longDay, longDay}, false);
+    for (const int numero : {96, 97})
+        hire(numero, {day, day, day, day, day}, false);
+    const SemaineCalendrier longWeek{
+        .debut = nov(9), .fin = nov(15), .modele = 95, .saisie = true, .heures = 40};
+    for (const int numero : {96, 97})
+        ASSERT_TRUE(GHR_EnregistreCalendrier(
+            openFile<F_GHRCAL>(),
+            {.modeleHebdomadaire = numero, .code = codeDuPlanning(numero)}, {&longWeek, 1}));
+    for (const char* who : {"96", "97"}) {
+        hireDateIs(nov(1))(who);
+        leavesOn(nov(30))(who);
+    }
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 6, 2026);
+    })("97");
+    const QString remarks = remarksOfAll();
+    EXPECT_EQ(remarks.count("D3121-28"), 1) << remarks.toStdString();
 }
 
 // Two weeks go together, and he left after the first, or with a month. Who learns it late is told
