@@ -427,6 +427,10 @@ const Remark remarks[] = {
     // for half of a year's days
     {"Un salaire de 800,00 pour 75,8", {salaryIs(800), hasAForfait(109)}, {salaryIs(911.54)}},
     {"n'a pas de date de départ : ouvrez", {fixedTermUntil(day(31))}, {leavesOn(day(31), "FIN")}},
+    // It was prolonged since.
+    {"Il part le 31/01/2026 à la fin de son contrat, qui va jusqu'au 28/02/2026",
+     {fixedTermUntil(day(31)), leavesOn(day(31), "FIN"), fixedTermUntil(day(28, 2))},
+     {leavesOn(0)}},
     {"Son contrat d'apprentissage finit le 31/01/2026",
      {modelIs(3), fixedTermUntil(day(31)), contractIs("APPRENTI")},
      {leavesOn(day(31), "FIN")}},
@@ -2785,6 +2789,28 @@ TEST_F(CompanyRemarks, TheLeaveOfADepartureThatIsLearntLateIsNamed)
     furtherPayslip(false)(him);
     EXPECT_EQ(named(), "");
 }
+// Without the departure they would have a payslip.
+TEST_F(CompanyRemarks, AContractThatIsProlongedOnceItsEndIsPaidIsNamed)
+{
+    constexpr auto resigned = "0002";
+    hired(day(1))(resigned);
+    fixedTermUntil(day(31))(him);
+    leavesOn(day(31), "FIN")(him);
+    fixedTermUntil(day(28, 2))(resigned);
+    leavesOn(day(31), "DEM")(resigned);
+    runMonths(1);
+    EXPECT_EQ(contratsProlonges(), "");
+    fixedTermUntil(day(28, 2))(him);
+    select(him);
+    EXPECT_THAT(contratsProlonges().toStdString(),
+                HasSubstr((" : " + nomComplet(fiche()) + ". ").toStdString()));
+    leavesOn(0)(him);
+    EXPECT_EQ(contratsProlonges(), "");
+    calculateAll();
+    select(him);
+    EXPECT_EQ(cumul(Cumul::Brut), 2500);
+}
+
 
 // Whoever is on another model than the others, or has left.
 TEST_F(CompanyRemarks, AShareOfTheProfitThatNoPayslipPaysIsNamed)
