@@ -2274,6 +2274,31 @@ TEST_F(PayslipRemarks, AFurtherPayslipThatSettlesADepartureIsTheLast)
     EXPECT_FALSE(isExpected(him));
 }
 
+// A day of absence is learnt late: what he owes is said at once, and no empty payslip follows. One
+// that books what he pays back may be asked for.
+TEST_F(PayslipRemarks, AFurtherPayslipThatLeavesADebtIsTheLastToo)
+{
+    constexpr int takenBack = 8550, advance = 8500;
+    hired(day(1), 0, 2200)(him);
+    leavesOn(day(28))(him);
+    runMonths(1);
+    isAbsent(him, "0100", {day(27), day(27)}, std::nullopt);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), HasSubstr("convenez avec lui du remboursement"));
+    EXPECT_THAT(said(), Not(HasSubstr("Le net à payer est négatif")));
+    select(him);
+    const double owed = -cumul(Cumul::NetAPayer);
+    EXPECT_GT(owed, 0);
+    runMonths(1);
+    select(him);
+    EXPECT_EQ(fiche().FP_EtatPaieComplementaire, EtatComplementaire::Aucun);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), HasSubstr("convenez avec lui du remboursement"));
+    typed(takenBack, amount, owed)(him);
+    typed(advance, amount, -owed)(him);
+    EXPECT_EQ(said(), "");
+}
+
 TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)
 {
     hire(him);
@@ -2764,6 +2789,28 @@ TEST_F(CompanyRemarks, TheOvertimeOfTwoRecordsTogetherIsNamedUntilItIsPaid)
     EXPECT_EQ(named(), "");
 }
 
+// Without the departure they would have a payslip.
+TEST_F(CompanyRemarks, AContractThatIsProlongedOnceItsEndIsPaidIsNamed)
+{
+    constexpr auto resigned = "0002";
+    hired(day(1))(resigned);
+    fixedTermUntil(day(31))(him);
+    leavesOn(day(31), "FIN")(him);
+    fixedTermUntil(day(28, 2))(resigned);
+    leavesOn(day(31), "DEM")(resigned);
+    runMonths(1);
+    EXPECT_EQ(contratsProlonges(), "");
+    fixedTermUntil(day(28, 2))(him);
+    select(him);
+    EXPECT_THAT(contratsProlonges().toStdString(),
+                HasSubstr((" : " + nomComplet(fiche()) + ". ").toStdString()));
+    leavesOn(0)(him);
+    EXPECT_EQ(contratsProlonges(), "");
+    calculateAll();
+    select(him);
+    EXPECT_EQ(cumul(Cumul::Brut), 2500);
+}
+
 // Until a further payslip pays it.
 TEST_F(CompanyRemarks, TheLeaveOfADepartureThatIsLearntLateIsNamed)
 {
@@ -2789,28 +2836,6 @@ TEST_F(CompanyRemarks, TheLeaveOfADepartureThatIsLearntLateIsNamed)
     furtherPayslip(false)(him);
     EXPECT_EQ(named(), "");
 }
-// Without the departure they would have a payslip.
-TEST_F(CompanyRemarks, AContractThatIsProlongedOnceItsEndIsPaidIsNamed)
-{
-    constexpr auto resigned = "0002";
-    hired(day(1))(resigned);
-    fixedTermUntil(day(31))(him);
-    leavesOn(day(31), "FIN")(him);
-    fixedTermUntil(day(28, 2))(resigned);
-    leavesOn(day(31), "DEM")(resigned);
-    runMonths(1);
-    EXPECT_EQ(contratsProlonges(), "");
-    fixedTermUntil(day(28, 2))(him);
-    select(him);
-    EXPECT_THAT(contratsProlonges().toStdString(),
-                HasSubstr((" : " + nomComplet(fiche()) + ". ").toStdString()));
-    leavesOn(0)(him);
-    EXPECT_EQ(contratsProlonges(), "");
-    calculateAll();
-    select(him);
-    EXPECT_EQ(cumul(Cumul::Brut), 2500);
-}
-
 
 // Whoever is on another model than the others, or has left.
 TEST_F(CompanyRemarks, AShareOfTheProfitThatNoPayslipPaysIsNamed)

@@ -79,6 +79,9 @@ void remarkNotice(const BulletinCalcule& bulletin);
 
 // Advances, loans and garnishments: deduction_remarks.cpp
 void remarkOwedNet(const BulletinCalcule& bulletin);
+// Whether his last payslip leaves him owing: no other takes that back, and the remark above says
+// it.
+bool partEnDevant(const BulletinCalcule& bulletin);
 void remarkInstalment(const BulletinCalcule& bulletin);
 void remarkSeizure(const BulletinCalcule& bulletin);
 void remarkExemptSums(const BulletinCalcule& bulletin);
