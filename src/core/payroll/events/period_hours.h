@@ -95,6 +95,11 @@ private:
     const std::set<DayNumber> retenus_;
 };
 
+// The planned days of the period that these events tell nothing of, as a generated planning has
+// them.
+std::vector<F_GHRSAL> joursCommePrevu(ContexteEvaluation& contexte, Events travail,
+                                      Periode periode);
+
 struct HeuresFaites {
     double total = 0;
     double arrondi = 0; // what their days may have by being rounded one by one

@@ -125,6 +125,7 @@ void remarkUnplannedArrival(const BulletinCalcule& bulletin);
 void remarkFirstOfMay(const BulletinCalcule& bulletin);
 void remarkUnpaidHolidays(const BulletinCalcule& bulletin);
 void remarkPlanningBesideContract(const BulletinCalcule& bulletin);
+void remarkPlannedOvertime(const BulletinCalcule& bulletin);
 void remarkWinterTime(const BulletinCalcule& bulletin);
 void remarkOvertimeOfAMinor(const BulletinCalcule& bulletin);
 

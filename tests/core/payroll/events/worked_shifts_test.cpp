@@ -2551,8 +2551,8 @@ TEST_F(Shifts, AHolidayOffIsOwedToNoNewcomerWhoHasAPartOfThePeriod)
         .debut = nov(9), .fin = nov(15), .modele = 95, .saisie = true, .heures = 40};
     for (const int numero : {96, 97})
         ASSERT_TRUE(GHR_EnregistreCalendrier(
-            openFile<F_GHRCAL>(),
-            {.modeleHebdomadaire = numero, .code = codeDuPlanning(numero)}, {&longWeek, 1}));
+            openFile<F_GHRCAL>(), {.modeleHebdomadaire = numero, .code = codeDuPlanning(numero)},
+            {&longWeek, 1}));
     for (const char* who : {"96", "97"}) {
         hireDateIs(nov(1))(who);
         leavesOn(nov(30))(who);
@@ -4990,6 +4990,41 @@ TEST_F(Shifts, ANightOnASundayOffIsPaidWhateverTheNextWeekLacks)
         EXPECT_EQ(value(200, Element::Nombre), each.overtime) << each.name << said;
         EXPECT_EQ(value(107, Element::Nombre), each.beyondPlanning) << each.name;
     }
+}
+
+// Absences and leave follow a planning that nobody generated, and a run counts none of its
+// overtime.
+TEST_F(Shifts, OvertimeOfAPlanningThatNobodyGeneratedIsNamedUntilItIsPaid)
+{
+    constexpr auto named = "Du 02/11/2026 au 08/11/2026, son planning a des heures supplémentaires";
+    const Horaire day{9, 16}, longDay{9, 17}, shortDay{9, 15};
+    hire(91, {longDay, longDay, longDay, longDay, longDay}, false);
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr(named));
+    generates("91");
+    onTime("91", [](ContexteEvaluation& contexte) {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+        GHR_TraiteHSSalarie(contexte, groupe, periodeDesHeuresSup(*contexte.fiche, groupe, 0));
+        return true;
+    });
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+    select("91");
+    EXPECT_EQ(value(200, Element::Nombre), 15); // the 11th is a holiday
+
+    hire(92, {longDay, longDay, longDay, longDay, longDay}, false);
+    edited([](SaisieSalarie& saisie) {
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(173.33, Operand::Entered);
+    })("92");
+    hire(93, {day, day, day, day, day}, false);
+    hire(94, {shortDay, shortDay, shortDay, shortDay, shortDay}, false);
+    // The month that was closed has the long days of the week that ends on the 1st.
+    hire(95, {day, day, day, day, day}, false);
+    edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 8, 2026)); })("95");
+    const SemaineCalendrier longWeek{
+        .debut = nov(-5), .fin = nov(1), .modele = 91, .saisie = true, .heures = 40};
+    ASSERT_TRUE(GHR_EnregistreCalendrier(openFile<F_GHRCAL>(),
+                                         {.modeleHebdomadaire = 95, .code = codeDuPlanning(95)},
+                                         {&longWeek, 1}));
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("son planning a des heures")));
 }
 
 } // namespace
