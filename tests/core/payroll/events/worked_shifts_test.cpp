@@ -2226,6 +2226,7 @@ TEST_F(Shifts, AnAmendmentThatEndsWithinAMonthIsPaidUntilThen)
                 saisie.fiche.FP_Affectation_.DateEntree = addDays(fin, 1);
         })(him);
         dated(40, 1)(him);
+        dated(47, 1)(him); // he is off on the weekend that follows its end
         dated(52, 1)(him);
         EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("avenant")));
         select(him);
@@ -2235,7 +2236,7 @@ TEST_F(Shifts, AnAmendmentThatEndsWithinAMonthIsPaidUntilThen)
     EXPECT_GT(std::get<0>(paid[0]), 1300);
     EXPECT_LT(std::get<0>(paid[0]), 1450);
     EXPECT_EQ(std::get<1>(paid[0]), 1);
-    EXPECT_EQ(std::get<2>(paid[0]), 1);
+    EXPECT_EQ(std::get<2>(paid[0]), 2);
 }
 
 // In November 2026 he has four Sundays and two public holidays, one of which is the fifth Sunday.
