@@ -309,6 +309,14 @@ std::vector<F_GHRSAL> joursCommePrevu(ContexteEvaluation& contexte, Events trava
     return commePrevu;
 }
 
+bool aUneNuitEnPlus(std::span<const F_GHRSAL> evenements, DayNumber jour)
+{
+    return std::ranges::any_of(evenements, [=](const F_GHRSAL& e) {
+        return e.EV_PeriodeDebut == jour && finEnMinutes(e) > MinutesInADay &&
+               valeurEvenement(e) > 0 && !estCommePrevu(e) && !estUneIntervention(e);
+    });
+}
+
 namespace {
 
 // The days of which nothing is kept went as planned: those of the weeks that nobody typed, and of a
@@ -327,14 +335,6 @@ bool estUneNuitPrevue(const HeuresPrevues& prevues, DayNumber jour)
 {
     const THorairesJour horaires = prevues.jourModele(jour).horaires;
     return horaires.FinTrav < horaires.DebutTrav && prevues.employe(jour) > 0;
-}
-
-bool aUneNuitEnPlus(std::span<const F_GHRSAL> evenements, DayNumber jour)
-{
-    return std::ranges::any_of(evenements, [=](const F_GHRSAL& e) {
-        return e.EV_PeriodeDebut == jour && finEnMinutes(e) > MinutesInADay &&
-               valeurEvenement(e) > 0 && !estCommePrevu(e) && !estUneIntervention(e);
-    });
 }
 
 bool estTapee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail)

@@ -100,6 +100,9 @@ private:
 std::vector<F_GHRSAL> joursCommePrevu(ContexteEvaluation& contexte, Events travail,
                                       Periode periode);
 
+// Whether he worked beyond midnight from that day on, which nobody had planned.
+bool aUneNuitEnPlus(std::span<const F_GHRSAL> evenements, DayNumber jour);
+
 struct HeuresFaites {
     double total = 0;
     double arrondi = 0; // what their days may have by being rounded one by one

@@ -5028,5 +5028,38 @@ TEST_F(Shifts, OvertimeOfAPlanningThatNobodyGeneratedIsNamedUntilItIsPaid)
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("son planning a des heures")));
 }
 
+// 4 of the 7 hours of a night on a Sunday off are those of the next week, once it has a day off in
+// place of them, whenever that is told. The first night is beyond the planning of a week with a
+// public holiday, the other one is overtime.
+TEST_F(Shifts, ADayOffAfterANightOnASundayCountsTheSameWhenItIsToldLate)
+{
+    const Horaire off, day{9, 16}, night{21, 4};
+    for (const auto& [sunday, dayOff] : {std::pair(15, 20), std::pair(22, 27)}) {
+        const QString known = QString::number(80 + sunday), late = QString::number(81 + sunday);
+        for (const QString& him : {known, late}) {
+            hire(him.toInt(), {day, day, day, day, day, off, off}, false);
+            clocks(sunday, night)(him);
+        }
+        works(dayOff, 0)(known);
+    }
+    std::map<QString, double> paid;
+    const auto pay = [&] {
+        calculateAll();
+        for (const char* him : {"95", "96", "102", "103"}) {
+            select(him);
+            paid[him] += cumul(Cumul::Brut);
+        }
+    };
+    pay();
+    EXPECT_GT(paid["96"], paid["95"] + 60);
+    EXPECT_GT(paid["103"], paid["102"] + 75);
+    runMonths(1);
+    works(20, 0)("96");
+    works(27, 0)("103");
+    pay();
+    EXPECT_NEAR(paid["96"], paid["95"], 0.01);
+    EXPECT_NEAR(paid["103"], paid["102"], 0.01);
+}
+
 } // namespace
 } // namespace ravo::test
