@@ -427,6 +427,10 @@ const Remark remarks[] = {
     // for half of a year's days
     {"Un salaire de 800,00 pour 75,8", {salaryIs(800), hasAForfait(109)}, {salaryIs(911.54)}},
     {"n'a pas de date de départ : ouvrez", {fixedTermUntil(day(31))}, {leavesOn(day(31), "FIN")}},
+    // It was prolonged since.
+    {"Il part le 31/01/2026 à la fin de son contrat, qui va jusqu'au 28/02/2026",
+     {fixedTermUntil(day(31)), leavesOn(day(31), "FIN"), fixedTermUntil(day(28, 2))},
+     {leavesOn(0)}},
     {"Son contrat d'apprentissage finit le 31/01/2026",
      {modelIs(3), fixedTermUntil(day(31)), contractIs("APPRENTI")},
      {leavesOn(day(31), "FIN")}},
@@ -2270,6 +2274,31 @@ TEST_F(PayslipRemarks, AFurtherPayslipThatSettlesADepartureIsTheLast)
     EXPECT_FALSE(isExpected(him));
 }
 
+// A day of absence is learnt late: what he owes is said at once, and no empty payslip follows. One
+// that books what he pays back may be asked for.
+TEST_F(PayslipRemarks, AFurtherPayslipThatLeavesADebtIsTheLastToo)
+{
+    constexpr int takenBack = 8550, advance = 8500;
+    hired(day(1), 0, 2200)(him);
+    leavesOn(day(28))(him);
+    runMonths(1);
+    isAbsent(him, "0100", {day(27), day(27)}, std::nullopt);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), HasSubstr("convenez avec lui du remboursement"));
+    EXPECT_THAT(said(), Not(HasSubstr("Le net à payer est négatif")));
+    select(him);
+    const double owed = -cumul(Cumul::NetAPayer);
+    EXPECT_GT(owed, 0);
+    runMonths(1);
+    select(him);
+    EXPECT_EQ(fiche().FP_EtatPaieComplementaire, EtatComplementaire::Aucun);
+    furtherPayslip(true)(him);
+    EXPECT_THAT(said(), HasSubstr("convenez avec lui du remboursement"));
+    typed(takenBack, amount, owed)(him);
+    typed(advance, amount, -owed)(him);
+    EXPECT_EQ(said(), "");
+}
+
 TEST_F(PayslipRemarks, WhoHasNoModelHasNoPayslip)
 {
     hire(him);
@@ -2758,6 +2787,28 @@ TEST_F(CompanyRemarks, TheOvertimeOfTwoRecordsTogetherIsNamedUntilItIsPaid)
     EXPECT_THAT(named(), HasSubstr("heures au-delà de 35"));
     typed(rappel, amount, 500)(second);
     EXPECT_EQ(named(), "");
+}
+
+// Without the departure they would have a payslip.
+TEST_F(CompanyRemarks, AContractThatIsProlongedOnceItsEndIsPaidIsNamed)
+{
+    constexpr auto resigned = "0002";
+    hired(day(1))(resigned);
+    fixedTermUntil(day(31))(him);
+    leavesOn(day(31), "FIN")(him);
+    fixedTermUntil(day(28, 2))(resigned);
+    leavesOn(day(31), "DEM")(resigned);
+    runMonths(1);
+    EXPECT_EQ(contratsProlonges(), "");
+    fixedTermUntil(day(28, 2))(him);
+    select(him);
+    EXPECT_THAT(contratsProlonges().toStdString(),
+                HasSubstr((" : " + nomComplet(fiche()) + ". ").toStdString()));
+    leavesOn(0)(him);
+    EXPECT_EQ(contratsProlonges(), "");
+    calculateAll();
+    select(him);
+    EXPECT_EQ(cumul(Cumul::Brut), 2500);
 }
 
 // Until a further payslip pays it.

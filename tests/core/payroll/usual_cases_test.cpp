@@ -1077,7 +1077,7 @@ TEST_F(UsualCases, ExtraHoursOfAPaidMonthHaveTheTenthOfThatMonth)
 TEST_F(UsualCases, AMonthInWhichAnAmendmentBeginsHasTheTenthOfTheDaysBefore)
 {
     constexpr int complementaires = 92;
-    constexpr double tenth = 5.2 * 13 / 28;
+    constexpr double tenth = 5.2 * 10 / 20; // he works until Friday the 13th
     const auto has = [](double hours, double salary, DayNumber since, DayNumber end) {
         return edited([=](SaisieSalarie& saisie) {
             saisie.valeurs.salaire.HoraireBase = Operand::ofValue(hours, Operand::Entered);

@@ -171,7 +171,8 @@ bool Avenants::augmente(DayNumber debut) const
 }
 
 double sansAvenant(ContexteEvaluation& contexte, Periode jours,
-                   const std::function<double(Periode)>& valeur)
+                   const std::function<double(Periode)>& valeur,
+                   const std::function<int(Periode)>& nombre)
 {
     if (jours.debut == 0 || jours.fin < jours.debut)
         return valeur(jours);
@@ -181,11 +182,12 @@ double sansAvenant(ContexteEvaluation& contexte, Periode jours,
                         readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type).salaire)
             .augmente(avenant.AV_Debut);
     };
-    const double tous = daysBetween(jours.debut, jours.fin) + 1;
     double somme = 0;
     const auto add = [&](Periode siens) {
-        if (siens.debut <= siens.fin)
-            somme += valeur(siens) * ((daysBetween(siens.debut, siens.fin) + 1) / tous);
+        if (siens.debut > siens.fin)
+            return;
+        const double part = siens == jours ? 1 : double(nombre(siens)) / nombre(jours);
+        somme += part == 0 ? 0 : valeur(siens) * part;
     };
     DayNumber debut = jours.debut;
     for (const F_AVENANT& avenant :

@@ -60,9 +60,10 @@ private:
     std::vector<F_AVENANT> avenants_; // of this stay, in their order
 };
 
-// What `valeur` gives for the days that have none, as their part of all these days. On the others
-// no extra hour has the lower premium, which has the tenth of the contract without them.
+// What `valeur` gives for the days that have none, as their part of all these days; `nombre` counts
+// both.
 double sansAvenant(ContexteEvaluation& contexte, Periode jours,
-                   const std::function<double(Periode)>& valeur);
+                   const std::function<double(Periode)>& valeur,
+                   const std::function<int(Periode)>& nombre);
 
 } // namespace ravo

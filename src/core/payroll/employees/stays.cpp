@@ -254,6 +254,13 @@ bool estPresent(const TPresenceSociete& presence, Periode jours)
            (presence.DateDepart == 0 || presence.DateDepart >= jours.debut);
 }
 
+bool estProlongeDepuisSonDepart(const F_RENSSAL& fiche)
+{
+    const auto& presence = fiche.FP_Societe_;
+    return presence.DateDepart != 0 && presence.DateDepart < fiche.FP_Contrat_.DateFint &&
+           presence.MotifDepart.text().trimmed() == "FIN" && isFixedTerm(fiche);
+}
+
 bool estParti(const F_RENSSAL& fiche)
 {
     const DayNumber depart = fiche.FP_Societe_.DateDepart;

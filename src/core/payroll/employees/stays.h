@@ -42,6 +42,10 @@ std::optional<Periode> sejourEntier(const F_RENSSAL& fiche, Periode jours);
 bool estPresent(const TPresenceSociete& presence, DayNumber jour);
 bool estPresent(const TPresenceSociete& presence, Periode jours); // on one of these
 
+// He leaves, or left, at the end of a fixed-term contract that now has a later one: it was
+// prolonged, and one of the two dates forgotten.
+bool estProlongeDepuisSonDepart(const F_RENSSAL& fiche);
+
 // Whether he has left the company: most letters say that he belongs to it.
 bool estParti(const F_RENSSAL& fiche);
 // "fait partie de notre personnel depuis le…", or from when to when he did.

@@ -486,6 +486,21 @@ double horaireATempsPartiel(ContexteEvaluation& contexte)
                                  : CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
 }
 
+double sansAvenant(ContexteEvaluation& contexte, Periode jours,
+                   const std::function<double(Periode)>& valeur)
+{
+    const auto nombre = [&](Periode siens) {
+        const HeuresPrevues prevues(contexte, jours);
+        const auto estPrevu = [&](DayNumber jour) {
+            return prevues(jour, HeuresPrevues::CommeLesAutresJours) > 0;
+        };
+        return int(std::ranges::none_of(joursDe(jours), estPrevu)
+                       ? std::ranges::distance(joursDe(siens))
+                       : std::ranges::count_if(joursDe(siens), estPrevu));
+    };
+    return sansAvenant(contexte, jours, valeur, nombre);
+}
+
 double horaireSansAvenant(ContexteEvaluation& contexte, double horaire)
 {
     const Periode jours = joursDuBulletin(contexte);

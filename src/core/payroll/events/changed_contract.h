@@ -39,6 +39,11 @@ double salaireConvenu(ContexteEvaluation& contexte, Periode jours);
 double horaireATempsPartiel(ContexteEvaluation& contexte, Periode jours);
 // On those of the open payslip.
 double horaireATempsPartiel(ContexteEvaluation& contexte);
+// What `valeur` gives for the days without an amendment, as their part of those that he was to
+// work. On the others no extra hour has the lower premium, which has the tenth of the contract
+// without them.
+double sansAvenant(ContexteEvaluation& contexte, Periode jours,
+                   const std::function<double(Periode)>& valeur);
 // What is left of these, which the open payslip has, without the days of an amendment.
 double horaireSansAvenant(ContexteEvaluation& contexte, double horaire);
 // Whether he was paid by the hour on that day and has a monthly wage since, or the reverse.

@@ -272,17 +272,8 @@ bool countsAsWork(ContexteEvaluation& contexte, const F_GHRSAL& evenement)
     return nature && nature->NE_BaseDeCalcul.test(OptionNature::BaseHeuresSup);
 }
 
-namespace {
-
-// The days of which nothing is kept went as planned: those of the weeks that nobody typed, and of a
-// month that nobody generated.
-std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events travail,
-                                         Periode periode)
+std::vector<F_GHRSAL> joursCommePrevu(ContexteEvaluation& contexte, Events travail, Periode periode)
 {
-    std::vector<F_GHRSAL> tous(travail.begin(), travail.end());
-    if (std::ranges::none_of(
-            travail, [](const F_GHRSAL& e) { return isGenerated(e) || estUneIntervention(e); }))
-        return tous;
     const JoursALHeure aLHeure(contexte, travail, periode);
     const JoursSuspendus estSuspendu(*contexte.fiche);
     std::vector<DayNumber> manquants;
@@ -297,6 +288,7 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
             manquants.push_back(jour);
     }
     const ShortString<4>& nature = parametresTemps().NatureHTrav;
+    std::vector<F_GHRSAL> commePrevu;
     GrilleHebdomadaire grille(GrilleHebdomadaire::Reelle);
     for (const DayNumber jour : manquants) {
         const DayNumber lundi = DonneLundiDeLaSemaine(jour);
@@ -312,15 +304,9 @@ std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events tr
         prevu.EV_Valeur = heures->jours[daysBetween(lundi, jour)].sansInterventions();
         prevu.EV_FlagsControl.set(EtatEvenement::Valorise);
         prevu.EV_FlagsControl.set(EtatEvenement::DeLaGrille);
-        tous.push_back(prevu);
+        commePrevu.push_back(prevu);
     }
-    return tous;
-}
-
-bool estUneNuitPrevue(const HeuresPrevues& prevues, DayNumber jour)
-{
-    const THorairesJour horaires = prevues.jourModele(jour).horaires;
-    return horaires.FinTrav < horaires.DebutTrav && prevues.employe(jour) > 0;
+    return commePrevu;
 }
 
 bool aUneNuitEnPlus(std::span<const F_GHRSAL> evenements, DayNumber jour)
@@ -329,6 +315,26 @@ bool aUneNuitEnPlus(std::span<const F_GHRSAL> evenements, DayNumber jour)
         return e.EV_PeriodeDebut == jour && finEnMinutes(e) > MinutesInADay &&
                valeurEvenement(e) > 0 && !estCommePrevu(e) && !estUneIntervention(e);
     });
+}
+
+namespace {
+
+// The days of which nothing is kept went as planned: those of the weeks that nobody typed, and of a
+// month that nobody generated.
+std::vector<F_GHRSAL> avecLesAutresJours(ContexteEvaluation& contexte, Events travail,
+                                         Periode periode)
+{
+    std::vector<F_GHRSAL> tous(travail.begin(), travail.end());
+    if (std::ranges::any_of(
+            travail, [](const F_GHRSAL& e) { return isGenerated(e) || estUneIntervention(e); }))
+        std::ranges::move(joursCommePrevu(contexte, travail, periode), std::back_inserter(tous));
+    return tous;
+}
+
+bool estUneNuitPrevue(const HeuresPrevues& prevues, DayNumber jour)
+{
+    const THorairesJour horaires = prevues.jourModele(jour).horaires;
+    return horaires.FinTrav < horaires.DebutTrav && prevues.employe(jour) > 0;
 }
 
 bool estTapee(ContexteEvaluation& contexte, std::span<const F_GHRSAL> travail)

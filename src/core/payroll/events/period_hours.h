@@ -95,6 +95,14 @@ private:
     const std::set<DayNumber> retenus_;
 };
 
+// The planned days of the period that these events tell nothing of, as a generated planning has
+// them.
+std::vector<F_GHRSAL> joursCommePrevu(ContexteEvaluation& contexte, Events travail,
+                                      Periode periode);
+
+// Whether he worked beyond midnight from that day on, which nobody had planned.
+bool aUneNuitEnPlus(std::span<const F_GHRSAL> evenements, DayNumber jour);
+
 struct HeuresFaites {
     double total = 0;
     double arrondi = 0; // what their days may have by being rounded one by one

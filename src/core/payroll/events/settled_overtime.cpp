@@ -276,6 +276,13 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
               estPayeeCommeTravail(*contexte.donnees, e)))
             continue;
         addAll({e.EV_PeriodeDebut, e.EV_PeriodeFin});
+        // A day off takes hours of a night that ended the week before.
+        const DayNumber dimanche = addDays(DonneLundiDeLaSemaine(e.EV_PeriodeDebut), -1);
+        if (dimanche >= here && dimanche < settled &&
+            aUneNuitEnPlus(evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                 fiche.SA_No_Salarie, {dimanche, dimanche}),
+                           dimanche))
+            add(dimanche);
     }
     std::ranges::for_each(groupe.convenus, addAll);
     std::vector<Periode> changed;

@@ -232,7 +232,7 @@ IssueCloture ClotureParLot::close(bool forced)
 namespace {
 
 // A contract that was learnt once its month was closed is paid by a further payslip, which is the
-// last one unless it leaves him in debt.
+// last one.
 bool finitUnContratPasse(SalarieEnPaie& salarie)
 {
     const F_RENSSAL& fiche = salarie.fiche;
@@ -240,8 +240,7 @@ bool finitUnContratPasse(SalarieEnPaie& salarie)
     const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     return fiche.FP_EtatPaieComplementaire == EtatComplementaire::EnCours &&
            !fiche.FP_PortabiliteCouverture && isBefore(paie.FinPeriodePaie, mois) &&
-           contient({paie.DebutPeriodePaie, paie.FinPeriodePaie}, fiche.FP_Societe_.DateDepart) &&
-           salarie.cumul(Cumul::NetAPayer).Intermediaire >= 0;
+           contient({paie.DebutPeriodePaie, paie.FinPeriodePaie}, fiche.FP_Societe_.DateDepart);
 }
 
 // Since when closed payslips owe him what the open one doesn't answer: the next one asks again.

@@ -214,7 +214,7 @@ bool vientDeSesJours(DonneesDePaie& donnees, const F_RUB& rubrique)
 }
 
 // A further payslip pays what a departure left due, with hours and a raise that were learnt late,
-// and takes back the days after it: with that he leaves the payroll, unless it leaves him in debt.
+// and takes back the days after it: with that he leaves the payroll, though he may owe some of it.
 // One that pays anything else may be the first of many, as for a clause of non-competition, until
 // one is empty. Nor does he leave it while his arrears have no answer.
 bool aToutSonSolde(SalarieEnPaie& salarie)
@@ -222,8 +222,7 @@ bool aToutSonSolde(SalarieEnPaie& salarie)
     constexpr double negligible = 0.005;
     const F_RENSSAL& fiche = salarie.fiche;
     if (fiche.FP_EtatPaieComplementaire != EtatComplementaire::EnCours ||
-        fiche.FP_PortabiliteCouverture || fiche.FP_SalaireRevuDepuis != 0 ||
-        salarie.cumul(Cumul::NetAPayer).Mois < 0)
+        fiche.FP_PortabiliteCouverture || fiche.FP_SalaireRevuDepuis != 0)
         return false;
     double autre = salarie.cumul(Cumul::Brut).Mois;
     for (const F_RUB* rubrique : salarie.rubriques()) {

@@ -29,6 +29,7 @@
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/plan_values.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/events/input_grids.h"
 #include "core/payroll/loans/decisions.h"
 #include "core/runtime/amounts.h"
@@ -470,6 +471,18 @@ QString embauchesOubliees(DayNumber jusquAu)
             noms << nomComplet(*fiche);
     }
     return noms.isEmpty() ? QString() : programText(u"CALEMB").arg(noms.join(", "));
+}
+
+QString contratsProlonges()
+{
+    const DayNumber debut = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    QStringList noms;
+    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
+        if (fiche.FP_Contrat_.DateFint >= debut && departDejaPaye(fiche) &&
+            !fiche.FP_Etab_.MiseEnSommeil && estProlongeDepuisSonDepart(fiche))
+            noms << nomComplet(fiche);
+    }
+    return noms.isEmpty() ? QString() : programText(u"CALPRL").arg(noms.join(", "));
 }
 
 QString departsASolder(DonneesDePaie& donnees)

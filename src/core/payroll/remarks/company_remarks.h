@@ -60,6 +60,10 @@ QString pretsADebloquer(DayNumber jusquAu);
 // Who is ready to be paid, but for a hiring date that is missing or years away.
 QString embauchesOubliees(DayNumber jusquAu);
 
+// Whose fixed-term contract was prolonged into the open month once its end was paid: nobody pays
+// them on.
+QString contratsProlonges();
+
 // Who left in a month that was closed before anybody knew, and still has leave to be paid.
 QString departsASolder(DonneesDePaie& donnees);
 

@@ -10,6 +10,7 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/days_to_settle.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
@@ -133,6 +134,18 @@ double heuresPayees(ContexteEvaluation& contexte, const HeuresPrevues& prevues, 
     return payees;
 }
 
+// What he is owed of these days as they were planned. A public holiday that he has off is none of
+// it in his first three months (article L3133-3).
+double heuresPrevuesDues(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours)
+{
+    double heures = prevues.somme(jours, HeuresPrevues::CommeLesAutresJours);
+    for (const DayNumber jour : joursDe(jours)) {
+        if (prevues.estFerieChome(jour) && !luiPaieSesFeries(*contexte.fiche, jour))
+            heures -= prevues(jour, HeuresPrevues::CommeLesAutresJours) - prevues(jour);
+    }
+    return heures;
+}
+
 // What his salary lacks of a week, in hours at its price. For a whole month it pays the same hours
 // in each, whatever was planned; for a part of one, or of a contract, and by the hour, the planned
 // ones as any other. A full time may have fewer than 35; one of more has had the premiums of its
@@ -142,7 +155,7 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
     const double duContrat = heuresParSemaine(contratConvenu(contexte, semaine.fin).heures);
     const double seuil = std::max(Loi::heuresParSemaine, duContrat);
     const HeuresPrevues prevues(contexte, semaine);
-    const double prevu = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
+    const double prevu = heuresPrevuesDues(contexte, prevues, semaine);
     double faites = 0;
     for (const Poste& poste : postesTravailles(contexte, semaine))
         faites += poste.heures;

@@ -88,6 +88,13 @@ void remarkLimitedExemptions(const BulletinCalcule& bulletin)
 
 } // namespace
 
+bool partEnDevant(const BulletinCalcule& bulletin)
+{
+    return cumulNomme(bulletin.contexte, "NET_DU") &&
+           CALCCST_LitValeurCumul(bulletin.contexte, Cumul::NetAPayer) < 0 &&
+           estSonDernierBulletin(bulletin.fiche(), bulletin.periode.fin);
+}
+
 // What earlier payslips that ended below 0 left, and this one doesn't take back or takes twice.
 void remarkOwedNet(const BulletinCalcule& bulletin)
 {
@@ -97,6 +104,9 @@ void remarkOwedNet(const BulletinCalcule& bulletin)
         return;
     const TValeursPeriodes& du = owed->VB_.ValeurCum_;
     const int decimals = contexte.decimales.montant;
+    if (partEnDevant(bulletin))
+        return bulletin.say(u"CALNDP",
+                            formatAmount(du.Mois + du.Annee + du.Intermediaire, decimals));
     const double ofThisOne = std::max(0.0, -CALCCST_LitValeurCumul(contexte, Cumul::NetAPayer));
     const double left =
         ArrondiDecimales(decimals, du.Mois + du.Annee + du.Intermediaire - ofThisOne);

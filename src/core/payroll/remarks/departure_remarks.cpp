@@ -19,6 +19,7 @@
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/uneven_year.h"
@@ -70,8 +71,10 @@ void remarkEndedContract(const BulletinCalcule& bulletin)
 {
     const F_RENSSAL& fiche = bulletin.fiche();
     const DayNumber fin = fiche.FP_Contrat_.DateFint;
-    if (fin != 0 && !isBefore(bulletin.periode.fin, fin) && fiche.FP_Societe_.DateDepart == 0 &&
-        isFixedTerm(fiche))
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    if (estProlongeDepuisSonDepart(fiche) && contient(bulletin.periode, depart))
+        return bulletin.say(u"CALFDP", FormateDate(depart), FormateDate(fin));
+    if (fin != 0 && !isBefore(bulletin.periode.fin, fin) && depart == 0 && isFixedTerm(fiche))
         bulletin.say(aUnApprentissage(bulletin)                    ? u"CALAPF"
                      : fin == DonneFinDeMois(bulletin.periode.fin) ? u"CALFDM"
                                                                    : u"CAL41",

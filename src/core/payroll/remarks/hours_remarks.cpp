@@ -545,6 +545,7 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkFirstOfMay(bulletin);
     remarkUnpaidHolidays(bulletin);
     remarkPlanningBesideContract(bulletin);
+    remarkPlannedOvertime(bulletin);
     remarkWinterTime(bulletin);
     remarkOvertimeOfAMinor(bulletin);
     remarkOvertimeGivenAsRest(bulletin);

@@ -79,6 +79,9 @@ void remarkNotice(const BulletinCalcule& bulletin);
 
 // Advances, loans and garnishments: deduction_remarks.cpp
 void remarkOwedNet(const BulletinCalcule& bulletin);
+// Whether his last payslip leaves him owing: no other takes that back, and the remark above says
+// it.
+bool partEnDevant(const BulletinCalcule& bulletin);
 void remarkInstalment(const BulletinCalcule& bulletin);
 void remarkSeizure(const BulletinCalcule& bulletin);
 void remarkExemptSums(const BulletinCalcule& bulletin);
@@ -122,6 +125,7 @@ void remarkUnplannedArrival(const BulletinCalcule& bulletin);
 void remarkFirstOfMay(const BulletinCalcule& bulletin);
 void remarkUnpaidHolidays(const BulletinCalcule& bulletin);
 void remarkPlanningBesideContract(const BulletinCalcule& bulletin);
+void remarkPlannedOvertime(const BulletinCalcule& bulletin);
 void remarkWinterTime(const BulletinCalcule& bulletin);
 void remarkOvertimeOfAMinor(const BulletinCalcule& bulletin);
 

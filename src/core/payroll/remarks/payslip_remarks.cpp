@@ -81,7 +81,8 @@ bool owedLastMonth(const BulletinCalcule& bulletin)
 void remarkNegativePay(const BulletinCalcule& bulletin)
 {
     const int decimals = bulletin.contexte.decimales.montant;
-    if (const F_RUB* rubrique = unpaidHealthCover(bulletin)) {
+    const bool isLast = partEnDevant(bulletin);
+    if (const F_RUB* rubrique = isLast ? nullptr : unpaidHealthCover(bulletin)) {
         const QString net =
             formatAmount(-CALCCST_LitValeurCumul(bulletin.contexte, Cumul::NetAPayer), decimals);
         if (!reprendLeNetNegatif(bulletin.contexte))
@@ -94,7 +95,7 @@ void remarkNegativePay(const BulletinCalcule& bulletin)
          {std::pair(Cumul::Brut, u"CAL10"), {Cumul::NetAPayer, u"CAL11"}}) {
         const double amount =
             ArrondiDecimales(decimals, CALCCST_LitValeurCumul(bulletin.contexte, cumul));
-        if (amount < 0)
+        if (amount < 0 && !(isLast && cumul == Cumul::NetAPayer))
             bulletin.say(key, formatAmount(amount, decimals));
     }
 }

@@ -19,6 +19,7 @@
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/planned_overtime.h"
 #include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/week_averages.h"
@@ -238,6 +239,50 @@ void remarkPlanningBesideContract(const BulletinCalcule& bulletin)
     else if (moins && semaines.plus < attendu)
         bulletin.say(u"CALPLM", formatAmount(semaines.plus), formatAmount(duContrat),
                      formatAmount(contrat));
+}
+
+namespace {
+
+// Of those that end on these days.
+bool aUneSemaineHaute(ContexteEvaluation& contexte, const Periode& jours)
+{
+    constexpr double rounding = 0.1;
+    const double basse = std::max(Loi::heuresParSemaine,
+                                  heuresParSemaine(contratConvenu(contexte, jours.fin).heures));
+    const Periode semaines{DonneLundiDeLaSemaine(jours.debut), jours.fin};
+    const HeuresPrevues prevues(contexte, semaines);
+    for (DayNumber lundi = semaines.debut; addDays(lundi, DaysInAWeek - 1) <= jours.fin;
+         lundi = addDays(lundi, DaysInAWeek)) {
+        if (prevues.somme({lundi, addDays(lundi, DaysInAWeek - 1)}) > basse + rounding)
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+// Absences, nights and leave follow a planning by themselves, and its overtime doesn't: a run
+// counts the days that were generated. Whoever typed some counts it himself.
+void remarkPlannedOvertime(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    if (valueOrZero(contexte, "JRS_SON_PL") == 0 || estAuForfait(fiche) || heuresTapees(contexte) ||
+        CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) != 0 ||
+        !aUneSemaineHaute(contexte, bulletin.periode))
+        return;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
+    std::vector<Periode> semaines = heuresSupNonGenerees(
+        contexte, groupe, periodeDesHeuresSup(fiche, groupe, bulletin.periode.fin));
+    // The planning of the open month has none of the days before it.
+    const HeuresPrevues prevues(contexte, bulletin.periode);
+    std::erase_if(semaines, [&](const Periode& semaine) {
+        return !contient(bulletin.periode, semaine.fin) ||
+               prevues.somme({std::max(semaine.debut, bulletin.periode.debut), semaine.fin}) == 0;
+    });
+    if (!semaines.empty())
+        bulletin.say(u"CALHSG", FormateDate(semaines.front().debut),
+                     FormateDate(semaines.front().fin));
 }
 
 // No planning knows of the hour that the last night of summer time has more. What a time clock

@@ -264,7 +264,8 @@ private:
         if (bilan.calcules != 0) {
             const DayNumber fin = SocieteCourante->DonnePAI().DonneMoisDePaie().fin;
             lines << grillesAValider(fin) << pretsADebloquer(fin) << embauchesOubliees(fin)
-                  << departsASolder(*donnees) << partsSansLigne(*donnees) << deuxEmplois(donnees);
+                  << contratsProlonges() << departsASolder(*donnees) << partsSansLigne(*donnees)
+                  << deuxEmplois(donnees);
         }
         if (lot.erreur)
             lines << numberedMessage(Boite::Information, messageAnomalies).text()

@@ -2027,18 +2027,23 @@ TEST_F(Shifts, ATotalHasTheNightOfTheHoursThatItStandsFor)
     }
 }
 
-void countOvertimeOfTwoWeeks(int groupe = 0)
+void countOvertimeOf(int semaines, int groupe = 0)
 {
     const auto fiches = openFile<F_PARFOR_GHR_PHS>();
     PARFOR_PrepareCleGHRPHS(*fiches, 0);
     ASSERT_TRUE(found(SCHERCHER(fiches, 1)));
     fiches->GH_IndiceFiche = groupe;
     auto& heuresSup = fiches->GH_.GHR_ParametresHS_;
-    heuresSup.NbSemaines = 2;
+    heuresSup.NbSemaines = semaines;
     heuresSup.Seuils_ = {heuresSup.Seuils_[1]};
-    heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(70);
-    heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(86);
+    heuresSup.Seuils_[0].SeuilMini = Operand::ofValue(35 * semaines);
+    heuresSup.Seuils_[0].SeuilMaxi = Operand::ofValue(43 * semaines);
     ASSERT_TRUE(written(groupe == 0 ? SMODIFIER(fiches) : SCREER(fiches)));
+}
+
+void countOvertimeOfTwoWeeks(int groupe = 0)
+{
+    countOvertimeOf(2, groupe);
 }
 
 // Twenty hours a week; the 17th and the 24th are of the same two weeks.
@@ -2221,6 +2226,7 @@ TEST_F(Shifts, AnAmendmentThatEndsWithinAMonthIsPaidUntilThen)
                 saisie.fiche.FP_Affectation_.DateEntree = addDays(fin, 1);
         })(him);
         dated(40, 1)(him);
+        dated(47, 1)(him); // he is off on the weekend that follows its end
         dated(52, 1)(him);
         EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("avenant")));
         select(him);
@@ -2230,7 +2236,7 @@ TEST_F(Shifts, AnAmendmentThatEndsWithinAMonthIsPaidUntilThen)
     EXPECT_GT(std::get<0>(paid[0]), 1300);
     EXPECT_LT(std::get<0>(paid[0]), 1450);
     EXPECT_EQ(std::get<1>(paid[0]), 1);
-    EXPECT_EQ(std::get<2>(paid[0]), 1);
+    EXPECT_EQ(std::get<2>(paid[0]), 2);
 }
 
 // In November 2026 he has four Sundays and two public holidays, one of which is the fifth Sunday.
@@ -2511,17 +2517,7 @@ TEST_F(Shifts, WhoComesBetweenTwoWeeksIsToldTheOvertimeOfHisOwn)
 // is known from the first month here on; the other team always works the same hours.
 TEST_F(Shifts, WeeksOfARotaThatNobodyGaveAreNotOwed)
 {
-    countOvertimeOfTwoWeeks();
-    {
-        const auto groups = openFile<F_PARFOR_GHR_PHS>();
-        PARFOR_PrepareCleGHRPHS(*groups, 0);
-        ASSERT_TRUE(found(SCHERCHER(groups, 1)));
-        auto& rules = groups->GH_.GHR_ParametresHS_;
-        rules.NbSemaines = 10;
-        rules.Seuils_[0].SeuilMini.setValue(350);
-        rules.Seuils_[0].SeuilMaxi.setValue(430);
-        ASSERT_TRUE(written(SMODIFIER(groups)));
-    }
+    countOvertimeOf(10);
     const Horaire day{9, 16}, longDay{9, 17};
     hire(95, {longDay, longDay, longDay, longDay, longDay}, true);
     hire(96, {day, day, day, day, day}, true);
@@ -2541,6 +2537,32 @@ TEST_F(Shifts, WeeksOfARotaThatNobodyGaveAreNotOwed)
     const QString remarks = remarksOfAll();
     EXPECT_EQ(remarks.count("D3121-28"), 1) << remarks.toStdString();
     EXPECT_TRUE(remarks.contains("Du 12/10/2026 au 13/12/2026"));
+}
+
+// Ten weeks go together, and they have November alone, with one week of 40 hours. On a holiday off
+// nobody works its 8, which are owed after three months only (article L3133-3).
+TEST_F(Shifts, AHolidayOffIsOwedToNoNewcomerWhoHasAPartOfThePeriod)
+{
+    countOvertimeOf(10);
+    const Horaire day{9, 16}, longDay{9, 17};
+    hire(95, {longDay, longDay, longDay, longDay, longDay}, false);
+    for (const int numero : {96, 97})
+        hire(numero, {day, day, day, day, day}, false);
+    const SemaineCalendrier longWeek{
+        .debut = nov(9), .fin = nov(15), .modele = 95, .saisie = true, .heures = 40};
+    for (const int numero : {96, 97})
+        ASSERT_TRUE(GHR_EnregistreCalendrier(
+            openFile<F_GHRCAL>(), {.modeleHebdomadaire = numero, .code = codeDuPlanning(numero)},
+            {&longWeek, 1}));
+    for (const char* who : {"96", "97"}) {
+        hireDateIs(nov(1))(who);
+        leavesOn(nov(30))(who);
+    }
+    edited([](SaisieSalarie& saisie) {
+        saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 6, 2026);
+    })("97");
+    const QString remarks = remarksOfAll();
+    EXPECT_EQ(remarks.count("D3121-28"), 1) << remarks.toStdString();
 }
 
 // Two weeks go together, and he left after the first, or with a month. Who learns it late is told
@@ -4969,6 +4991,74 @@ TEST_F(Shifts, ANightOnASundayOffIsPaidWhateverTheNextWeekLacks)
         EXPECT_EQ(value(200, Element::Nombre), each.overtime) << each.name << said;
         EXPECT_EQ(value(107, Element::Nombre), each.beyondPlanning) << each.name;
     }
+}
+
+// Absences and leave follow a planning that nobody generated, and a run counts none of its
+// overtime.
+TEST_F(Shifts, OvertimeOfAPlanningThatNobodyGeneratedIsNamedUntilItIsPaid)
+{
+    constexpr auto named = "Du 02/11/2026 au 08/11/2026, son planning a des heures supplémentaires";
+    const Horaire day{9, 16}, longDay{9, 17}, shortDay{9, 15};
+    hire(91, {longDay, longDay, longDay, longDay, longDay}, false);
+    EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr(named));
+    generates("91");
+    onTime("91", [](ContexteEvaluation& contexte) {
+        const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+        GHR_TraiteHSSalarie(contexte, groupe, periodeDesHeuresSup(*contexte.fiche, groupe, 0));
+        return true;
+    });
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+    select("91");
+    EXPECT_EQ(value(200, Element::Nombre), 15); // the 11th is a holiday
+
+    hire(92, {longDay, longDay, longDay, longDay, longDay}, false);
+    edited([](SaisieSalarie& saisie) {
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(173.33, Operand::Entered);
+    })("92");
+    hire(93, {day, day, day, day, day}, false);
+    hire(94, {shortDay, shortDay, shortDay, shortDay, shortDay}, false);
+    // The month that was closed has the long days of the week that ends on the 1st.
+    hire(95, {day, day, day, day, day}, false);
+    edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 8, 2026)); })("95");
+    const SemaineCalendrier longWeek{
+        .debut = nov(-5), .fin = nov(1), .modele = 91, .saisie = true, .heures = 40};
+    ASSERT_TRUE(GHR_EnregistreCalendrier(openFile<F_GHRCAL>(),
+                                         {.modeleHebdomadaire = 95, .code = codeDuPlanning(95)},
+                                         {&longWeek, 1}));
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("son planning a des heures")));
+}
+
+// 4 of the 7 hours of a night on a Sunday off are those of the next week, once it has a day off in
+// place of them, whenever that is told. The first night is beyond the planning of a week with a
+// public holiday, the other one is overtime.
+TEST_F(Shifts, ADayOffAfterANightOnASundayCountsTheSameWhenItIsToldLate)
+{
+    const Horaire off, day{9, 16}, night{21, 4};
+    for (const auto& [sunday, dayOff] : {std::pair(15, 20), std::pair(22, 27)}) {
+        const QString known = QString::number(80 + sunday), late = QString::number(81 + sunday);
+        for (const QString& him : {known, late}) {
+            hire(him.toInt(), {day, day, day, day, day, off, off}, false);
+            clocks(sunday, night)(him);
+        }
+        works(dayOff, 0)(known);
+    }
+    std::map<QString, double> paid;
+    const auto pay = [&] {
+        calculateAll();
+        for (const char* him : {"95", "96", "102", "103"}) {
+            select(him);
+            paid[him] += cumul(Cumul::Brut);
+        }
+    };
+    pay();
+    EXPECT_GT(paid["96"], paid["95"] + 60);
+    EXPECT_GT(paid["103"], paid["102"] + 75);
+    runMonths(1);
+    works(20, 0)("96");
+    works(27, 0)("103");
+    pay();
+    EXPECT_NEAR(paid["96"], paid["95"], 0.01);
+    EXPECT_NEAR(paid["103"], paid["102"], 0.01);
 }
 
 } // namespace
