@@ -6,7 +6,6 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
-#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
@@ -49,22 +48,12 @@ constexpr int firstPlanning = 10;
 
 void createWeek(int number, const Post& post, const std::array<Shift, 7>& week)
 {
-    F_PARFOR_GHR_PSEM model;
-    PARFOR_PrepareCleGHRPSEM(model, number);
-    model.GS_.P_.Libelle = post.name;
-    model.GS_.P_.Jour_Ferie = model.GS_.P_.Jour_Ferme = !post.onHolidays;
-    for (int rank = 0; rank < int(week.size()); ++rank) {
-        if (week[rank] == off)
-            continue;
-        const int day = (rank + Lundi) % int(week.size());
-        const auto start = Int16(week[rank].start), end = Int16(week[rank].end);
-        model.GS_.P_.JoursH_[day] = {start, start, start, start, end, end};
-        model.GS_.P_.Jours_[day] = heuresDesHoraires(model.GS_.P_.JoursH_[day]);
-    }
-    chomeSelonSesHeures(model);
-    const auto models = openFile<F_PARFOR_GHR_PSEM>();
-    *models = model;
-    EXPECT_TRUE(written(SCREER(models)) && accordePlanningDuModele(model, true));
+    std::array<THorairesJour, 7> times;
+    std::ranges::transform(week, times.begin(), [](Shift shift) {
+        const auto start = Int16(shift.start), end = Int16(shift.end);
+        return THorairesJour{start, start, start, start, end, end};
+    });
+    test::createPlanning(number, times, post.onHolidays, post.name);
 }
 
 constexpr int ofTwoWeeks = 1;

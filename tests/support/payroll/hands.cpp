@@ -3,6 +3,8 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_creation.h"
+#include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/dated_figures.h"
@@ -14,8 +16,10 @@
 #include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/clocked_nights.h"
+#include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_split.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/payroll/periods/period_closing.h"
 #include "core/payroll/plan/standard_hire.h"
 #include "core/runtime/calendar.h"
@@ -57,6 +61,27 @@ void enterPayslip(const QString& matricule, const std::function<void(BulletinEnS
     ASSERT_TRUE(bulletin.load(salaries.recordNumber()));
     change(bulletin);
     ASSERT_TRUE(bulletin.save());
+}
+
+void createPlanning(int numero, const std::array<THorairesJour, 7>& depuisLundi, bool surLesFeries,
+                    const char* libelle)
+{
+    F_PARFOR_GHR_PSEM modele;
+    PARFOR_PrepareCleGHRPSEM(modele, numero);
+    auto& semaine = modele.GS_.P_;
+    semaine.Libelle = libelle;
+    semaine.Jour_Ferie = semaine.Jour_Ferme = !surLesFeries;
+    for (int rang = 0; rang < int(depuisLundi.size()); ++rang) {
+        if (depuisLundi[rang] == THorairesJour())
+            continue;
+        const int jour = (rang + Lundi) % int(depuisLundi.size());
+        semaine.JoursH_[jour] = depuisLundi[rang];
+        semaine.Jours_[jour] = heuresDesHoraires(depuisLundi[rang]);
+    }
+    chomeSelonSesHeures(modele);
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    *modeles = modele;
+    ASSERT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(modele, true));
 }
 
 void constantIs(const char* code, double value)

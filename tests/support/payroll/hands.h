@@ -1,6 +1,7 @@
 // What a user does for one employee, through the rules that the screens use.
 #pragma once
 
+#include "core/datamodel/records/THorairesJour.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/staff/employee_edit.h"
@@ -28,6 +29,11 @@ void closesAloneOn(const QString& matricule, DayNumber date);
 
 F_RUB itemOf(int code);
 
+// A weekly model and the planning that repeats it, of the same number; a day without work has no
+// times.
+void createPlanning(int numero, const std::array<THorairesJour, 7>& depuisLundi, bool surLesFeries,
+                    const char* libelle = "");
+
 // In Valeurs des constantes.
 void constantIs(const char* code, double value);
 // Contributions have their last rates in all months: of two tellings, one may pay in June what the
@@ -54,5 +60,16 @@ Geste typed(int item, Element element, double value);
 Geste typed(int cumul, double value);
 // Gives his payslip that period.
 Geste periodIs(Periode periode);
+
+// Each life is told of two people: in time, and late.
+template <typename Lives, typename Tell>
+void forEachPair(const Lives& lives, const Tell& tell)
+{
+    int numero = 10;
+    for (const auto& life : lives) {
+        tell(life, QString::number(numero), QString::number(numero + 1));
+        numero += 2;
+    }
+}
 
 } // namespace ravo::test

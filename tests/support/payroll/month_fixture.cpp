@@ -5,7 +5,11 @@
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_SAISIEGARDEE.h"
 #include "core/datamodel/records/F_VERSEMENT.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/employees/pay_state.h"
+#include "support/payroll/hands.h"
+
+#include <QRegularExpression>
 
 namespace ravo::test {
 
@@ -28,6 +32,24 @@ void MonthCompany::runMonths(int count)
         ASSERT_TRUE(closeMois().moisCloture);
         ASSERT_TRUE(openNextMonth());
     }
+}
+
+std::map<QString, double> MonthCompany::payNamedArrears()
+{
+    static const QRegularExpression amount("tapez (-?[\\d\\s\u00a0]+),(\\d+) sur « Rappel");
+    std::map<QString, double> named;
+    CalculParLot calcul(owner(), lot);
+    for (const F_SAL& salarie : records(files().add<F_SAL>(), 1)) {
+        calcul.BCAL_G_CalculeSalarie();
+        if (const auto match = amount.match(lot.anomalies.join('\n')); match.hasMatch())
+            named[salarie.SA_Matricule.text()] =
+                (match.captured(1).remove(QRegularExpression("\\s")) + '.' + match.captured(2))
+                    .toDouble();
+    }
+    calcul.finish();
+    for (const auto& [matricule, due] : named)
+        typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, due)(matricule);
+    return named;
 }
 
 int MonthCompany::stateOf(const QString& matricule)

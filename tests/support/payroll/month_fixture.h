@@ -16,6 +16,9 @@ public:
     // Calculates, closes, and opens the next month.
     void runMonths(int count);
 
+    // Types the arrears that the remarks name, and answers whose they are.
+    std::map<QString, double> payNamedArrears();
+
     // These leave files() on the employee.
     int stateOf(const QString& matricule);
     TValeursPeriodes totalsOf(const QString& matricule, int cumul);

@@ -90,28 +90,16 @@ protected:
 
     void hire(int numero, const Semaine& semaine, bool feries, Horaire pause = {})
     {
-        F_PARFOR_GHR_PSEM modele;
-        PARFOR_PrepareCleGHRPSEM(modele, numero);
-        modele.GS_.P_.Jour_Ferie = modele.GS_.P_.Jour_Ferme = !feries;
-        for (int rang = 0; rang < 7; ++rang) {
-            const auto [debut, fin] = semaine[rang];
-            if (debut == fin)
-                continue;
-            const int jour = (rang + Lundi) % 7;
-            const auto de = Int16(60 * debut), a = Int16(60 * fin);
-            const bool hasBreak = pause != Horaire();
-            modele.GS_.P_.JoursH_[jour] = {de,
-                                           de,
-                                           hasBreak ? Int16(60 * pause.debut) : de,
-                                           hasBreak ? Int16(60 * pause.fin) : de,
-                                           a,
-                                           a};
-            modele.GS_.P_.Jours_[jour] = heuresDesHoraires(modele.GS_.P_.JoursH_[jour]);
-        }
-        chomeSelonSesHeures(modele);
-        const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
-        *modeles = modele;
-        ASSERT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(modele, true));
+        std::array<THorairesJour, 7> horaires;
+        std::ranges::transform(semaine, horaires.begin(), [=](Horaire jour) {
+            const auto de = Int16(60 * jour.debut), a = Int16(60 * jour.fin);
+            if (de == a)
+                return THorairesJour();
+            if (pause == Horaire())
+                return THorairesJour{de, de, de, de, a, a};
+            return THorairesJour{de, de, Int16(60 * pause.debut), Int16(60 * pause.fin), a, a};
+        });
+        createPlanning(numero, horaires, feries);
         hirePaid(QString::number(numero), 2400);
         fiche().FP_GHR_CodePAM = codeDuPlanning(numero);
         line(meals);

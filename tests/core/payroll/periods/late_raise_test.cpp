@@ -451,17 +451,6 @@ TEST_P(LateRaise, IsNamedWithAllThatItIsOwed)
     });
 }
 
-// Each life is told of two people: in time, and late.
-template <typename Lives, typename Tell>
-void forEachPair(const Lives& lives, const Tell& tell)
-{
-    int numero = 10;
-    for (const auto& life : lives) {
-        tell(life, QString::number(numero), QString::number(numero + 1));
-        numero += 2;
-    }
-}
-
 // Hours that his contract has since an earlier day may have been paid as extra ones meanwhile.
 TEST_P(LateRaise, PaysEachHourOfAnotherContractOnce)
 {

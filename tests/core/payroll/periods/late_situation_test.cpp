@@ -204,13 +204,7 @@ TEST_P(LateSituation, OwesWhatItWouldHaveOwedInTime)
          .salaire = 4500,
          .fact = away("0100")},
     };
-    const auto forEach = [&](const auto& tell) {
-        int numero = 10;
-        for (const auto& life : lives) {
-            tell(life, QString::number(numero), QString::number(numero + 1));
-            numero += 2;
-        }
-    };
+    const auto forEach = [&](const auto& tell) { forEachPair(lives, tell); };
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
         for (const QString& matricule : {inTime, late}) {
             hirePaid(matricule, life.salaire);

@@ -10,7 +10,6 @@
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
 
-#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 namespace ravo::test {
@@ -60,24 +59,6 @@ protected:
         };
     }
 
-    // Types the arrears that the remarks name.
-    void paysWhatIsNamed()
-    {
-        static const QRegularExpression amount("tapez (-?[\\d\\s\u00a0]+),(\\d+) sur « Rappel");
-        std::map<QString, double> named;
-        CalculParLot calcul(owner(), lot);
-        for (const F_SAL& salarie : records(files().add<F_SAL>(), 1)) {
-            calcul.BCAL_G_CalculeSalarie();
-            if (const auto match = amount.match(lot.anomalies.join('\n')); match.hasMatch())
-                named[salarie.SA_Matricule.text()] =
-                    (match.captured(1).remove(QRegularExpression("\\s")) + '.' + match.captured(2))
-                        .toDouble();
-        }
-        calcul.finish();
-        for (const auto& [matricule, due] : named)
-            typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, due)(matricule);
-    }
-
     // His gross and net pay, and the general reduction.
     std::array<double, 3> paidTo(const QString& matricule)
     {
@@ -120,13 +101,7 @@ TEST_F(LateStoppage, HasTheSalaryThatARaiseLearntLateKeepsForIt)
         saisie.fiche.FP_Affectation_.DateEntree = on(1);
         saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2200, Operand::Entered);
     });
-    const auto forEach = [&](const auto& tell) {
-        int numero = 10;
-        for (const auto& life : lives) {
-            tell(life, QString::number(numero), QString::number(numero + 1));
-            numero += 2;
-        }
-    };
+    const auto forEach = [&](const auto& tell) { forEachPair(lives, tell); };
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
         for (const QString& matricule : {inTime, late}) {
             hirePaid(matricule, 2000);
@@ -156,7 +131,7 @@ TEST_F(LateStoppage, HasTheSalaryThatARaiseLearntLateKeepsForIt)
             if (month == life.raised)
                 raise(late);
         });
-        paysWhatIsNamed();
+        payNamedArrears();
         runMonths(1);
     }
     forEach([&](const auto& life, const QString& inTime, const QString& late) {
