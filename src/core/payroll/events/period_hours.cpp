@@ -388,9 +388,13 @@ double ecartDesNuitsEchangees(ContexteEvaluation& contexte, std::span<const F_GH
     const HeuresPrevues prevues(contexte, {avant, dimanche});
     if (!estUneNuitPrevue(prevues, dimanche))
         return heuresDuLundi(contexte, avant, connus) - heuresDuLundi(contexte, dimanche, connus);
+    // Not by an absence, which takes the hours that were planned.
     const auto estLibere = [&](DayNumber jour) {
         return estUneNuitPrevue(prevues, jour) && aDesHeuresNotees(contexte, jour) &&
-               postesTravailles(contexte, {jour, jour}, connus).empty();
+               postesTravailles(contexte, {jour, jour}, connus).empty() &&
+               absencesParJour(contexte, evenementsConnus(contexte, {jour, jour}, connus),
+                               {jour, jour}, connus)
+                   .empty();
     };
     const bool estLibreAvant = estLibere(avant);
     if (estLibreAvant == estLibere(dimanche))
