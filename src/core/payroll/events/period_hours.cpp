@@ -128,7 +128,7 @@ void forEachCountedPart(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& he
         return step(periode, evenements);
     for (DayNumber debut = worked->debut; debut <= worked->fin;
          debut = addDays(debut, DaysInAWeek)) {
-        const Periode semaine{debut, std::min(worked->fin, addDays(debut, DaysInAWeek - 1))};
+        const Periode semaine{debut, std::min(periode.fin, addDays(debut, DaysInAWeek - 1))};
         std::vector<F_GHRSAL> siens;
         std::ranges::copy_if(evenements, std::back_inserter(siens),
                              [=](const F_GHRSAL& e) { return contient(semaine, e.EV_PeriodeFin); });
