@@ -2,21 +2,19 @@
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/kept_weeks.h"
-#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCUM.h"
-#include "core/datamodel/records/F_PARFOR_GHR_PHS.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/time_generation.h"
-#include "core/payroll/events/time_tables.h"
 #include "core/payroll/events/week_grid.h"
 #include "core/payroll/periods/pay_arrears.h"
 #include "core/payroll/periods/salary_raise.h"
 #include "core/runtime/calendar.h"
+#include "law/plannings.h"
 #include "support/payroll/told_lives.h"
 
 #include <QRegularExpression>
@@ -46,60 +44,14 @@ enum Item {
 
 constexpr int firstPlanning = 10;
 
-void createWeek(int number, const Post& post, const std::array<Shift, 7>& week)
-{
-    std::array<THorairesJour, 7> times;
-    std::ranges::transform(week, times.begin(), [](Shift shift) {
-        const auto start = Int16(shift.start), end = Int16(shift.end);
-        return THorairesJour{start, start, start, start, end, end};
-    });
-    test::createPlanning(number, times, post.onHolidays, post.name);
-}
-
-constexpr int ofTwoWeeks = 1;
-
-// The parameters of overtime for weeks that go together, with their legal hours.
-void countOvertimeOfTwoWeeks()
-{
-    const auto groups = openFile<F_PARFOR_GHR_PHS>();
-    PARFOR_PrepareCleGHRPHS(*groups, 0);
-    ASSERT_TRUE(found(SCHERCHER(groups, 1)));
-    groups->GH_IndiceFiche = ofTwoWeeks;
-    auto& rules = groups->GH_.GHR_ParametresHS_;
-    rules.NbSemaines = 2;
-    for (auto& threshold : rules.Seuils_) {
-        threshold.SeuilMini.setValue(2 * threshold.SeuilMini.value());
-        threshold.SeuilMaxi.setValue(2 * threshold.SeuilMaxi.value());
-    }
-    EXPECT_TRUE(written(SCREER(groups)));
-}
-
-void countsInPairs(int number)
-{
-    const auto plannings = openFile<F_GHRTAB>();
-    PrepareCleTableEvenement(*plannings, TableTemps::Plannings, codeDuPlanning(number));
-    ASSERT_TRUE(found(SCHERCHER(plannings, 1)));
-    plannings->GT_ParametreHS = ofTwoWeeks;
-    EXPECT_TRUE(written(SMODIFIER(plannings)));
-}
-
 void createPlanning(int number, const Post& post)
 {
-    createWeek(number, post, post.week);
+    createWeek(number, post.name, post.onHolidays, post.week);
     if (!post.otherWeek)
         return;
-    const int other = number + int(posts.size());
-    createWeek(other, post, *post.otherWeek);
-    const PlanningAnnuel planning{.modeleHebdomadaire = number, .code = codeDuPlanning(number)};
-    const auto calendars = openFile<F_GHRCAL>();
-    CalendrierAnnuel weeks = GHR_ConstruitCalendrierAnnuel(calendars, planning);
-    for (SemaineCalendrier& week : weeks) {
-        if (week.debut != 0 && isOtherWeek(week.debut)) {
-            week.modele = other;
-            week.saisie = true;
-        }
-    }
-    EXPECT_TRUE(GHR_EnregistreCalendrier(calendars, planning, weeks));
+    const int weeks[] = {number, number + int(posts.size())};
+    createWeek(weeks[1], post.name, post.onHolidays, *post.otherWeek);
+    takeTurns(number, weeks);
 }
 
 // --- What the user does
@@ -635,9 +587,10 @@ std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening
     for (std::size_t rank = 0; rank < posts.size(); ++rank)
         createPlanning(firstPlanning + int(rank), posts[rank]);
     if (std::ranges::any_of(told, [](const ToldShifts& each) { return each.shifts.inPairs; })) {
-        countOvertimeOfTwoWeeks();
+        constexpr int pair = 2;
+        countOvertimeTogether(pair);
         for (std::size_t rank = teams; rank < posts.size(); ++rank)
-            countsInPairs(firstPlanning + int(rank));
+            countsTogether(firstPlanning + int(rank), pair);
     }
     std::vector<Recit> tellings;
     for (const ToldShifts& each : told)

@@ -63,8 +63,8 @@ void enterPayslip(const QString& matricule, const std::function<void(BulletinEnS
     ASSERT_TRUE(bulletin.save());
 }
 
-void createPlanning(int numero, const std::array<THorairesJour, 7>& depuisLundi, bool surLesFeries,
-                    const char* libelle)
+void createWeekPlanning(int numero, const std::array<THorairesJour, 7>& depuisLundi,
+                        bool surLesFeries, const QString& libelle)
 {
     F_PARFOR_GHR_PSEM modele;
     PARFOR_PrepareCleGHRPSEM(modele, numero);

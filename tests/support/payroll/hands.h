@@ -31,8 +31,8 @@ F_RUB itemOf(int code);
 
 // A weekly model and the planning that repeats it, of the same number; a day without work has no
 // times.
-void createPlanning(int numero, const std::array<THorairesJour, 7>& depuisLundi, bool surLesFeries,
-                    const char* libelle = "");
+void createWeekPlanning(int numero, const std::array<THorairesJour, 7>& depuisLundi,
+                        bool surLesFeries, const QString& libelle = {});
 
 // In Valeurs des constantes.
 void constantIs(const char* code, double value);

@@ -128,7 +128,7 @@ void forEachCountedPart(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& he
         return step(periode, evenements);
     for (DayNumber debut = worked->debut; debut <= worked->fin;
          debut = addDays(debut, DaysInAWeek)) {
-        const Periode semaine{debut, std::min(worked->fin, addDays(debut, DaysInAWeek - 1))};
+        const Periode semaine{debut, std::min(periode.fin, addDays(debut, DaysInAWeek - 1))};
         std::vector<F_GHRSAL> siens;
         std::ranges::copy_if(evenements, std::back_inserter(siens),
                              [=](const F_GHRSAL& e) { return contient(semaine, e.EV_PeriodeFin); });
@@ -394,9 +394,13 @@ double ecartDesNuitsEchangees(ContexteEvaluation& contexte, std::span<const F_GH
     const HeuresPrevues prevues(contexte, {avant, dimanche});
     if (!estUneNuitPrevue(prevues, dimanche))
         return heuresDuLundi(contexte, avant, connus) - heuresDuLundi(contexte, dimanche, connus);
+    // Not by an absence, which takes the hours that were planned.
     const auto estLibere = [&](DayNumber jour) {
         return estUneNuitPrevue(prevues, jour) && aDesHeuresNotees(contexte, jour) &&
-               postesTravailles(contexte, {jour, jour}, connus).empty();
+               postesTravailles(contexte, {jour, jour}, connus).empty() &&
+               absencesParJour(contexte, evenementsConnus(contexte, {jour, jour}, connus),
+                               {jour, jour}, connus)
+                   .empty();
     };
     const bool estLibreAvant = estLibere(avant);
     if (estLibreAvant == estLibere(dimanche))

@@ -233,6 +233,17 @@ double heuresHorsDeSesHoraires(ContexteEvaluation& contexte, const SemaineTapee&
     return heures;
 }
 
+// A part of a month is paid by the hours that were planned for it, and a whole one by the contract:
+// a week of a rota may have others.
+bool estPayeeCommePrevu(ContexteEvaluation& contexte, Periode semaine)
+{
+    const auto& presence = contexte.fiche->FP_Societe_;
+    const DayNumber embauche = presence.DateDEmbauche, depart = presence.DateDepart;
+    return ((contient(semaine, embauche) && embauche != DonneDebutDeMois(embauche)) ||
+            (contient(semaine, depart) && depart != DonneFinDeMois(depart))) &&
+           !aUneAnneeDecoupee(contexte, semaine.debut);
+}
+
 struct AuDelaDesPrevues {
     double heures = 0;
     double retenues = 0; // that absences took from the week
@@ -294,11 +305,13 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
     if (feries + retenues + horsContrat == 0)
         return {};
     const double nuits = feries == 0 ? 0 : nuitsFeriees(contexte, semaine);
-    return {
-        std::min(semaine.total, semaine.contrat) + retenues -
-            std::max(prevues.somme(semaine.periode) + feriesRetenus - prevuesHorsContrat - nuits,
-                     semaine.contrat - feries - nuits - horsContrat),
-        retenues};
+    const double duPlanning =
+        prevues.somme(semaine.periode) + feriesRetenus - prevuesHorsContrat - nuits;
+    const double payees = horsContrat > 0 && estPayeeCommePrevu(contexte, semaine.periode)
+                              ? duPlanning
+                              : semaine.contrat - feries - nuits - horsContrat;
+    return {std::min(semaine.total, semaine.contrat) + retenues - std::max(duPlanning, payees),
+            retenues};
 }
 
 // Whether somebody gave hours of the week that the day is in. The others of a longer period went as

@@ -99,7 +99,7 @@ protected:
                 return THorairesJour{de, de, de, de, a, a};
             return THorairesJour{de, de, Int16(60 * pause.debut), Int16(60 * pause.fin), a, a};
         });
-        createPlanning(numero, horaires, feries);
+        createWeekPlanning(numero, horaires, feries);
         hirePaid(QString::number(numero), 2400);
         fiche().FP_GHR_CodePAM = codeDuPlanning(numero);
         line(meals);

@@ -1,0 +1,419 @@
+#include "law/rotas.h"
+
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/company_calendar.h"
+#include "core/runtime/calendar.h"
+#include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
+#include "law/dice.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ravo::law {
+namespace {
+
+constexpr int hour = 60;
+constexpr double legalMonth = 151.67, legalWeek = 35, weeksOfAMonth = 52 / 12.0;
+
+bool isHoliday(DayNumber day)
+{
+    const std::vector<DayNumber> holidays = joursFeries(DateDepuisJour(day).annee);
+    return std::ranges::count(holidays, day) != 0;
+}
+
+double hoursOf(const ShiftWeek& week)
+{
+    double hours = 0;
+    for (const Shift shift : week)
+        hours += shift.hours();
+    return hours;
+}
+
+// As many shifts of a kind as make these hours.
+ShiftWeek drawWeek(Dice& dice, double hours, double length)
+{
+    const int starts[] = {5, 7, 9, 13, 21};
+    const int start = (length > 10 ? dice.oneOf({7, 19}) : dice.oneOf(starts)) * hour;
+    const int count = int(std::ceil(hours / length - 0.01));
+    const int first = dice.between(0, DaysInAWeek - 1);
+    const bool isSplit = dice.percent(30) && count < 6;
+    ShiftWeek week{};
+    for (int rank = 0; rank < count; ++rank) {
+        const double its = std::min(length, hours - rank * length);
+        const int day = (first + rank + (isSplit && rank >= count / 2)) % DaysInAWeek;
+        week[day] = {start, (start + int(std::lround(its * hour))) % MinutesInADay};
+    }
+    return week;
+}
+
+Rota drawRota(std::uint64_t seed)
+{
+    Dice dice(seed);
+    Rota rota;
+    rota.onHolidays = dice.percent(60);
+    const struct {
+        double hours;
+        std::vector<double> weeks;
+        int together;
+    } kinds[] = {{legalMonth, {35}, 1},
+                 {legalMonth, {35, 35}, 1},
+                 {legalMonth, {35, 35, 35}, 1},
+                 {legalMonth, {39}, 1},
+                 {legalMonth, {42, 28}, 2},
+                 {legalMonth, {42, 28}, 1},
+                 {legalMonth, {48, 22}, 2},
+                 {legalMonth, {42}, 1},
+                 {legalMonth, {39, 35, 31}, 3},
+                 {legalMonth, {42, 42, 28, 28}, 4},
+                 {169, {39}, 1},
+                 {169, {39, 39}, 1},
+                 {121.33, {28}, 1},
+                 {121.33, {28, 28}, 1},
+                 {121.33, {32, 24}, 2},
+                 {104, {24}, 1},
+                 {legalMonth, {48, 35}, 1},
+                 {86.67, {20}, 1}};
+    const auto& kind = kinds[dice.between(0, std::size(kinds) - 1)];
+    rota.hours = kind.hours;
+    rota.together = kind.together;
+    const double lengths[] = {7, 7, 7.5, 8, 8, 10, 12};
+    const double length = dice.oneOf(lengths);
+    for (const double hours : kind.weeks)
+        rota.weeks.push_back(drawWeek(dice, hours, hours > 42 ? std::max(length, 8.0) : length));
+    return rota;
+}
+
+// Between two shifts (article L3131-1).
+bool leavesRest(const Rota& rota)
+{
+    constexpr int rest = 10 * hour;
+    const int length = DaysInAWeek * int(rota.weeks.size());
+    for (int rank = 0; rank < length; ++rank) {
+        const auto shiftOf = [&](int day) {
+            return rota.weeks[day % length / DaysInAWeek][day % DaysInAWeek];
+        };
+        const Shift shift = shiftOf(rank), next = shiftOf(rank + 1);
+        if (shift != off && next != off &&
+            next.start + MinutesInADay - (shift.start + int(shift.hours() * hour)) < rest)
+            return false;
+    }
+    return true;
+}
+
+class Drawing {
+public:
+    Drawing(std::uint64_t seed, const std::vector<Rota>& rotas, Periode months, Lives lives)
+        : dice_(seed), months_(months), lives_(lives)
+    {
+        life_.seed = seed;
+        life_.rota = dice_.between(0, int(rotas.size()) - 1);
+        rota_ = &rotas[life_.rota];
+    }
+
+    RotaLife life()
+    {
+        life_.hired = months_.debut;
+        if (dice_.percent(30))
+            life_.hired = addDays(months_.debut, dice_.between(0, 40));
+        if (dice_.percent(20))
+            life_.left = addDays(months_.fin, -dice_.between(0, 30));
+        life_.salary = std::ceil(rota_->hours * dice_.between(130, 250) / 100) * 10;
+        life_.clocked = dice_.percent(50);
+        if (lives_ == Lives::AsPlanned)
+            return life_;
+        for (int facts = dice_.between(1, 4); facts > 0; --facts) {
+            const Fact fact = this->fact();
+            if (isPossible(fact))
+                life_.facts.push_back(fact);
+        }
+        std::ranges::sort(life_.facts, {}, [](const Fact& fact) { return fact.days.debut; });
+        return life_;
+    }
+
+private:
+    Fact fact()
+    {
+        const DayNumber last = life_.left != 0 ? life_.left : months_.fin;
+        const DayNumber day =
+            addDays(life_.hired, dice_.between(0, daysBetween(life_.hired, last)));
+        Fact fact{.days = {day, day}};
+        if (lives_ == Lives::OtherHours || dice_.percent(30)) {
+            fact.shift = longerThan(rota_->plannedOn(day));
+            return fact;
+        }
+        fact.nature = dice_.oneOf({unpaid, ill});
+        const int length = dice_.oneOf({1, 1, 1, 2, 3, 5});
+        fact.days.fin = std::min(last, addDays(day, length - 1));
+        if (length == 1 && fact.nature == unpaid && dice_.percent(40))
+            fact.hours = 1;
+        return fact;
+    }
+
+    Shift longerThan(Shift planned)
+    {
+        if (planned == off)
+            return {9 * hour, 14 * hour};
+        const int more = hour * dice_.between(1, 3);
+        return {planned.start, (planned.end + more) % MinutesInADay};
+    }
+
+    bool isPossible(const Fact& fact) const
+    {
+        const auto [first, last] = fact.days;
+        const bool isStopped = rota_->plannedOn(first) == off && rota_->on(first) != off;
+        return !(fact.nature != clocked && rota_->plannedOn(first) == off) && !isStopped &&
+               std::ranges::none_of(life_.facts, [=](const Fact& other) {
+                   return first <= other.days.fin && other.days.debut <= last;
+               });
+    }
+
+    Dice dice_;
+    const Periode months_;
+    const Lives lives_;
+    RotaLife life_;
+    const Rota* rota_ = nullptr;
+};
+
+} // namespace
+
+Shift Rota::on(DayNumber day) const
+{
+    const int since = daysBetween(JourDepuisDate(29, 12, 2025), day);
+    return weeks[since / DaysInAWeek % weeks.size()][since % DaysInAWeek];
+}
+
+Shift Rota::plannedOn(DayNumber day) const
+{
+    return !onHolidays && isHoliday(day) ? off : on(day);
+}
+
+std::vector<Rota> drawRotas(std::uint64_t seed)
+{
+    constexpr int rotas = 40, attempts = 100;
+    std::vector<Rota> all;
+    for (int rank = 0; int(all.size()) < rotas; ++rank) {
+        if (Rota rota = drawRota(seed * rotas * attempts + rank); leavesRest(rota))
+            all.push_back(std::move(rota));
+    }
+    return all;
+}
+
+RotaLife drawRotaLife(std::uint64_t seed, const std::vector<Rota>& rotas, Periode months,
+                      Lives lives)
+{
+    return Drawing(seed, rotas, months, lives).life();
+}
+
+namespace {
+
+struct WorkedDay {
+    Shift shift = off;
+    double worked = 0;
+    double missed = 0;      // of his salary
+    bool isStopped = false; // a public holiday that he has off
+    double stopped = 0;
+};
+
+class Law {
+public:
+    Law(const RotaLife& life, const Rota& rota, Periode months)
+        : life_(life), rota_(rota), here_{std::max(months.debut, life.hired),
+                                          life.left != 0 ? life.left : months.fin},
+          price_(life.salary /
+                 (rota.hours + premium / 100 * std::max(0.0, rota.hours - legalMonth)))
+    {
+    }
+
+    RotaPay pay()
+    {
+        for (DayNumber month = DonneDebutDeMois(here_.debut); month <= here_.fin;
+             month = addDays(DonneFinDeMois(month), 1))
+            payMonth(month);
+        for (DayNumber day = DonneLundiDeLaSemaine(here_.debut); day <= here_.fin;) {
+            const Periode weeks = countedWith(day);
+            if (weeks.fin <= here_.fin || life_.left != 0)
+                payWeeks(weeks);
+            day = addDays(weeks.fin, 1);
+        }
+        for (const DayNumber day : joursDe(here_))
+            payPremiums(day);
+        return pay_;
+    }
+
+private:
+    WorkedDay on(DayNumber day) const
+    {
+        const Shift planned = rota_.plannedOn(day);
+        WorkedDay its{planned, planned.hours()};
+        its.isStopped = planned == off && rota_.on(day) != off;
+        its.stopped = its.isStopped ? rota_.on(day).hours() : 0;
+        const auto fact = std::ranges::find_if(
+            life_.facts, [=](const Fact& each) { return contient(each.days, day); });
+        if (fact == life_.facts.end())
+            return its;
+        if (fact->nature == clocked)
+            return {fact->shift, fact->shift.hours(), 0, false,
+                    std::max(0.0, its.stopped - fact->shift.hours())};
+        its.missed = fact->hours.value_or(rota_.on(day).hours());
+        its.worked = std::max(0.0, planned.hours() - its.missed);
+        its.isStopped = false;
+        its.stopped = 0;
+        its.shift =
+            its.worked == 0
+                ? off
+                : Shift{planned.start, (planned.start + int(its.worked * hour)) % MinutesInADay};
+        return its;
+    }
+
+    void payMonth(DayNumber month)
+    {
+        double whole = 0, his = 0;
+        for (const DayNumber day : joursDe({month, DonneFinDeMois(month)})) {
+            whole += rota_.on(day).hours();
+            if (contient(here_, day))
+                his += rota_.on(day).hours() - on(day).missed;
+        }
+        pay_.salary += life_.salary * his / whole;
+    }
+
+    // Who comes or leaves within a period of several weeks has each of his by itself (article
+    // D3121-28).
+    Periode countedWith(DayNumber day) const
+    {
+        const DayNumber monday = JourDepuisDate(29, 12, 2025);
+        const int length = DaysInAWeek * rota_.together;
+        const DayNumber first = addDays(monday, daysBetween(monday, day) / length * length);
+        const Periode period{first, addDays(first, length - 1)};
+        if (period.debut >= DonneLundiDeLaSemaine(life_.hired) &&
+            (life_.left == 0 || DonneDimancheDeLaSemaine(life_.left) >= period.fin))
+            return period;
+        return {DonneLundiDeLaSemaine(day), DonneDimancheDeLaSemaine(day)};
+    }
+
+    void payWeeks(Periode weeks)
+    {
+        const double count = (daysBetween(weeks.debut, weeks.fin) + 1) / DaysInAWeek;
+        const double contract = count * rota_.hours / weeksOfAMonth;
+        const double legal = count * legalWeek;
+        double worked = 0, missed = 0, planned = 0, stopped = 0, out = 0;
+        for (const DayNumber day : joursDe(weeks)) {
+            planned += rota_.on(day).hours();
+            if (!contient(here_, day)) {
+                out += rota_.on(day).hours();
+                continue;
+            }
+            const WorkedDay its = on(day);
+            worked += its.worked;
+            missed += its.missed;
+            stopped += its.stopped;
+        }
+        const bool isPartTime = rota_.hours < legalMonth;
+        const bool isPart = count < rota_.together;
+        // Of a period that he has in part, a full time has at least the legal hours of each week.
+        const double whole = isPart && isPartTime ? planned : std::max(contract, planned);
+        const double from = !isPart      ? std::max(contract, isPartTime ? planned : legal)
+                            : isPartTime ? planned
+                                         : std::max(contract, planned - out - stopped);
+        const double paid =
+            (out > 0 && isPartOfAMonth(weeks) ? planned : whole) - out - missed - stopped;
+        pay_.ordinary += price_ * std::max(0.0, std::min(worked, from) - paid);
+        const double beyond = std::max(0.0, worked - from);
+        if (std::ranges::any_of(joursDe(weeks), isFirstOfMay))
+            pay_.mayBe += price_ * beyond / 2;
+        if (isPartTime) {
+            const double tenth = std::min(beyond, contract / 10);
+            pay_.overtime += price_ * (1.10 * tenth + 1.25 * (beyond - tenth));
+            return;
+        }
+        const double first = std::clamp(count * 43 - from, 0.0, beyond);
+        pay_.overtime += price_ * (1.25 * first + 1.5 * (beyond - first));
+    }
+
+    // It is paid by what was planned for it, and a whole one by the contract.
+    bool isPartOfAMonth(Periode weeks) const
+    {
+        return contient(weeks, here_.debut) ? here_.debut != DonneDebutDeMois(here_.debut)
+                                            : here_.fin != DonneFinDeMois(here_.fin);
+    }
+
+    void payPremiums(DayNumber day)
+    {
+        const WorkedDay its = on(day);
+        // A public holiday that he has off costs him nothing (article L3133-3).
+        constexpr int months = 3;
+        const bool isKept =
+            its.isStopped && (isFirstOfMay(day) || AjouteMois(life_.hired, months) <= day);
+        const Shift shift = isKept ? rota_.on(day) : its.shift;
+        if (shift == off)
+            return;
+        const int end = shift.end + (shift.end < shift.start ? MinutesInADay : 0);
+        constexpr int step = 15;
+        constexpr double part = double(step) / hour * premium / 100;
+        for (int minute = shift.start; minute < end; minute += step) {
+            const DayNumber date = addDays(day, minute / MinutesInADay);
+            const int time = minute % MinutesInADay;
+            if (isHoliday(date) && !its.isStopped)
+                pay_.holidays += price_ * part * (isFirstOfMay(date) ? 4 : 1);
+            if (JourDeLaSemaine(date) == Dimanche && (!isHoliday(date) || its.isStopped))
+                pay_.sundays += price_ * part;
+            if (time >= 21 * hour || time < 6 * hour)
+                pay_.nights += price_ * part;
+        }
+    }
+
+    static bool isFirstOfMay(DayNumber day)
+    {
+        const CalendarDate date = DateDepuisJour(day);
+        return date.jour == 1 && date.mois == 5;
+    }
+
+    const RotaLife& life_;
+    const Rota& rota_;
+    const Periode here_;
+    const double price_;
+    RotaPay pay_;
+};
+
+QString textOf(Shift shift)
+{
+    return QString("%1-%2").arg(shift.start / 60.0).arg(shift.end / 60.0);
+}
+
+} // namespace
+
+RotaPay dueFor(const RotaLife& life, const Rota& rota, Periode months)
+{
+    return Law(life, rota, months).pay();
+}
+
+QString textOf(const Rota& rota)
+{
+    QStringList weeks;
+    for (const ShiftWeek& week : rota.weeks) {
+        QStringList days;
+        for (const Shift shift : week)
+            days << (shift == off ? "off" : textOf(shift));
+        weeks << QString("[%1 h: %2]").arg(hoursOf(week)).arg(days.join(' '));
+    }
+    return QString("%1 a month, %2%3 %4")
+        .arg(rota.hours)
+        .arg(rota.onHolidays ? "holidays too, " : "")
+        .arg(rota.together == 1 ? "" : QString("by %1 weeks,").arg(rota.together))
+        .arg(weeks.join(' '));
+}
+
+QString textOf(const RotaLife& life, const Rota& rota)
+{
+    QStringList facts{textOf(rota),
+                      QString("%1 from %2").arg(life.salary).arg(FormateDate(life.hired))};
+    for (const Fact& fact : life.facts)
+        facts << textOf(fact);
+    if (life.left != 0)
+        facts << "left " + FormateDate(life.left);
+    return QString("%1, %2: %3")
+        .arg(life.seed)
+        .arg(life.clocked ? "clocked" : "planned", facts.join(", "));
+}
+
+} // namespace ravo::law
