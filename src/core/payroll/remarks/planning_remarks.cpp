@@ -262,22 +262,29 @@ bool aUneSemaineHaute(ContexteEvaluation& contexte, const Periode& jours)
 } // namespace
 
 // Absences, nights and leave follow a planning by themselves, and its overtime doesn't: a run
-// counts the days that were generated. Whoever typed some counts it himself.
+// counts the days that were generated. Whoever typed some counts it himself, and that of a year
+// with weeks off is rest.
 void remarkPlannedOvertime(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const F_RENSSAL& fiche = bulletin.fiche();
     if (valueOrZero(contexte, "JRS_SON_PL") == 0 || estAuForfait(fiche) || heuresTapees(contexte) ||
         CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) != 0 ||
-        !aUneSemaineHaute(contexte, bulletin.periode))
+        !aUneSemaineHaute(contexte, bulletin.periode) ||
+        aUneAnneeDecoupee(contexte, bulletin.periode.debut))
         return;
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, fiche);
     std::vector<Periode> semaines = heuresSupNonGenerees(
         contexte, groupe, periodeDesHeuresSup(fiche, groupe, bulletin.periode.fin));
-    // The planning of the open month has none of the days before it.
+    // The planning of the open month has none of the days before it, and the default week of a rota
+    // tells nothing of weeks that go together.
     const HeuresPrevues prevues(contexte, bulletin.periode);
+    const auto isUnknown = [&](const Periode& semaine) {
+        return daysBetween(semaine.debut, semaine.fin) >= DaysInAWeek &&
+               prevues.dernierePlanifiee() < semaine.debut;
+    };
     std::erase_if(semaines, [&](const Periode& semaine) {
-        return !contient(bulletin.periode, semaine.fin) ||
+        return !contient(bulletin.periode, semaine.fin) || isUnknown(semaine) ||
                prevues.somme({std::max(semaine.debut, bulletin.periode.debut), semaine.fin}) == 0;
     });
     if (!semaines.empty())

@@ -5013,6 +5013,16 @@ TEST_F(Shifts, OvertimeOfAPlanningThatNobodyGeneratedIsNamedUntilItIsPaid)
     ASSERT_TRUE(GHR_EnregistreCalendrier(openFile<F_GHRCAL>(),
                                          {.modeleHebdomadaire = 95, .code = codeDuPlanning(95)},
                                          {&longWeek, 1}));
+    // A school: the summer off makes up for the other weeks.
+    hire(96, {}, false);
+    hire(97, {longDay, longDay, longDay, longDay, longDay}, false);
+    const SemaineCalendrier summer{.debut = JourDepuisDate(29, 6, 2026),
+                                   .fin = JourDepuisDate(30, 8, 2026),
+                                   .modele = 96,
+                                   .saisie = true};
+    ASSERT_TRUE(GHR_EnregistreCalendrier(openFile<F_GHRCAL>(),
+                                         {.modeleHebdomadaire = 97, .code = codeDuPlanning(97)},
+                                         {&summer, 1}));
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("son planning a des heures")));
 }
 
