@@ -70,7 +70,7 @@ Geste followsAnotherPlanning(const char* code)
 
 void teamsWorkOnHolidays()
 {
-    createPlanning(QString(onHolidaysToo).toInt(), {Dimanche}, Travailles);
+    createPlanning(QString(onHolidaysToo).toInt(), {Samedi, Dimanche}, Travailles);
     constantIs("FER_COMPTE", 1);
     constantIs("TX_FERIE", 100);
 }
