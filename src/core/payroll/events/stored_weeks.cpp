@@ -98,6 +98,8 @@ bool aUnAutreContrat(ContexteEvaluation& contexte, DayNumber jour)
     jour = tantQuIlEstLa(*contexte.fiche, jour);
     if (contexte.planningPaye || jour > contexte.fiche->FP_Salaire_.DateDeCloture)
         return false;
+    if (attendSonRappel(*contexte.fiche, jour))
+        return true;
     const QScopedValueRollback then(contexte.planningPaye, true); // his hours may ask for it
     const ContratDuJour paye = contratPaye(contexte, jour);
     const ContratDuJour convenu = contratConvenu(contexte, jour);
@@ -260,17 +262,11 @@ Periode joursReplanifies(ContexteEvaluation& contexte, Replanifies lesquels)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
-    const auto semainesDepuis = [&](DayNumber debut) {
-        return semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie,
-                               {debut, cloture});
-    };
     Periode jours;
-    // The last closed week tells it, and most people have none of their own.
-    if (cloture == 0 || std::ranges::none_of(semainesDepuis(cloture), [&](const F_GHRCAL& semaine) {
-            return vientDEtreConvenue(semaine, fiche);
-        }))
+    if (cloture == 0)
         return jours;
-    for (const F_GHRCAL& semaine : semainesDepuis(PremierJour)) {
+    for (const F_GHRCAL& semaine : semainesSaisies(contexte, TypeCalendrier::PlanningSalarie,
+                                                   fiche.SA_No_Salarie, {PremierJour, cloture})) {
         if (!vientDEtreConvenue(semaine, fiche) ||
             (lesquels == Replanifies::SansRappel &&
              aUnAutreContrat(contexte, semaine.CL_PeriodeFin)))

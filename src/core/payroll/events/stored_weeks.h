@@ -19,7 +19,8 @@ std::vector<F_GHRCAL> semainesSaisies(ContexteEvaluation& contexte, int type, in
                                       Periode jours);
 const F_GHRCAL* semaineDu(const std::vector<F_GHRCAL>& semaines, DayNumber jour);
 
-// Whether another contract than that of its payslip was agreed since for a closed day.
+// Whether another contract than that of its payslip was agreed since for a closed day, or the open
+// one has its arrears, which follow the planning that is known for it by now.
 bool aUnAutreContrat(ContexteEvaluation& contexte, DayNumber jour);
 
 // His weeks on these days. Closed ones have the planning that was agreed for them since, and that

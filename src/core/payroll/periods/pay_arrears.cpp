@@ -385,7 +385,7 @@ private:
             ValeursDuContrat valeurs{.salaire = salaire};
             cumul->VB_.ElementCum = *valeurs.operande(numero);
         }
-        const bool isSame = !differ(enPlus, 0) && apprisTard_.evenements == 0;
+        const bool isSame = !differ(enPlus, 0) && !apprisTard_.changeLesHeures();
         // Without a planning his days follow the contract.
         if (differ(enPlus, 0) && fiche.FP_GHR_CodePAM.isBlank() && !regenere(contexte, jours))
             return false;

@@ -253,6 +253,10 @@ std::optional<ApprisTard> ditToutATemps(ContexteEvaluation& contexte,
     if (payes.empty())
         return tardifs;
     tardifs.heures = heuresDonneesIci(contexte, payes.back());
+    tardifs.planning = std::ranges::any_of(
+        semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, contexte.salarie->SA_No_Salarie,
+                        payes.back()),
+        [](const F_GHRCAL& semaine) { return semaine.CL_Critere_.ConvenuDepuis != 0; });
     tardifs.evenements = oublieLesArretsAnnules(contexte, payes);
     tardifs.arrets = tardifs.evenements != 0;
     const auto evenements = contexte.donnees->file<F_GHRSAL>();

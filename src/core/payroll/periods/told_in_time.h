@@ -24,10 +24,13 @@ void oublieSonEmbauche(F_RENSSAL& fiche, const F_HAFF& bulletin);
 
 struct ApprisTard {
     int evenements = 0;
-    bool arrets = false; // some of them are stoppages, which may bring daily allowances
+    bool arrets = false;   // some of them are stoppages, which may bring daily allowances
+    bool planning = false; // another one was agreed for days of the last of these payslips
     // What the open payslip gives, by the hour, for the last of these payslips: somebody typed the
     // total of its hours, which would have had them.
     double heures = 0;
+
+    bool changeLesHeures() const { return evenements != 0 || planning; }
 };
 
 // In a trial, gives the work and the absences of these payslips' days the dates of their own, and
