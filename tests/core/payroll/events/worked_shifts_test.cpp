@@ -4780,8 +4780,10 @@ TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
         int from, to;
         const char* nature;
         Periode away;
-        enum { InTime, Late, Unchanged, TakenBack } told;
+        enum Telling { InTime, Late, Unchanged, TakenBack } told;
+        int since = 9;
     };
+    const auto tellings = {Life::InTime, Life::Late, Life::Unchanged, Life::TakenBack};
     std::vector<Life> lives;
     for (const auto& [from, to] : {std::pair(office, untilSunday),
                                    {untilSunday, office},
@@ -4790,13 +4792,26 @@ TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
         for (const char* nature : {"0200", "0100"}) {
             for (const Periode away :
                  {Periode{nov(20), nov(41)}, {nov(25), nov(36)}, {nov(17), nov(27)}}) {
-                for (const auto told : {Life::InTime, Life::Late, Life::Unchanged, Life::TakenBack})
+                for (const auto told : tellings)
                     lives.push_back(
                         {QString::number(1000 + lives.size()), from, to, nature, away, told});
             }
         }
     }
-    constexpr int since = 9;
+    // Only in December: he comes back on another day, and no closed day has another planning.
+    for (const auto& [from, to, since, end] : {std::tuple(untilSunday, office, 32, 29),
+                                               {withMondays, office, 31, 30},
+                                               {untilSaturday, withMondays, 31, 28},
+                                               {untilSunday, untilSaturday, 32, 33}}) {
+        for (const auto told : tellings)
+            lives.push_back({QString::number(1000 + lives.size()),
+                             from,
+                             to,
+                             "0200",
+                             {nov(23), nov(end)},
+                             told,
+                             since});
+    }
     for (const Life& life : lives) {
         hirePaid(life.matricule, 2000);
         followsThePlanning(life.from)(life.matricule);
@@ -4805,18 +4820,18 @@ TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
             saisie.fiche.FP_Conges_.ResteAPrendre = saisie.fiche.FP_Conges_.AcquisPrecedent = 30;
         })(life.matricule);
         if (life.told == Life::InTime)
-            follows(life.to, since)(life.matricule);
+            follows(life.to, life.since)(life.matricule);
         isAbsent(life.matricule, life.nature, life.away, std::nullopt);
     }
     runMonths(1);
     for (const Life& life : lives) {
         if (life.told == Life::Late || life.told == Life::TakenBack)
-            follows(life.to, since)(life.matricule);
+            follows(life.to, life.since)(life.matricule);
     }
     runMonths(1);
     for (const Life& life : lives) {
         if (life.told == Life::TakenBack)
-            follows(life.from, since)(life.matricule);
+            follows(life.from, life.since)(life.matricule);
     }
     runMonths(1);
     const auto paid = [this](const Life& life) {
