@@ -35,6 +35,8 @@ struct Post {
     std::array<int, 7> day; // hours from Monday on
 };
 
+const Periode summer{on(8, 6), on(28, 8)}, september{on(7, 9), on(30, 9)};
+
 struct Fact {
     const char* name;
     Periode days;
@@ -43,9 +45,8 @@ struct Fact {
     bool comesBack = false; // for September
     DayNumber left = 0;     // before the end of his contract
     bool isUntold = false;  // his clock has no hours, and nobody tells why
+    Periode stay = summer;
 };
-
-const Periode summer{on(8, 6), on(28, 8)}, september{on(7, 9), on(30, 9)};
 
 Recit tellingOf(const Post& post, const Fact& fact, bool isLate)
 {
@@ -58,18 +59,18 @@ Recit tellingOf(const Post& post, const Fact& fact, bool isLate)
              edited([=](SaisieSalarie& s) { s.fiche.FP_Contrat_.DateFint = stay.fin; }));
         tell(stay.fin, leavesOn(stay.fin, "FIN"));
     };
-    tell(summer.debut, hired(summer.debut, 0, 0));
-    tell(summer.debut, edited([=](SaisieSalarie& saisie) {
+    tell(fact.stay.debut, hired(fact.stay.debut, 0, 0));
+    tell(fact.stay.debut, edited([=](SaisieSalarie& saisie) {
              saisie.fiche.FP_Contrat_.Nature =
                  codeDeTableComplet(TypeTable::NatureContrat, post.contract);
              saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
              saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
              saisie.valeurs.salaire.HoraireBase = Operand::ofValue(post.hours, Operand::Entered);
          }));
-    ends(summer);
+    ends(fact.stay);
     if (fact.left != 0) {
-        tell(summer.fin, leavesOn(fact.left, "FIN"), isLate);
-        tell(summer.fin, furtherPayslip(isLate), isLate);
+        tell(fact.stay.fin, leavesOn(fact.left, "FIN"), isLate);
+        tell(fact.stay.fin, furtherPayslip(isLate), isLate);
     }
     if (fact.comesBack) {
         tell(september.debut, hireDateIs(september.debut));
@@ -79,9 +80,10 @@ Recit tellingOf(const Post& post, const Fact& fact, bool isLate)
     std::map<int, std::vector<ClockedLine>> files;
     std::vector<ClockedLine> corrected;
     const std::vector<DayNumber> holidays = joursFeries(2026);
-    for (const DayNumber day : joursDe({summer.debut, september.fin})) {
+    for (const DayNumber day : joursDe({fact.stay.debut, september.fin})) {
         const int hours = post.day[(JourDeLaSemaine(day) - Lundi + DaysInAWeek) % DaysInAWeek];
-        const bool isHere = contient(summer, day) || (fact.comesBack && contient(september, day));
+        const bool isHere =
+            contient(fact.stay, day) || (fact.comesBack && contient(september, day));
         const bool isConcerned = contient(fact.days, day);
         if (!isHere || (fact.left != 0 && day > fact.left) || hours == 0 ||
             std::ranges::count(holidays, day) || (isConcerned && fact.absence))
@@ -98,7 +100,7 @@ Recit tellingOf(const Post& post, const Fact& fact, bool isLate)
         recit.push_back({month, clocked(lines)});
     if (fact.left != 0 || (isLate && fact.isUntold))
         return recit;
-    if (isLate && !fact.comesBack && monthOf(fact.days.fin) == monthOf(summer.fin))
+    if (isLate && !fact.comesBack && monthOf(fact.days.fin) == monthOf(fact.stay.fin))
         tell(fact.days.fin, furtherPayslip(true), 1);
     if (fact.absence)
         tell(
@@ -170,6 +172,41 @@ TEST(Seasons, ArePaidTheSameWheneverTheyAreTold)
         EXPECT_NEAR(leave[late], leave[inTime], fact.comesBack ? ofTheIndemnity : ofRounding);
         inTime += 2;
     }
+}
+
+TEST(Seasons, HaveLeaveAtThePriceOfTheirHoursThoughNoMonthIsWithoutAbsence)
+{
+    const Post clocked{"40 hours for 35", "SAISON", 151.67, {8, 8, 8, 8, 8}},
+        typedOnes{"the same, typed", "SAISON", 151.67, {}};
+    const Periode july{on(1, 7), on(31, 7)}, aDay{on(15, 7), on(15, 7)};
+    std::vector<Recit> tellings;
+    for (const Post* post : {&clocked, &typedOnes}) {
+        for (const bool isAway : {false, true}) {
+            Fact fact{"there"};
+            fact.stay = july;
+            if (isAway)
+                fact = {.name = "away", .days = aDay, .absence = "0100", .stay = july};
+            tellings.push_back(tellingOf(*post, fact, false));
+            if (post == &typedOnes)
+                tellings.back().push_back(
+                    {monthOf(july.fin), typed(Cumul::HeuresPeriode, isAway ? 176 : 184)});
+        }
+    }
+    ToldLives company(2026, opening);
+    const Transaction undone;
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+    std::vector<Employe> employees;
+    for (const Recit& telling : tellings)
+        employees.push_back({QString::number(employees.size()), telling});
+    company.play(employees, 2);
+    std::vector<double> leave(employees.size());
+    for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
+        if (line.HB_Rubrique == 520)
+            leave[line.SA_Matricule.text().toInt()] += line.HB_Montant;
+    }
+    constexpr double ofAWeek = 6 / 5.0, days = 3, price = 13, hours = 8;
+    for (const double his : leave)
+        EXPECT_NEAR(his, days / ofAWeek * hours * price, 0.05);
 }
 
 } // namespace

@@ -127,6 +127,13 @@ bool createWeek(const File<F_GHRCAL>& calendriers, int type, int key,
     return written(SCREER(calendriers));
 }
 
+int moisEntre(DayNumber debut, DayNumber fin)
+{
+    constexpr int aYear = 12;
+    const CalendarDate premier = DateDepuisJour(debut), dernier = DateDepuisJour(fin);
+    return aYear * (dernier.annee - premier.annee) + dernier.mois - premier.mois;
+}
+
 // A payslip has settled these days by the planning that was agreed late, before another one is:
 // they count as paid by that.
 bool estPayeeSelonLeConvenu(const File<F_GHRCAL>& calendriers, const PlanningQuitte& planning,
@@ -160,7 +167,9 @@ bool estPayeeSelonLeConvenu(const File<F_GHRCAL>& calendriers, const PlanningQui
     calendriers->CL_SaisieUtilisateur = modele ? SemaineSaisie : SemaineSelonLeContrat;
     calendriers->CL_Critere_.ModJournalier = modele.value_or(0);
     calendriers->CL_Critere_.ConvenuDepuis = 0;
-    calendriers->CL_Critere_.RegleAutrement = 1; // than its hours were stored
+    // Than its hours were stored, so many months later.
+    calendriers->CL_Critere_.RegleAutrement =
+        Byte(std::clamp(moisEntre(payee.CL_PeriodeFin, addDays(critere.FinDuPlanning, 1)), 1, 255));
     garde(calendriers, planning);
     return written(SMODIFIER(calendriers));
 }

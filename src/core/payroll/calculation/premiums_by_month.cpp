@@ -127,10 +127,45 @@ Periode anneeDesVentes(ContexteEvaluation& contexte)
     return joursEntre(contexte, "CP_VEN_DEB", "CP_VEN_FIN");
 }
 
+// The first days that were learnt late: those before some months that their payslips settled, and
+// those of these months that later ones do.
+struct ApprisTard {
+    DayNumber avant, dedans;
+    bool redit = false; // the former had another planning for a while, which was settled there too
+};
+
+// Another planning was told after the payslips of its first days.
+void ajouteLesReplanifies(ContexteEvaluation& contexte, Periode mois, ApprisTard& appris)
+{
+    for (const F_GHRCAL& semaine :
+         semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, contexte.salarie->SA_No_Salarie,
+                         {PremierJour, mois.fin})) {
+        const auto& critere = semaine.CL_Critere_;
+        const DayNumber convenu = critere.ConvenuDepuis;
+        const DayNumber clos = critere.FinDuPlanning; // when it was told
+        if (convenu == 0)
+            continue;
+        if (semaine.CL_PeriodeFin >= mois.debut) {
+            if (clos >= mois.fin)
+                appris.dedans = std::min(appris.dedans, std::max(convenu, mois.debut));
+            continue;
+        }
+        const int apres = critere.RegleAutrement;
+        const bool redit =
+            apres != 0 &&
+            contient(mois, AjouteMois(DonneDebutDeMois(semaine.CL_PeriodeFin), apres));
+        if (redit || contient(mois, addDays(clos, 1)))
+            appris.avant = std::min(appris.avant, convenu);
+        appris.redit |= redit;
+    }
+}
+
 double ecartDesMois(ContexteEvaluation& contexte, Periode mois, const Compte& compte)
 {
     const DayNumber apres = addDays(mois.fin, 1);
-    DayNumber avant = mois.debut, dedans = apres; // the first days that were learnt late
+    ApprisTard appris{mois.debut, apres};
+    ajouteLesReplanifies(contexte, mois, appris);
+    auto& [avant, dedans, redit] = appris;
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                            mois.debut, contexte.finPeriode)) {
@@ -151,8 +186,10 @@ double ecartDesMois(ContexteEvaluation& contexte, Periode mois, const Compte& co
     }
     if (avant < mois.debut) {
         const Periode jours{avant, addDays(mois.debut, -1)};
+        // Whoever is told his planning again had it on the first payslips.
         ecart -= regleAu(contexte, mois.fin, jours, compte) -
-                 regleAu(contexte, jours.fin, jours, compte);
+                 (redit ? parMois(contexte, jours, PostesConnus::Aujourdhui, compte)
+                        : regleAu(contexte, jours.fin, jours, compte));
     }
     return ecart;
 }

@@ -125,17 +125,17 @@ bool valueSesAbsences(ContexteEvaluation& contexte)
 // The absences that closed payslips counted by the former one. Answers whether there is another.
 bool suitSonNouveauPlanning(ContexteEvaluation& contexte)
 {
-    if (joursReplanifies(contexte).debut == 0)
-        return false;
-    if (contexte.donnees->putQuestions())
-        return true;
+    const bool estReplanifie = joursReplanifies(contexte).debut != 0;
+    if ((!estReplanifie && !peutAvoirDesAbsencesReplanifiees(contexte)) ||
+        contexte.donnees->putQuestions())
+        return estReplanifie;
     const Periode mois = SocieteCourante->DonnePAI().DonneMoisDePaie();
     EVT_InitContexteEvaluation(contexte, mois.fin, mois);
     Transaction transaction;
     if (!reditLesAbsencesReplanifiees(contexte) || !transaction.commit() ||
         !valueSesAbsences(contexte))
         contexte.ecritureRefusee = true;
-    return true;
+    return estReplanifie;
 }
 
 // A closed payslip has counted the days off after his leave, and he left on its last day.

@@ -410,10 +410,13 @@ std::optional<int> resteDuCongeReplanifie(ContexteEvaluation& contexte, const F_
 {
     if (avant.empty() || contexte.commeConnuAlors)
         return std::nullopt;
-    const DayNumber depuis = joursReplanifies(contexte).debut;
+    const DayNumber depuis = joursReplanifies(contexte).debut, dernier = avant.back().EV_PeriodeFin;
     const auto isCounted = [](const F_GHRSAL& e) { return isValued(e) && e.CT_Nombre.isCode(); };
-    if (depuis == 0 || depuis > avant.back().EV_PeriodeFin ||
-        !std::ranges::all_of(avant, isCounted))
+    const bool isPlannedSince = depuis != 0
+                                    ? depuis <= dernier
+                                    : dernier == contexte.fiche->FP_Salaire_.DateDeCloture &&
+                                          aUneSemaineDiteApresLaCloture(contexte);
+    if (!isPlannedSince || !std::ranges::all_of(avant, isCounted))
         return std::nullopt;
     double payes = avant.front().EV_ApresMidi / 2.0;
     for (const F_GHRSAL& partie : avant)

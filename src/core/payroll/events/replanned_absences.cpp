@@ -60,14 +60,12 @@ bool continueIci(ContexteEvaluation& contexte, const F_GHRSAL& absence)
                                });
 }
 
-// What it cost on its payslip. That of a leave at its end counted his days off of the next month,
-// whose planning nobody can tell any more.
+// What it cost on its payslip. That of a leave counted the days off after it, whose planning nobody
+// can tell any more.
 double valeurPayee(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 {
-    const DayNumber cloture = contexte.fiche->FP_Salaire_.DateDeCloture;
     const F_GHR* nature = contexte.donnees->nature(absence.NE_CodeNature);
-    return estUnConge(*contexte.donnees, *nature) && absence.CT_Nombre.isCode() &&
-                   daysBetween(absence.EV_PeriodeFin, cloture) < DaysInAWeek
+    return estUnConge(*contexte.donnees, *nature) && absence.CT_Nombre.isCode()
                ? valeurEvenement(absence)
                : valeurSelon(contexte, absence, PostesConnus::QuandPayes);
 }
@@ -104,17 +102,41 @@ bool redit(ContexteEvaluation& contexte, const F_GHRSAL& payee)
            createEvenement(contexte, redite);
 }
 
+std::vector<F_GHRSAL> absencesReplanifiees(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    const Periode replanifies = joursReplanifies(contexte);
+    if (replanifies.debut == 0 && !aUneSemaineDiteApresLaCloture(contexte))
+        return {};
+    // The hours of a whole month make the price of each, and a leave before it has its first days
+    // off. Who leaves in that month is given back those after his departure.
+    const Periode jours = replanifies.debut == 0
+                              ? Periode{addDays(cloture, 1), cloture}
+                              : Periode{DonneDebutDeMois(replanifies.debut), replanifies.fin};
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    const bool estParti = depart != 0 && depart <= DonneFinDeMois(jours.debut);
+    std::vector<F_GHRSAL> absences =
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {addDays(jours.debut, -DaysInAWeek), jours.fin});
+    std::erase_if(absences, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        return e.EV_PeriodeFin < jours.debut &&
+               (estParti || !nature || !estUnConge(*contexte.donnees, *nature));
+    });
+    return absences;
+}
+
 } // namespace
+
+bool peutAvoirDesAbsencesReplanifiees(ContexteEvaluation& contexte)
+{
+    return !absencesReplanifiees(contexte).empty();
+}
 
 bool reditLesAbsencesReplanifiees(ContexteEvaluation& contexte)
 {
-    const Periode replanifies = joursReplanifies(contexte);
-    if (replanifies.debut == 0)
-        return true;
-    // The hours of a whole month make the price of each.
-    const Periode jours{DonneDebutDeMois(replanifies.debut), replanifies.fin};
-    const std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
-        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    const std::vector<F_GHRSAL> evenements = absencesReplanifiees(contexte);
     std::set<int> arrets;
     for (const F_GHRSAL& absence : evenements) {
         if (!vautAutreChose(contexte, absence, evenements))

@@ -279,6 +279,22 @@ Periode joursReplanifies(ContexteEvaluation& contexte, Replanifies lesquels)
     return jours;
 }
 
+bool aUneSemaineDiteApresLaCloture(ContexteEvaluation& contexte)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
+    // The arrears of another contract settle what comes with it.
+    if (cloture == 0 || joursReplanifies(contexte, Replanifies::Tous).debut != 0)
+        return false;
+    const Periode jours{cloture, addDays(cloture, DaysInAWeek)};
+    return !semainesSaisies(contexte, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, jours)
+                .empty() ||
+           (!fiche.FP_GHR_CodePAM.isBlank() &&
+            !semainesSaisies(contexte, TypeCalendrier::PlanningModele,
+                             fiche.FP_GHR_CodePAM.text().toInt(), jours)
+                 .empty());
+}
+
 bool estRegleSelonLeConvenu(ContexteEvaluation& contexte, Periode jours)
 {
     const std::vector<F_GHRCAL> semaines = semainesSaisies(

@@ -43,6 +43,9 @@ bool vientDEtreConvenue(const F_GHRCAL& semaine, const F_RENSSAL& fiche);
 enum class Replanifies { SansRappel, Tous };
 Periode joursReplanifies(ContexteEvaluation& contexte,
                          Replanifies lesquels = Replanifies::SansRappel);
+// Whether the week after the last closed day has been told: nobody may have known it when a leave
+// before it was counted up to the eve of his return.
+bool aUneSemaineDiteApresLaCloture(ContexteEvaluation& contexte);
 // Whether a payslip has settled their hours since it was known, and so counted them by it.
 bool estRegleSelonLeConvenu(ContexteEvaluation& contexte, Periode jours);
 // The parameters of overtime of a planning that was agreed late, which may be none.

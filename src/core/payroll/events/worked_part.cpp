@@ -44,8 +44,11 @@ struct MoisPaye {
     double heures = 0;
     double enPlus = 0; // of them, beyond those of the period
     double contrat = 0;
+    double absences = 0; // in hours
     bool absent = false;
+    bool conge = false;
     bool repris = false; // another program paid it, and told nothing of absences
+    bool pointe = false; // its hours are those of his clock
 
     void add(Periode payes, const ValeurDuCumul& cumul)
     {
@@ -56,7 +59,9 @@ struct MoisPaye {
         heures += travaillees;
         enPlus += travaillees - cumul(Cumul::HeuresPeriode);
         contrat = cumul(Cumul::HoraireContrat);
-        absent |= cumul(Cumul::CongesPris) != 0 || cumul(Cumul::AbsencesSaisies) != 0;
+        absences += cumul(Cumul::AbsencesSaisies);
+        conge |= cumul(Cumul::CongesPris) != 0;
+        absent |= conge || absences != 0;
     }
 };
 
@@ -156,6 +161,27 @@ void oublieLesMoisSansPlanning(ContexteEvaluation& contexte, std::map<DayNumber,
     });
 }
 
+// Of a month that a time clock knows, only the weeks with an absence tell nothing of how much he
+// works: a season may have no month without one.
+void ajouteParSemaine(std::map<DayNumber, MoisPaye>& mois, const MoisPaye& paye,
+                      const HeuresParJour& heures, const std::function<bool(Periode)>& isAway)
+{
+    MoisPaye* dernier = nullptr;
+    for (const DayNumber jour : joursDe(paye.jours)) {
+        const bool absent = isAway({std::max(DonneLundiDeLaSemaine(jour), paye.jours.debut),
+                                    std::min(DonneDimancheDeLaSemaine(jour), paye.jours.fin)});
+        if (!dernier || dernier->absent != absent) {
+            dernier = &(mois[jour] = paye);
+            dernier->jours.debut = jour;
+            dernier->absent = absent;
+            dernier->heures = 0;
+        }
+        dernier->jours.fin = jour;
+        const auto sien = heures.find(jour);
+        dernier->heures += sien == heures.end() ? 0 : sien->second;
+    }
+}
+
 // Once something was learnt late, payslips no longer tell in which month he was away, nor what he
 // worked in that of his departure. His clock does, for all months in one way.
 void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>& mois,
@@ -180,26 +206,31 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
                !(estUneAbsence(*contexte.donnees, e) ||
                  (nature && estUnConge(*contexte.donnees, *nature)));
     });
-    for (auto& each : mois) {
-        MoisPaye& paye = each.second;
-        const Periode jours = siens(paye.jours);
-        const bool isAway = std::ranges::any_of(absences, [&](const F_GHRSAL& e) {
+    const auto isAway = [&](Periode jours) {
+        return std::ranges::any_of(absences, [&](const F_GHRSAL& e) {
             return e.EV_PeriodeDebut <= jours.fin && e.EV_PeriodeFin >= jours.debut;
         });
+    };
+    std::map<DayNumber, MoisPaye> connus;
+    for (auto& [premier, paye] : mois) {
+        const Periode jours = siens(paye.jours);
         // Whoever typed its hours left out those of an absence that is learnt since.
         const bool isLearntSince = std::ranges::any_of(absences, [&](const F_GHRSAL& e) {
             const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
             return !estUnConge(*contexte.donnees, *nature) && e.EV_DateValidite > paye.jours.fin &&
                    e.EV_PeriodeDebut <= jours.fin && e.EV_PeriodeFin >= jours.debut;
         });
-        paye.absent |= isLearntSince || (paye.repris && isAway);
-        if (!sontPointes(contexte, jours, PostesConnus::Aujourdhui))
+        paye.absent |= isLearntSince || (paye.repris && isAway(jours));
+        if (!sontPointes(contexte, jours, PostesConnus::Aujourdhui)) {
+            connus[premier] = paye;
             continue;
-        paye.absent = isAway;
+        }
         paye.jours = jours;
-        paye.heures = somme(toutesSesHeures(contexte, jours, PostesConnus::Aujourdhui));
-        paye.contrat = 0;
+        paye.pointe = true;
+        ajouteParSemaine(connus, paye, toutesSesHeures(contexte, jours, PostesConnus::Aujourdhui),
+                         isAway);
     }
+    mois = std::move(connus);
 }
 
 // What he was to work on these days. A public holiday that nobody pays him leaves them, as an
@@ -291,6 +322,33 @@ void trouveLesAbsencesReprises(std::map<DayNumber, MoisPaye>& mois,
         paye->absent = true;
 }
 
+using HeuresDeJours = std::function<double(Periode)>;
+
+// Every month has as many hours of it.
+bool aCellesDuContrat(const MoisPaye& paye, const HeuresDeJours& heuresDe)
+{
+    constexpr double rounding = 0.01;
+    const DayNumber premier = DonneDebutDeMois(paye.jours.debut);
+    const double duMois = heuresDe({premier, DonneFinDeMois(premier)});
+    return !paye.pointe && std::abs((paye.heures - paye.enPlus) * duMois -
+                                    paye.contrat * heuresDe(paye.jours)) < rounding * duMois;
+}
+
+// Whoever types the hours of a month leaves those of its absences out.
+double partDesMoisIncomplets(const std::map<DayNumber, MoisPaye>& mois,
+                             const HeuresDeJours& heuresDe)
+{
+    double travaillees = 0, attendues = 0;
+    for (const MoisPaye& paye : std::views::values(mois)) {
+        if (paye.pointe || paye.repris || paye.conge || paye.heures <= 0 || paye.absences <= 0 ||
+            aCellesDuContrat(paye, heuresDe))
+            continue;
+        travaillees += paye.heures;
+        attendues += heuresDe(paye.jours) - paye.absences;
+    }
+    return attendues > 0 ? travaillees / attendues : 1;
+}
+
 double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Compris)
 {
     const PostesConnus connus =
@@ -310,15 +368,13 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
     suisLePointage(contexte, mois, ouvert);
     trouveLesAbsencesReprises(mois, [&](const MoisPaye& paye) { return heuresDe(paye.jours); });
     double payees = 0;
-    for (const auto& [premier, paye] : mois) {
+    for (const MoisPaye& paye : std::views::values(mois)) {
         payees += paye.heures;
         if (paye.absent)
             continue;
         constexpr double rounding = 0.01;
-        const double duMois = heuresDe({premier, DonneFinDeMois(premier)});
         const double normales = paye.heures - paye.enPlus;
-        const bool duContrat =
-            std::abs(normales * duMois - paye.contrat * heuresDe(paye.jours)) < rounding * duMois;
+        const bool duContrat = aCellesDuContrat(paye, heuresDe);
         const auto heuresDuesSur = [&](Periode jours) {
             return heuresDues(contexte, prevues, jours, payees, mois.begin()->second.jours.debut,
                               connus);
@@ -349,7 +405,8 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
     }
     if (proposes >= tapes)
         travaillees += nonTapees;
-    const double part = attendues > 0 ? travaillees / attendues : 1;
+    const double part =
+        attendues > 0 ? travaillees / attendues : partDesMoisIncomplets(mois, heuresDe);
     return std::abs(part - 1) < negligible ? 1 : std::max(part, 0.0);
 }
 

@@ -1643,6 +1643,57 @@ TEST_F(Shifts, LeaveHasTheSundaysOfTheTeamThatHeIsIn)
     }
 }
 
+// The premiums of a month may be settled by a later payslip, or taken back and paid again.
+TEST_F(Shifts, LeaveHasThePremiumsOfItsMonthsWheneverTheirPlanningWasTold)
+{
+    constexpr int byDay = 91, onSundays = 92, since = 9;
+    const Horaire off, day{9, 16};
+    hire(byDay, {day, day, day, day, day}, false);
+    hire(onSundays, {off, off, day, day, day, day, day}, false);
+    struct Step {
+        int month, planning;
+    };
+    const struct {
+        int first;
+        std::vector<Step> told; // in turn, since that day
+    } lives[] = {{byDay, {{1, onSundays}}},
+                 {byDay, {{2, onSundays}}},
+                 {byDay, {{1, onSundays}, {2, byDay}, {3, onSundays}}},
+                 {onSundays, {}},
+                 {onSundays, {{2, byDay}, {3, onSundays}}}};
+    const auto him = [](std::size_t rank) { return QString::number(93 + rank); };
+    for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
+        hirePaid(him(rank), 2400);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeEmbauche(JourDepuisDate(1, 8, 2020));
+            saisie.fiche.FP_Conges_.ResteAPrendre = saisie.fiche.FP_Conges_.AcquisPrecedent = 30;
+        })(him(rank));
+        follows(lives[rank].first, 0)(him(rank));
+    }
+    for (int month = 1; month <= 5; ++month) {
+        const DayNumber monday = DonneLundiDeLaSemaine(addDays(AjouteMois(nov(1), month - 1), 14));
+        std::vector<double> leave;
+        for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
+            for (const auto& [told, planning] : lives[rank].told) {
+                if (told == month)
+                    follows(planning, nov(since))(him(rank));
+            }
+            if (month > 2)
+                isAbsent(him(rank), "0200", {monday, addDays(monday, 6)}, std::nullopt);
+        }
+        calculateAll();
+        for (std::size_t rank = 0; rank < std::size(lives); ++rank) {
+            select(him(rank));
+            leave.push_back(value(510));
+        }
+        constexpr double ofRounding = 0.1;
+        for (const auto& [one, other] : {std::pair(0, 1), {0, 2}, {3, 4}})
+            EXPECT_NEAR(leave[other], leave[one], ofRounding) << month << ", " << other;
+        EXPECT_EQ(leave[0] > 600, month > 2);
+        runMonths(1);
+    }
+}
+
 // Nobody tells the hours of the 11th, a public holiday that both teams have off.
 TEST_F(Shifts, AHolidayOffFollowsThePlanningThatWasAgreedLate)
 {
@@ -4790,8 +4841,10 @@ TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
         int from, to;
         const char* nature;
         Periode away;
-        enum { InTime, Late, Unchanged, TakenBack } told;
+        enum Telling { InTime, Late, Unchanged, TakenBack } told;
+        int since = 9;
     };
+    const auto tellings = {Life::InTime, Life::Late, Life::Unchanged, Life::TakenBack};
     std::vector<Life> lives;
     for (const auto& [from, to] : {std::pair(office, untilSunday),
                                    {untilSunday, office},
@@ -4800,13 +4853,26 @@ TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
         for (const char* nature : {"0200", "0100"}) {
             for (const Periode away :
                  {Periode{nov(20), nov(41)}, {nov(25), nov(36)}, {nov(17), nov(27)}}) {
-                for (const auto told : {Life::InTime, Life::Late, Life::Unchanged, Life::TakenBack})
+                for (const auto told : tellings)
                     lives.push_back(
                         {QString::number(1000 + lives.size()), from, to, nature, away, told});
             }
         }
     }
-    constexpr int since = 9;
+    // Only in December: he comes back on another day, and no closed day has another planning.
+    for (const auto& [from, to, since, end] : {std::tuple(untilSunday, office, 32, 29),
+                                               {withMondays, office, 31, 30},
+                                               {untilSaturday, withMondays, 31, 28},
+                                               {untilSunday, untilSaturday, 32, 33}}) {
+        for (const auto told : tellings)
+            lives.push_back({QString::number(1000 + lives.size()),
+                             from,
+                             to,
+                             "0200",
+                             {nov(23), nov(end)},
+                             told,
+                             since});
+    }
     for (const Life& life : lives) {
         hirePaid(life.matricule, 2000);
         followsThePlanning(life.from)(life.matricule);
@@ -4815,18 +4881,18 @@ TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
             saisie.fiche.FP_Conges_.ResteAPrendre = saisie.fiche.FP_Conges_.AcquisPrecedent = 30;
         })(life.matricule);
         if (life.told == Life::InTime)
-            follows(life.to, since)(life.matricule);
+            follows(life.to, life.since)(life.matricule);
         isAbsent(life.matricule, life.nature, life.away, std::nullopt);
     }
     runMonths(1);
     for (const Life& life : lives) {
         if (life.told == Life::Late || life.told == Life::TakenBack)
-            follows(life.to, since)(life.matricule);
+            follows(life.to, life.since)(life.matricule);
     }
     runMonths(1);
     for (const Life& life : lives) {
         if (life.told == Life::TakenBack)
-            follows(life.from, since)(life.matricule);
+            follows(life.from, life.since)(life.matricule);
     }
     runMonths(1);
     const auto paid = [this](const Life& life) {
