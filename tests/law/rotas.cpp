@@ -137,6 +137,7 @@ public:
         life_.salary = std::ceil(rota_.hours * dice_.between(130, 250) / 100) * 10;
         life_.clocked = dice_.percent(50);
         life_.byTheHour = life_.clocked && rota_.hours <= legalMonth && dice_.percent(30);
+        life_.isNoted = life_.clocked || !hasItsHoursEachWeek() || dice_.percent(60);
         if (lives_ == Lives::AsPlanned)
             return life_;
         for (int facts = dice_.between(1, 4); facts > 0; --facts) {
@@ -154,8 +155,8 @@ private:
         const Rota& his = rotas[life_.rota];
         std::vector<std::size_t> others;
         for (std::size_t rank = 0; rank < rotas.size(); ++rank) {
-            if (rank != life_.rota && rotas[rank].hours == his.hours && his.together == 1 &&
-                rotas[rank].together == 1)
+            if (rank != life_.rota && rotas[rank].hours == his.hours &&
+                rotas[rank].together == his.together)
                 others.push_back(rank);
         }
         if (others.empty())
@@ -175,7 +176,7 @@ private:
         const DayNumber day =
             addDays(life_.hired, dice_.between(0, daysBetween(life_.hired, last)));
         Fact fact{.days = {day, day}};
-        if (lives_ == Lives::OtherHours || dice_.percent(30)) {
+        if (life_.isNoted && (lives_ == Lives::OtherHours || dice_.percent(30))) {
             fact.shift = longerThan(rota_.plannedOn(day));
             return fact;
         }
@@ -210,6 +211,13 @@ private:
                std::ranges::none_of(life_.facts, [=](const Fact& other) {
                    return first <= other.days.fin && other.days.debut <= last;
                });
+    }
+
+    bool hasItsHoursEachWeek() const
+    {
+        return !rota_.next && std::ranges::all_of(rota_.weeks, [&](const ShiftWeek& week) {
+            return std::abs(hoursOf(week) - rota_.hours / weeksOfAMonth) < 0.1;
+        });
     }
 
     double hoursOfWeek(DayNumber day) const

@@ -36,6 +36,7 @@ struct RotaLife {
     std::vector<Fact> facts; // none has a day of another
     bool byTheHour = false;  // for a season: then his clock is all that he is paid by
     OtherTeam next = {};
+    bool isNoted = true; // otherwise nobody generates his planning: he works as it says
 };
 
 std::vector<Rota> drawRotas(std::uint64_t seed);

@@ -127,7 +127,7 @@ Recit tellingOf(const RotaLife& life, const std::vector<Rota>& rotas)
         }
     }
     for (int month = first; month <= last; ++month) {
-        if (!life.clocked)
+        if (!life.clocked && life.isNoted)
             recit.push_back({month, generatesPlanning});
         if (const auto lines = files.find(month); lines != files.end())
             recit.push_back({month, test::clocked(lines->second)});
