@@ -73,7 +73,12 @@ Rota drawRota(std::uint64_t seed)
                  {121.33, {32, 24}, 2},
                  {104, {24}, 1},
                  {legalMonth, {48, 35}, 1},
-                 {86.67, {20}, 1}};
+                 {86.67, {20}, 1},
+                 {legalMonth, {35, 35, 35, 35, 35}, 1},
+                 {legalMonth, {42, 28, 42, 28, 35}, 5},
+                 {legalMonth, {39, 31, 42, 28, 35, 35, 35, 35, 42, 28}, 10},
+                 {104, {24, 24, 24, 24, 24, 24}, 1},
+                 {121.33, {34, 22, 32, 24, 28, 28}, 6}};
     const auto& kind = kinds[dice.between(0, std::size(kinds) - 1)];
     rota.hours = kind.hours;
     rota.together = kind.together;
@@ -84,18 +89,27 @@ Rota drawRota(std::uint64_t seed)
     return rota;
 }
 
+bool hasNight(Shift shift)
+{
+    return shift.start < 6 * hour || shift.end > 21 * hour || shift.end < shift.start;
+}
+
 // Between two shifts (article L3131-1).
-bool leavesRest(const Rota& rota)
+bool leavesRest(Shift shift, Shift next)
 {
     constexpr int rest = 10 * hour;
+    return shift == off || next == off ||
+           next.start + MinutesInADay - (shift.start + int(shift.hours() * hour)) >= rest;
+}
+
+bool leavesRest(const Rota& rota)
+{
     const int length = DaysInAWeek * int(rota.weeks.size());
     for (int rank = 0; rank < length; ++rank) {
         const auto shiftOf = [&](int day) {
             return rota.weeks[day % length / DaysInAWeek][day % DaysInAWeek];
         };
-        const Shift shift = shiftOf(rank), next = shiftOf(rank + 1);
-        if (shift != off && next != off &&
-            next.start + MinutesInADay - (shift.start + int(shift.hours() * hour)) < rest)
+        if (!leavesRest(shiftOf(rank), shiftOf(rank + 1)))
             return false;
     }
     return true;
@@ -108,7 +122,9 @@ public:
     {
         life_.seed = seed;
         life_.rota = dice_.between(0, int(rotas.size()) - 1);
-        rota_ = &rotas[life_.rota];
+        if (lives == Lives::TwoTeams)
+            joinAnother(rotas);
+        rota_ = rotaOf(life_, rotas);
     }
 
     RotaLife life()
@@ -118,8 +134,10 @@ public:
             life_.hired = addDays(months_.debut, dice_.between(0, 40));
         if (dice_.percent(20))
             life_.left = addDays(months_.fin, -dice_.between(0, 30));
-        life_.salary = std::ceil(rota_->hours * dice_.between(130, 250) / 100) * 10;
+        life_.salary = std::ceil(rota_.hours * dice_.between(130, 250) / 100) * 10;
         life_.clocked = dice_.percent(50);
+        life_.byTheHour = life_.clocked && rota_.hours <= legalMonth && dice_.percent(30);
+        life_.isNoted = life_.clocked || !hasItsHoursEachWeek() || dice_.percent(60);
         if (lives_ == Lives::AsPlanned)
             return life_;
         for (int facts = dice_.between(1, 4); facts > 0; --facts) {
@@ -132,17 +150,37 @@ public:
     }
 
 private:
+    void joinAnother(const std::vector<Rota>& rotas)
+    {
+        const Rota& his = rotas[life_.rota];
+        std::vector<std::size_t> others;
+        for (std::size_t rank = 0; rank < rotas.size(); ++rank) {
+            if (rank != life_.rota && rotas[rank].hours == his.hours &&
+                rotas[rank].together == his.together)
+                others.push_back(rank);
+        }
+        if (others.empty())
+            return;
+        DayNumber day = addDays(months_.debut, dice_.between(45, 75));
+        if (dice_.percent(60))
+            day = DonneLundiDeLaSemaine(day);
+        life_.next = {others[dice_.between(0, int(others.size()) - 1)], day};
+        const Rota both = rotaOf(life_, rotas);
+        if (!leavesRest(both.on(addDays(day, -1)), both.on(day)))
+            life_.next = {};
+    }
+
     Fact fact()
     {
         const DayNumber last = life_.left != 0 ? life_.left : months_.fin;
         const DayNumber day =
             addDays(life_.hired, dice_.between(0, daysBetween(life_.hired, last)));
         Fact fact{.days = {day, day}};
-        if (lives_ == Lives::OtherHours || dice_.percent(30)) {
-            fact.shift = longerThan(rota_->plannedOn(day));
+        if (life_.isNoted && (lives_ == Lives::OtherHours || dice_.percent(30))) {
+            fact.shift = longerThan(rota_.plannedOn(day));
             return fact;
         }
-        fact.nature = dice_.oneOf({unpaid, ill});
+        fact.nature = lives_ == Lives::Leave ? onLeave : dice_.oneOf({unpaid, ill});
         const int length = dice_.oneOf({1, 1, 1, 2, 3, 5});
         fact.days.fin = std::min(last, addDays(day, length - 1));
         if (length == 1 && fact.nature == unpaid && dice_.percent(40))
@@ -161,30 +199,67 @@ private:
     bool isPossible(const Fact& fact) const
     {
         const auto [first, last] = fact.days;
-        const bool isStopped = rota_->plannedOn(first) == off && rota_->on(first) != off;
-        return !(fact.nature != clocked && rota_->plannedOn(first) == off) && !isStopped &&
+        const bool isWork = fact.nature == clocked;
+        // Its premium is that of the leave.
+        const bool hasHoliday = fact.nature == onLeave &&
+                                std::ranges::any_of(joursDe({first, addDays(last, 1)}), isHoliday);
+        // Of a public holiday, nobody knows which of his hours he has off.
+        const bool isCalledIn = isWork && rota_.plannedOn(first) != rota_.on(first);
+        return (isWork || rota_.plannedOn(first) != off) && !hasHoliday &&
+               !(isCalledIn && (hasNight(rota_.on(first)) ||
+                                hoursOfWeek(first) > rota_.hours / weeksOfAMonth + 1)) &&
                std::ranges::none_of(life_.facts, [=](const Fact& other) {
                    return first <= other.days.fin && other.days.debut <= last;
                });
+    }
+
+    bool hasItsHoursEachWeek() const
+    {
+        return !rota_.next && std::ranges::all_of(rota_.weeks, [&](const ShiftWeek& week) {
+            return std::abs(hoursOf(week) - rota_.hours / weeksOfAMonth) < 0.1;
+        });
+    }
+
+    double hoursOfWeek(DayNumber day) const
+    {
+        double hours = 0;
+        for (const DayNumber each :
+             joursDe({DonneLundiDeLaSemaine(day), DonneDimancheDeLaSemaine(day)}))
+            hours += rota_.on(each).hours();
+        return hours;
     }
 
     Dice dice_;
     const Periode months_;
     const Lives lives_;
     RotaLife life_;
-    const Rota* rota_ = nullptr;
+    Rota rota_;
 };
 
 } // namespace
 
+Rota rotaOf(const RotaLife& life, const std::vector<Rota>& rotas)
+{
+    Rota rota = rotas[life.rota];
+    if (life.next.from != 0) {
+        rota.next = std::make_shared<const Rota>(rotas[life.next.rota]);
+        rota.joined = life.next.from;
+    }
+    return rota;
+}
+
 Shift Rota::on(DayNumber day) const
 {
+    if (next && day >= joined)
+        return next->on(day);
     const int since = daysBetween(JourDepuisDate(29, 12, 2025), day);
     return weeks[since / DaysInAWeek % weeks.size()][since % DaysInAWeek];
 }
 
 Shift Rota::plannedOn(DayNumber day) const
 {
+    if (next && day >= joined)
+        return next->plannedOn(day);
     return !onHolidays && isHoliday(day) ? off : on(day);
 }
 
@@ -220,16 +295,24 @@ public:
     Law(const RotaLife& life, const Rota& rota, Periode months)
         : life_(life), rota_(rota), here_{std::max(months.debut, life.hired),
                                           life.left != 0 ? life.left : months.fin},
-          price_(life.salary /
-                 (rota.hours + premium / 100 * std::max(0.0, rota.hours - legalMonth)))
+          price_(life.byTheHour
+                     ? hourlyRate(life, rota)
+                     : life.salary /
+                           (rota.hours + premium / 100 * std::max(0.0, rota.hours - legalMonth)))
     {
     }
 
     RotaPay pay()
     {
+        for (const DayNumber day : joursDe(here_)) {
+            if (life_.byTheHour) // his leave is paid besides
+                pay_.salary += price_ * (on(day).shift.hours() + keptOn(day));
+        }
         for (DayNumber month = DonneDebutDeMois(here_.debut); month <= here_.fin;
-             month = addDays(DonneFinDeMois(month), 1))
-            payMonth(month);
+             month = addDays(DonneFinDeMois(month), 1)) {
+            if (!life_.byTheHour)
+                payMonth(month);
+        }
         for (DayNumber day = DonneLundiDeLaSemaine(here_.debut); day <= here_.fin;) {
             const Periode weeks = countedWith(day);
             if (weeks.fin <= here_.fin || life_.left != 0)
@@ -255,6 +338,8 @@ private:
         if (fact->nature == clocked)
             return {fact->shift, fact->shift.hours(), 0, false,
                     std::max(0.0, its.stopped - fact->shift.hours())};
+        if (fact->nature == onLeave)
+            return {off, its.worked, 0, its.isStopped, its.stopped};
         its.missed = fact->hours.value_or(rota_.on(day).hours());
         its.worked = std::max(0.0, planned.hours() - its.missed);
         its.isStopped = false;
@@ -312,22 +397,29 @@ private:
         const bool isPart = count < rota_.together;
         // Of a period that he has in part, a full time has at least the legal hours of each week.
         const double whole = isPart && isPartTime ? planned : std::max(contract, planned);
-        const double from = !isPart      ? std::max(contract, isPartTime ? planned : legal)
+        // Two teams may have more hours together than either.
+        const bool isMixed =
+            rota_.next && contient({addDays(weeks.debut, 1), weeks.fin}, rota_.joined);
+        const double from = !isPart      ? std::max(contract, !isPartTime ? legal
+                                                              : isMixed   ? 0
+                                                                          : planned)
                             : isPartTime ? planned
                                          : std::max(contract, planned - out - stopped);
         const double paid =
             (out > 0 && isPartOfAMonth(weeks) ? planned : whole) - out - missed - stopped;
-        pay_.ordinary += price_ * std::max(0.0, std::min(worked, from) - paid);
+        if (!life_.byTheHour)
+            pay_.ordinary += price_ * std::max(0.0, std::min(worked, from) - paid);
         const double beyond = std::max(0.0, worked - from);
         if (std::ranges::any_of(joursDe(weeks), isFirstOfMay))
             pay_.mayBe += price_ * beyond / 2;
-        if (isPartTime) {
-            const double tenth = std::min(beyond, contract / 10);
-            pay_.overtime += price_ * (1.10 * tenth + 1.25 * (beyond - tenth));
-            return;
-        }
-        const double first = std::clamp(count * 43 - from, 0.0, beyond);
-        pay_.overtime += price_ * (1.25 * first + 1.5 * (beyond - first));
+        if (life_.byTheHour)
+            pay_.overtime -= price_ * beyond;
+        const double extra =
+            isPartTime ? std::min(beyond, std::max(0.0, legal - from)) : 0; // no overtime yet
+        const double tenth = std::min(extra, contract / 10);
+        const double first = std::clamp(count * 43 - from, extra, beyond) - extra;
+        pay_.overtime += price_ * (1.10 * tenth + 1.25 * (extra - tenth + first) +
+                                   1.5 * (beyond - extra - first));
     }
 
     // It is paid by what was planned for it, and a whole one by the contract.
@@ -340,11 +432,22 @@ private:
     void payPremiums(DayNumber day)
     {
         const WorkedDay its = on(day);
-        // A public holiday that he has off costs him nothing (article L3133-3).
+        payPremiums(day, its.shift, true);
+        if (const double kept = keptOn(day); kept > 0) {
+            const int start = rota_.on(day).start;
+            payPremiums(day, {start, (start + int(kept * hour)) % MinutesInADay}, false);
+        }
+    }
+
+    // A public holiday that he has off costs him nothing (article L3133-3).
+    double keptOn(DayNumber day) const
+    {
         constexpr int months = 3;
-        const bool isKept =
-            its.isStopped && (isFirstOfMay(day) || AjouteMois(life_.hired, months) <= day);
-        const Shift shift = isKept ? rota_.on(day) : its.shift;
+        return isFirstOfMay(day) || AjouteMois(life_.hired, months) <= day ? on(day).stopped : 0;
+    }
+
+    void payPremiums(DayNumber day, Shift shift, bool isWorked)
+    {
         if (shift == off)
             return;
         const int end = shift.end + (shift.end < shift.start ? MinutesInADay : 0);
@@ -353,9 +456,9 @@ private:
         for (int minute = shift.start; minute < end; minute += step) {
             const DayNumber date = addDays(day, minute / MinutesInADay);
             const int time = minute % MinutesInADay;
-            if (isHoliday(date) && !its.isStopped)
+            if (isHoliday(date) && isWorked)
                 pay_.holidays += price_ * part * (isFirstOfMay(date) ? 4 : 1);
-            if (JourDeLaSemaine(date) == Dimanche && (!isHoliday(date) || its.isStopped))
+            else if (JourDeLaSemaine(date) == Dimanche)
                 pay_.sundays += price_ * part;
             if (time >= 21 * hour || time < 6 * hour)
                 pay_.nights += price_ * part;
@@ -381,6 +484,11 @@ QString textOf(Shift shift)
 }
 
 } // namespace
+
+double hourlyRate(const RotaLife& life, const Rota& rota)
+{
+    return std::round(life.salary / rota.hours * 100) / 100;
+}
 
 RotaPay dueFor(const RotaLife& life, const Rota& rota, Periode months)
 {
@@ -409,11 +517,16 @@ QString textOf(const RotaLife& life, const Rota& rota)
                       QString("%1 from %2").arg(life.salary).arg(FormateDate(life.hired))};
     for (const Fact& fact : life.facts)
         facts << textOf(fact);
+    if (rota.next)
+        facts << QString("from %1 on %2").arg(FormateDate(rota.joined), textOf(*rota.next));
     if (life.left != 0)
         facts << "left " + FormateDate(life.left);
     return QString("%1, %2: %3")
         .arg(life.seed)
-        .arg(life.clocked ? "clocked" : "planned", facts.join(", "));
+        .arg(life.byTheHour ? "by the hour"
+             : life.clocked ? "clocked"
+                            : "planned",
+             facts.join(", "));
 }
 
 } // namespace ravo::law

@@ -5,16 +5,26 @@
 
 #include "law/plannings.h"
 
+#include <memory>
+
 namespace ravo::law {
 
 struct Rota {
     double hours = 0; // of its contract, a month
     bool onHolidays = false;
-    std::vector<ShiftWeek> weeks; // in turn, from 29 December 2025
-    int together = 1;             // of which the overtime is counted together
+    std::vector<ShiftWeek> weeks;          // in turn, from 29 December 2025
+    int together = 1;                      // of which the overtime is counted together
+    std::shared_ptr<const Rota> next = {}; // that he joins on that day
+    DayNumber joined = 0;
 
     Shift on(DayNumber day) const; // whatever day it is
     Shift plannedOn(DayNumber day) const;
+};
+
+// Of the same hours.
+struct OtherTeam {
+    std::size_t rota = 0;
+    DayNumber from = 0;
 };
 
 struct RotaLife {
@@ -24,12 +34,16 @@ struct RotaLife {
     double salary = 0;       // a month
     bool clocked = false;    // all his work; otherwise his planning is generated
     std::vector<Fact> facts; // none has a day of another
+    bool byTheHour = false;  // for a season: then his clock is all that he is paid by
+    OtherTeam next = {};
+    bool isNoted = true; // otherwise nobody generates his planning: he works as it says
 };
 
 std::vector<Rota> drawRotas(std::uint64_t seed);
+Rota rotaOf(const RotaLife& life, const std::vector<Rota>& rotas);
 
 // What happens to them, from the simplest on.
-enum class Lives { AsPlanned, OtherHours, Absences };
+enum class Lives { AsPlanned, OtherHours, Absences, Leave, TwoTeams };
 RotaLife drawRotaLife(std::uint64_t seed, const std::vector<Rota>& rotas, Periode months,
                       Lives lives);
 
@@ -45,6 +59,7 @@ struct RotaPay {
 };
 // Of the premiums of the plan, in percent.
 inline constexpr double premium = 25;
+double hourlyRate(const RotaLife& life, const Rota& rota);
 RotaPay dueFor(const RotaLife& life, const Rota& rota, Periode months);
 
 QString textOf(const Rota& rota);

@@ -2,10 +2,13 @@
 //     RAVO_SEED=7 test_law       draws others
 //     RAVO_LIVES=100 test_law    draws so many
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/sheets/sheets.h"
+#include "core/datamodel/tables/code_masks.h"
+#include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/overtime.h"
@@ -16,6 +19,7 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
+#include <numeric>
 
 namespace ravo::law {
 namespace {
@@ -29,22 +33,24 @@ Periode allMonths()
     return {opening.firstDay(1), addDays(opening.firstDay(months + 1), -1)};
 }
 
-constexpr int firstModel = 10, mostWeeks = 4;
-
-int planningOf(std::size_t rota)
+// Each week of a rota has its model; the planning has the number of the first.
+int planningOf(std::size_t rota, const std::vector<Rota>& rotas)
 {
-    return firstModel + mostWeeks * int(rota);
+    constexpr int firstModel = 10;
+    return std::accumulate(
+        rotas.begin(), rotas.begin() + std::ptrdiff_t(rota), firstModel,
+        [](int next, const Rota& each) { return next + int(each.weeks.size()); });
 }
 
 void createPlannings(const std::vector<Rota>& rotas)
 {
-    for (const int weeks : {2, 3, 4})
+    for (const int weeks : {2, 3, 4, 5, 6, 10})
         countOvertimeTogether(weeks);
     for (std::size_t rank = 0; rank < rotas.size(); ++rank) {
         const Rota& rota = rotas[rank];
         std::vector<int> models;
         for (const ShiftWeek& week : rota.weeks) {
-            models.push_back(planningOf(rank) + int(models.size()));
+            models.push_back(planningOf(rank, rotas) + int(models.size()));
             createWeek(models.back(), QString("rota %1").arg(rank), rota.onHolidays, week);
         }
         if (models.size() > 1)
@@ -72,18 +78,35 @@ void countsOvertime(const QString& matricule)
     });
 }
 
-Recit tellingOf(const RotaLife& life, const Rota& rota)
+Recit tellingOf(const RotaLife& life, const std::vector<Rota>& rotas)
 {
+    const Rota rota = rotaOf(life, rotas);
+    const QString planning = codeDuPlanning(planningOf(life.rota, rotas));
     Recit recit;
     const int first = opening.monthOf(life.hired);
     const DayNumber end = life.left != 0 ? life.left : allMonths().fin;
     const int last = opening.monthOf(end);
     recit.push_back({first, test::hired(life.hired, 0, life.salary)});
     recit.push_back({first, test::edited([=](SaisieSalarie& saisie) {
+                         if (life.byTheHour) {
+                             saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+                             saisie.valeurs.salaire.SalaireHoraire =
+                                 Operand::ofValue(hourlyRate(life, rota), Operand::Entered);
+                             saisie.fiche.FP_Contrat_.Nature =
+                                 codeDeTableComplet(TypeTable::NatureContrat, "SAISON");
+                         }
                          saisie.valeurs.salaire.HoraireBase =
                              Operand::ofValue(rota.hours, Operand::Entered);
-                         saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(planningOf(life.rota));
+                         saisie.fiche.FP_GHR_CodePAM = planning;
                      })});
+    if (const DayNumber joined = life.next.from; joined != 0)
+        recit.push_back({opening.monthOf(joined),
+                         test::edited([=, other = codeDuPlanning(planningOf(
+                                              life.next.rota, rotas))](SaisieSalarie& saisie) {
+                             saisie.fiche.FP_Affectation_.DateEntree = joined;
+                             EXPECT_TRUE(gardeSesSemainesAvant(saisie.lue, joined, other));
+                             saisie.fiche.FP_GHR_CodePAM = other;
+                         })});
     std::map<int, std::vector<test::ClockedLine>> files;
     const auto clock = [&](DayNumber day, Shift shift) {
         if (shift != off)
@@ -104,7 +127,7 @@ Recit tellingOf(const RotaLife& life, const Rota& rota)
         }
     }
     for (int month = first; month <= last; ++month) {
-        if (!life.clocked)
+        if (!life.clocked && life.isNoted)
             recit.push_back({month, generatesPlanning});
         if (const auto lines = files.find(month); lines != files.end())
             recit.push_back({month, test::clocked(lines->second)});
@@ -141,7 +164,7 @@ std::vector<Paid> paid(const std::vector<RotaLife>& lives, const std::vector<Rot
     createPlannings(rotas);
     std::vector<Recit> tellings;
     for (const RotaLife& life : lives)
-        tellings.push_back(tellingOf(life, rotas[life.rota]));
+        tellings.push_back(tellingOf(life, rotas));
     std::vector<test::Employe> employees;
     for (const Recit& telling : tellings)
         employees.push_back(
@@ -238,7 +261,7 @@ void compare(const std::vector<RotaLife>& lives, const std::vector<Rota>& rotas)
 {
     const std::vector<Paid> all = paid(lives, rotas);
     for (std::size_t rank = 0; rank < lives.size(); ++rank) {
-        const Rota& rota = rotas[lives[rank].rota];
+        const Rota rota = rotaOf(lives[rank], rotas);
         const QString text = difference(all[rank], dueFor(lives[rank], rota, allMonths()));
         if (!text.isEmpty())
             ADD_FAILURE() << textOf(lives[rank], rota).toStdString() << '\n'
@@ -257,7 +280,8 @@ TEST(Rotas, ArePaidWhatTheLawOwes)
     opening = openings[seed % std::size(openings)];
     const std::vector<Rota> rotas = drawRotas(seed);
     std::vector<RotaLife> drawn;
-    for (const Lives lives : {Lives::AsPlanned, Lives::OtherHours, Lives::Absences}) {
+    for (const Lives lives :
+         {Lives::AsPlanned, Lives::OtherHours, Lives::Absences, Lives::Leave, Lives::TwoTeams}) {
         for (int rank = 0; rank < (count != 0 ? count : usual); ++rank)
             drawn.push_back(drawRotaLife(seed * 1000 + rank, rotas, allMonths(), lives));
     }
@@ -280,7 +304,9 @@ TEST(Rotas, ThatDifferedOnceDontAnyMore)
         {151.67,
          false,
          {{long_, long_, at(7, 9), off, long_, long_, long_},
-          {at(7, 11), off, off, long_, long_, off, long_}}}};
+          {at(7, 11), off, off, long_, long_, off, long_}}},
+        {121.33, true, {{morning, morning, morning, morning, off, off, off}}},
+        {121.33, true, {{morning, off, off, morning, morning, morning, off}}}};
     const DayNumber first = day(1, 3);
     const std::vector<RotaLife> lives = {
         // Away on a Sunday night, whose end is in the next week.
@@ -288,7 +314,12 @@ TEST(Rotas, ThatDifferedOnceDontAnyMore)
         // Leaves between weeks that go together, and works more on his last day.
         {2, 1, first, day(3, 6), 2200, false, {{clocked, {day(3, 6), day(3, 6)}, at(9, 14)}}},
         // Comes within a week of few hours, and works more in it.
-        {3, 2, day(20, 3), 0, 2200, true, {{clocked, {day(20, 3), day(20, 3)}, at(7, 17)}}}};
+        {3, 2, day(20, 3), 0, 2200, true, {{clocked, {day(20, 3), day(20, 3)}, at(7, 17)}}},
+        // On leave on his last night, after another.
+        {4, 0, first, day(2, 6), 2200, true, {{onLeave, {day(2, 6), day(2, 6)}}}},
+        // Part-timers who join another team on a Friday.
+        {5, 3, first, 0, 2200, true, {}, false, {4, day(24, 4)}},
+        {6, 3, first, 0, 2200, false, {}, false, {4, day(24, 4)}}};
     compare(lives, rotas);
 }
 

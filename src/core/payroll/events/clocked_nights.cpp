@@ -277,6 +277,8 @@ DayNumber finDeSaDerniereNuit(ContexteEvaluation& contexte, const HeuresPrevues&
     for (const F_GHRSAL& e :
          evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
                                {addDays(depart, -1), depart})) {
+        if (e.EV_PeriodeDebut == depart && !isCancelled(e) && estUneAbsence(*contexte.donnees, e))
+            return 0; // from the night that he had on it
         if (isCancelled(e) || estCommePrevu(e) || e.EV_Valeur <= 0 ||
             e.NE_CodeNature != parametresTemps().NatureHTrav)
             continue;

@@ -158,10 +158,12 @@ std::optional<double> heuresDuPlanningConvenu(ContexteEvaluation& contexte, cons
 
 double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine)
 {
-    return semaine.contrat >= semaine.legales
-               ? 0
-               : std::min(semaine.total, semaine.legales) -
-                     std::max(semaine.contrat, prevues.somme(semaine.periode));
+    if (semaine.contrat >= semaine.legales)
+        return 0;
+    // Two plannings may give their week more hours than either has.
+    const double prevu =
+        heuresDUnSeulPlanning(prevues, semaine.periode).value_or(prevues.somme(semaine.periode));
+    return std::min(semaine.total, semaine.legales) - std::max(semaine.contrat, prevu);
 }
 
 // Two contracts that follow each other may plan more together than either allows.
@@ -446,12 +448,13 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
 
 // What a week has to compare with his contract.
 struct HeuresConnues {
-    bool isTyped = false; // somebody typed the hours worked, or a file gave them
+    bool isTyped = false;     // somebody typed the hours worked, or a file gave them
+    bool isGenerated = false; // they are those of a part-timer's planning
     bool isPartTime = false;
     DeuxHoraires horaires;
     double datees = 0; // of a part-timer
 
-    bool any() const { return isTyped || horaires.differents || datees > 0; }
+    bool any() const { return isTyped || isGenerated || horaires.differents || datees > 0; }
 };
 
 HeuresConnues heuresConnues(ContexteEvaluation& contexte, Periode worked, Events all, Events base)
@@ -462,7 +465,10 @@ HeuresConnues heuresConnues(ContexteEvaluation& contexte, Periode worked, Events
     });
     const bool isPartTime =
         estATempsPartiel(contexte, contratConvenu(contexte, worked.debut).heures);
-    return {isTyped, isPartTime, deuxHoraires(contexte, worked),
+    const bool isPlanned = isPartTime && std::ranges::any_of(base, [&](const F_GHRSAL& e) {
+                               return isGenerated(e) && countsAsWork(contexte, e);
+                           });
+    return {isTyped, isPlanned, isPartTime, deuxHoraires(contexte, worked),
             isPartTime ? sommeDesHeuresDatees(contexte, all) : 0};
 }
 
@@ -472,8 +478,10 @@ void addAuDelaDuContrat(HeuresAuDela& auDela, const HeuresPrevues& prevues,
                         const SemaineTapee& semaine, const HeuresConnues& connues, double contrat,
                         double tempsPlein)
 {
-    const auto& [isTyped, isPartTime, horaires, datees] = connues;
-    const double complementaires = isTyped && isPartTime ? auDelaDuContrat(prevues, semaine) : 0;
+    const auto& [isTyped, isGenerated, isPartTime, horaires, datees] = connues;
+    const bool isKnown =
+        isTyped || (isGenerated && heuresDUnSeulPlanning(prevues, semaine.periode));
+    const double complementaires = isKnown && isPartTime ? auDelaDuContrat(prevues, semaine) : 0;
     add(auDela, semaine.periode, complementaires);
     const double sansMajoration = std::min(semaine.total, contrat) - semaine.legales;
     if (horaires.differents && sansMajoration > NegligibleHours &&

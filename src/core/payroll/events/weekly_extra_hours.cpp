@@ -274,7 +274,8 @@ private:
         const auto heures = [&](Periode siens) {
             return heuresDuContrat(contexte_, heuresSup, siens);
         };
-        return ArrondiDecimales(2, sansAvenant(contexte_, jours, heures) / 10);
+        return ArrondiDecimales(2, sansAvenant(contexte_, jours, heures) *
+                                       partDeLaPeriode(contexte_, heuresSup, jours) / 10);
     }
 
     Semaine& weekOf(Periode jours)
@@ -282,7 +283,8 @@ private:
         Semaine& semaine = semaines_[jours.debut];
         if (semaine.jours.debut == 0) {
             semaine.jours = jours;
-            semaine.contrat = heuresDuContrat(contexte_, groupe_.heuresSup, jours);
+            semaine.contrat = heuresDuContrat(contexte_, groupe_.heuresSup, jours) *
+                              partDeLaPeriode(contexte_, groupe_.heuresSup, jours);
             semaine.dixieme = dixiemeDe(jours, groupe_.heuresSup);
         }
         return semaine;
