@@ -134,6 +134,23 @@ int moisEntre(DayNumber debut, DayNumber fin)
     return aYear * (dernier.annee - premier.annee) + dernier.mois - premier.mois;
 }
 
+// Its days before that one get a record of their own. The other days are left to be modified.
+bool coupeLaSemaine(const File<F_GHRCAL>& calendriers, const F_GHRCAL& semaine, DayNumber jour)
+{
+    if (jour > semaine.CL_PeriodeDebut) {
+        *calendriers = semaine;
+        calendriers->CL_PeriodeFin = addDays(jour, -1);
+        if (semaine.CL_Critere_.ConvenuDepuis >= jour)
+            calendriers->CL_Critere_.ConvenuDepuis = 0;
+        if (!written(SCREER(calendriers)))
+            return false;
+    }
+    if (!found(readRecord(calendriers, semaine.NoEnreg)))
+        return false;
+    calendriers->CL_PeriodeDebut = std::max(jour, semaine.CL_PeriodeDebut.get());
+    return true;
+}
+
 // A payslip has settled these days by the planning that was agreed late, before another one is:
 // they count as paid by that.
 bool estPayeeSelonLeConvenu(const File<F_GHRCAL>& calendriers, const PlanningQuitte& planning,
@@ -154,16 +171,8 @@ bool estPayeeSelonLeConvenu(const File<F_GHRCAL>& calendriers, const PlanningQui
             calendriers->CL_SaisieUtilisateur != SemaineParDefaut)
             modele = calendriers->CL_Critere_.ModJournalier;
     }
-    if (depuis > payee.CL_PeriodeDebut) {
-        *calendriers = payee;
-        calendriers->CL_PeriodeFin = addDays(depuis, -1);
-        calendriers->CL_Critere_.ConvenuDepuis = 0;
-        if (!written(SCREER(calendriers)))
-            return false;
-    }
-    if (!found(readRecord(calendriers, payee.NoEnreg)))
+    if (!coupeLaSemaine(calendriers, payee, depuis))
         return false;
-    calendriers->CL_PeriodeDebut = std::max(depuis, payee.CL_PeriodeDebut.get());
     calendriers->CL_SaisieUtilisateur = modele ? SemaineSaisie : SemaineSelonLeContrat;
     calendriers->CL_Critere_.ModJournalier = modele.value_or(0);
     calendriers->CL_Critere_.ConvenuDepuis = 0;
@@ -181,6 +190,11 @@ bool keepsItsPlanning(const File<F_GHRCAL>& calendriers, const PlanningQuitte& p
     if (!estPayeeSelonLeConvenu(calendriers, planning, cloture))
         return false;
     const F_GHRCAL avant = calendriers;
+    const DayNumber convenu = avant.CL_Critere_.ConvenuDepuis;
+    const bool hasBoth =
+        convenu != 0 && convenu < planning.depuis && planning.depuis <= avant.CL_PeriodeFin;
+    if (hasBoth && !coupeLaSemaine(calendriers, avant, planning.depuis))
+        return false;
     if (!groupeGarde(calendriers))
         garde(calendriers, planning);
     convient(calendriers, planning);

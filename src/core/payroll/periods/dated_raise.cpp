@@ -45,4 +45,33 @@ bool dateLAugmentation(ContexteEvaluation& contexte, DayNumber premierJour,
            HST_EcritHistoriques(contexte.fichiers, alors, changement);
 }
 
+bool oublieLesSalaires(ContexteEvaluation& contexte, Periode jours)
+{
+    return pourChaqueSalaireDepuis(contexte.fichiers, *contexte.fiche, jours.debut,
+                                   [&](const File<F_HST_SALAIRE>& ancien) {
+                                       return ancien->AR_Date >= jours.fin ||
+                                              HST_JourDuNouveauSalaire(ancien) == ancien->AR_Date ||
+                                              written(SDETRUIRE(ancien));
+                                   });
+}
+
+std::optional<ContratDuJour> oublieLesSalairesDepuis(ContexteEvaluation& contexte,
+                                                     DayNumber premierJour, Periode jours)
+{
+    std::optional<ContratDuJour> dernier;
+    const auto valueOf = [&](const Operand& operande) {
+        return CALCCST_CalculUneConstante(contexte, operande);
+    };
+    const bool isDone = pourChaqueSalaireDepuis(
+        contexte.fichiers, *contexte.fiche, jours.debut, [&](const File<F_HST_SALAIRE>& ancien) {
+            if (ancien->AR_Date >= jours.fin || HST_JourDuNouveauSalaire(ancien) < premierJour)
+                return true;
+            if (!dernier)
+                dernier = {jours, valueOf(ancien->AR_HoraireBase), valueOf(ancien->AR_SalaireBase),
+                           valueOf(ancien->AR_SalaireHoraire)};
+            return written(SDETRUIRE(ancien));
+        });
+    return isDone ? dernier : std::nullopt;
+}
+
 } // namespace ravo

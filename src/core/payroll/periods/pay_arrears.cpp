@@ -124,6 +124,8 @@ public:
 
 private:
     enum class Contrat { Paye, Augmente, Connu };
+    // What it knew of the contracts of its days: those before `premierJour_`, or a mean.
+    enum class Savait { Tout, LesPremiers, LaMoyenne };
 
     bool retrouveLaPaie(bool evenCorrected)
     {
@@ -134,27 +136,28 @@ private:
         return aPeuPres_ && retrouveLaPaieExacte(evenCorrected);
     }
 
-    // What was agreed for its days may have been corrected since: it had the mean that it kept.
+    // What was agreed for its days may have been corrected since.
     bool retrouveLaPaieExacte(bool evenCorrected)
     {
-        for (const bool isCorrected : {false, true}) {
-            if (isCorrected && !evenCorrected)
-                return false;
-            corrige_ = isCorrected;
-            saisies_.clear();
-            calculees_.clear();
-            if (!calcule(Contrat::Paye))
-                return false;
-            retrouveLesSaisies();
-            if (!calcule(Contrat::Paye))
-                return false;
-            // Other hours at the same price would pass for hours that were typed.
-            const bool isKnown = isCorrected || !evenCorrected || aSonContrat();
-            if (isKnown && (estCommePaye() || retrouveLeDixieme()))
-                return true;
-        }
-        return false;
+        // Other hours at the same price would pass for hours that were typed.
+        const auto isKnown = [&] { return !evenCorrected || aSonContrat(); };
+        return (retrouveSelon(Savait::Tout) && isKnown() && estRetrouvee()) ||
+               (evenCorrected &&
+                ((retrouveSelon(Savait::LesPremiers) && isKnown() && estRetrouvee()) ||
+                 (retrouveSelon(Savait::LaMoyenne) && estRetrouvee())));
     }
+
+    bool retrouveSelon(Savait savait)
+    {
+        savait_ = savait;
+        saisies_.clear();
+        calculees_.clear();
+        if (!calcule(Contrat::Paye))
+            return false;
+        retrouveLesSaisies();
+        return calcule(Contrat::Paye);
+    }
+    bool estRetrouvee() { return estCommePaye() || retrouveLeDixieme(); }
 
     bool aSonContrat()
     {
@@ -295,27 +298,22 @@ private:
     {
         ContexteEvaluation contexte(essai_);
         donneLeType(contexte, aLHeure_);
-        const F_RENSSAL& fiche = *contexte.fiche;
         const Periode jours = joursPayes();
-        contrat_ = corrige_
-                       ? ContratDuJour{jours, paye(Cumul::HoraireContrat),
-                                       paye(Cumul::SalaireMensuel), paye(Cumul::SalaireHoraire)}
-                       : contratPaye(contexte, jours.fin);
-        const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
-        const bool isMean = differ(contrat_.heures, paye(Cumul::HoraireContrat)) ||
-                            differ(isByTheHour ? contrat_.tauxHoraire : contrat_.salaire,
-                                   paye(cumulDuSalaire(contexte.fiche->FP_Salaire_.Type)));
-        const bool isKnown =
-            isMean || pourChaqueSalaireDepuis(
-                          essai_, fiche, jours.debut, [&](const File<F_HST_SALAIRE>& ancien) {
-                              return ancien->AR_Date >= jours.fin ||
-                                     HST_JourDuNouveauSalaire(ancien) == ancien->AR_Date ||
-                                     written(SDETRUIRE(ancien));
-                          });
+        const ContratDuJour moyen{jours, paye(Cumul::HoraireContrat), paye(Cumul::SalaireMensuel),
+                                  paye(Cumul::SalaireHoraire)};
+        const std::optional<ContratDuJour> dernier =
+            savait_ == Savait::LesPremiers ? oublieLesSalairesDepuis(contexte, premierJour_, jours)
+            : savait_ == Savait::LaMoyenne ? moyen
+                                           : contratPaye(contexte, jours.fin);
+        if (!dernier)
+            return false;
+        contrat_ = *dernier;
+        const auto salaire = aLHeure_ ? &ContratDuJour::tauxHoraire : &ContratDuJour::salaire;
+        const bool isMean =
+            differ(contrat_.heures, moyen.heures) || differ(contrat_.*salaire, moyen.*salaire);
         // A later change may have kept one that this payslip didn't know.
-        return isKnown && corrigeSalaireAu(contexte, jours.fin,
-                                           aLHeure_ ? contrat_.tauxHoraire : contrat_.salaire,
-                                           contrat_.heures);
+        return (isMean || oublieLesSalaires(contexte, jours)) &&
+               corrigeSalaireAu(contexte, jours.fin, contrat_.*salaire, contrat_.heures);
     }
 
     bool saisit(const Augmente& augmente)
@@ -461,7 +459,7 @@ private:
     {
         constexpr double cents = 0.05;
         const auto differ = [this](double a, double b) {
-            return corrige_ ? std::abs(a - b) > cents : ravo::differ(a, b);
+            return savait_ == Savait::LaMoyenne ? std::abs(a - b) > cents : ravo::differ(a, b);
         };
         bool same = aPeuPres_ || !differ(paye(Cumul::Brut), cumul(Cumul::Brut));
         pourChaqueGain([&](const F_RUB& rubrique, const LigneBulletin& ligne) {
@@ -536,7 +534,7 @@ private:
     std::set<PlaceDeValeur> calculees_;
     PartsDuRappel parts_, partsRappelees_;
     bool attendait_ = false;
-    bool corrige_ = false;
+    Savait savait_ = Savait::Tout;
     bool aPeuPres_ = false; // nothing keeps the price that its absences had
     ApprisTard apprisTard_;
     bool chercheLeDixieme_ = false;
