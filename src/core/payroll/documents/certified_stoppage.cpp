@@ -27,13 +27,15 @@ namespace {
 bool endsHisWork(ContexteEvaluation& contexte, DayNumber dernierJour, DayNumber debut)
 {
     return dernierJour != 0 && dernierJour < debut &&
-           prochainJourTravaille(contexte, addDays(dernierJour, 1)) >= debut;
+           (prochainJourTravaille(contexte, addDays(dernierJour, 1)) >= debut ||
+            dernierJourAuTravail(contexte, debut) == dernierJour);
 }
 
 bool startsHisWork(ContexteEvaluation& contexte, DayNumber fin, DayNumber reprise)
 {
     return fin == 0 || reprise == 0 ||
-           (reprise > fin && prochainJourTravaille(contexte, addDays(fin, 1)) >= reprise);
+           (reprise > fin && (prochainJourTravaille(contexte, addDays(fin, 1)) >= reprise ||
+                              premierJourAuTravail(contexte, fin) == reprise));
 }
 
 bool estUnAccident(const ContexteEvaluation& contexte, const ArretConnu& arret)
@@ -67,9 +69,9 @@ ArretAtteste joursAutour(DossierSalarie& dossier, const Periode& arret)
 {
     ContexteEvaluation contexte(dossier);
     const DayNumber depart = sejourDu(dossier.fiche(), arret.debut).FP_Societe_.DateDepart;
-    ArretAtteste atteste{.dernierJour = precedentJourTravaille(contexte, addDays(arret.debut, -1))};
+    ArretAtteste atteste{.dernierJour = dernierJourAuTravail(contexte, arret.debut)};
     if (arret.fin != 0)
-        atteste.reprise = prochainJourTravaille(contexte, addDays(arret.fin, 1));
+        atteste.reprise = premierJourAuTravail(contexte, arret.fin);
     if (arret.debut <= depart && atteste.reprise > depart)
         atteste.reprise = 0;
     return atteste;
