@@ -346,7 +346,8 @@ F_RENSSAL ficheDuContrat(DossierSalarie& dossier)
     return avant.debut <= avant.fin && moisRepris(fiche, avant) > 0 ? entiere : fiche;
 }
 
-std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste)
+std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste,
+                                     int reference)
 {
     const DayNumber debut = joursDArret(dossier, atteste).debut;
     const F_RENSSAL fiche = ficheDuContrat(dossier);
@@ -354,7 +355,7 @@ std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste
         sejourDu(fiche, addDays(atteste.dernierJour, 1)).FP_Societe_.DateDEmbauche;
     const DayNumber mois = DonneDebutDeMois(debut);
     if (debut == 0 || embauche < mois ||
-        !presencesDe(fiche, {AjouteMois(mois, -1), addDays(mois, -1)}).empty())
+        !presencesDe(fiche, {AjouteMois(mois, -reference), addDays(mois, -1)}).empty())
         return std::nullopt;
     return Periode{embauche, std::max(embauche, addDays(debut, -1))};
 }
