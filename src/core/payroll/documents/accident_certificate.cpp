@@ -18,6 +18,8 @@
 namespace ravo {
 namespace {
 
+constexpr int moisDeReference = 1;
+
 using enum ZoneDeDocument::Cotisations;
 using LigneDeReference = F_SALIV_F::T_AAT_::T_AAT_TabSalRef_;
 using LigneDeRappel = F_SALIV_F::T_AAT_::T_AAT_TabRapSal_;
@@ -233,7 +235,7 @@ void AttestationAccident::proposeReferenceOfAnArrival()
 {
     if (estDUneAnnee())
         return;
-    if (const auto jours = premiersJours(dossier, atteste())) {
+    if (const auto jours = premiersJours(dossier, atteste(), moisDeReference)) {
         image.AAT_.AAT_Debut = jours->debut;
         image.AAT_.AAT_Fin = jours->fin;
     }
@@ -360,7 +362,7 @@ void AttestationAccident::sumReference(const PaieDesDocuments& paie)
     line.MtBrut = 0;
     for (const BulletinDeDocument& bulletin : payslips)
         line.MtBrut += *grossOf(bulletin);
-    const auto premiers = premiersJours(dossier, atteste());
+    const auto premiers = premiersJours(dossier, atteste(), moisDeReference);
     if (payslips.empty() && premiers && zones.AAT_Fin >= premiers->debut) {
         ContexteEvaluation contexte(dossier);
         const AutresGains autres = gainsDuMois(
@@ -416,9 +418,10 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
         sejourDu(ficheDuContrat(dossier), addDays(zones.AAT_DernierJourTravaille, 1))
             .FP_Societe_.DateDEmbauche;
     const bool arrives = embauche >= zones.AAT_Debut && embauche <= zones.AAT_Fin;
-    const auto avant = arrives && !estDUneAnnee() && !premiersJours(dossier, atteste())
-                           ? avantSonEmbauche(dossier, paie, embauche)
-                           : std::nullopt;
+    const auto avant =
+        arrives && !estDUneAnnee() && !premiersJours(dossier, atteste(), moisDeReference)
+            ? avantSonEmbauche(dossier, paie, embauche)
+            : std::nullopt;
     if (avant) {
         lines[first++] = {.PerDu = avant->jours.debut,
                           .PerAu = avant->jours.fin,

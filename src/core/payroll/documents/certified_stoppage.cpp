@@ -27,13 +27,15 @@ namespace {
 bool endsHisWork(ContexteEvaluation& contexte, DayNumber dernierJour, DayNumber debut)
 {
     return dernierJour != 0 && dernierJour < debut &&
-           prochainJourTravaille(contexte, addDays(dernierJour, 1)) >= debut;
+           (prochainJourTravaille(contexte, addDays(dernierJour, 1)) >= debut ||
+            dernierJourAuTravail(contexte, debut) == dernierJour);
 }
 
 bool startsHisWork(ContexteEvaluation& contexte, DayNumber fin, DayNumber reprise)
 {
     return fin == 0 || reprise == 0 ||
-           (reprise > fin && prochainJourTravaille(contexte, addDays(fin, 1)) >= reprise);
+           (reprise > fin && (prochainJourTravaille(contexte, addDays(fin, 1)) >= reprise ||
+                              premierJourAuTravail(contexte, fin) == reprise));
 }
 
 bool estUnAccident(const ContexteEvaluation& contexte, const ArretConnu& arret)
@@ -67,9 +69,9 @@ ArretAtteste joursAutour(DossierSalarie& dossier, const Periode& arret)
 {
     ContexteEvaluation contexte(dossier);
     const DayNumber depart = sejourDu(dossier.fiche(), arret.debut).FP_Societe_.DateDepart;
-    ArretAtteste atteste{.dernierJour = precedentJourTravaille(contexte, addDays(arret.debut, -1))};
+    ArretAtteste atteste{.dernierJour = dernierJourAuTravail(contexte, arret.debut)};
     if (arret.fin != 0)
-        atteste.reprise = prochainJourTravaille(contexte, addDays(arret.fin, 1));
+        atteste.reprise = premierJourAuTravail(contexte, arret.fin);
     if (arret.debut <= depart && atteste.reprise > depart)
         atteste.reprise = 0;
     return atteste;
@@ -344,7 +346,8 @@ F_RENSSAL ficheDuContrat(DossierSalarie& dossier)
     return avant.debut <= avant.fin && moisRepris(fiche, avant) > 0 ? entiere : fiche;
 }
 
-std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste)
+std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste,
+                                     int reference)
 {
     const DayNumber debut = joursDArret(dossier, atteste).debut;
     const F_RENSSAL fiche = ficheDuContrat(dossier);
@@ -352,7 +355,7 @@ std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste
         sejourDu(fiche, addDays(atteste.dernierJour, 1)).FP_Societe_.DateDEmbauche;
     const DayNumber mois = DonneDebutDeMois(debut);
     if (debut == 0 || embauche < mois ||
-        !presencesDe(fiche, {AjouteMois(mois, -1), addDays(mois, -1)}).empty())
+        !presencesDe(fiche, {AjouteMois(mois, -reference), addDays(mois, -1)}).empty())
         return std::nullopt;
     return Periode{embauche, std::max(embauche, addDays(debut, -1))};
 }

@@ -83,8 +83,10 @@ std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier,
 // The payslip of the month in which he comes. While it isn't calculated, a trial gives it.
 BulletinPaye bulletinDArrivee(DossierSalarie& dossier, const PaieDesDocuments& paie,
                               DayNumber embauche);
-// His days before a stoppage in that month, when no payslip tells of any others.
-std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste);
+// His days before a stoppage in that month, when he wasn't here in the months before it whose pay
+// the allowances follow: three for an illness, and the last one for an accident.
+std::optional<Periode> premiersJours(DossierSalarie& dossier, const ArretAtteste& atteste,
+                                     int reference);
 
 // The allowances of who works by seasons, or now and then, follow the pay of a year (articles
 // R323-4 and R433-4 of the social security code). Without any before this month, they are those of

@@ -6,14 +6,17 @@
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/calendar.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <set>
 
 namespace ravo {
@@ -116,6 +119,16 @@ int joursEnPlus(ContexteEvaluation& contexte, const Periode& jours)
     for (const auto& [lundi, nombre] : parSemaine)
         enPlus += std::max(0, nombre);
     return enPlus;
+}
+
+std::optional<int> joursPointes(ContexteEvaluation& contexte, const Periode& jours)
+{
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
+        !sontPointes(contexte, jours, PostesConnus::Aujourdhui))
+        return std::nullopt;
+    return int(std::ranges::count_if(
+        std::views::values(heuresFaites(contexte, jours, PostesConnus::Aujourdhui)),
+        [](double heures) { return heures > 0; }));
 }
 
 } // namespace ravo

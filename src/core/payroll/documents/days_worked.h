@@ -4,6 +4,8 @@
 
 #include "core/datamodel/company/payroll_parameters.h"
 
+#include <optional>
+
 namespace ravo {
 
 struct ContexteEvaluation;
@@ -22,5 +24,9 @@ double joursDesHeures(ContexteEvaluation& contexte, const Periode& jours, double
 // free instead, is no more than that one. Below 0 when he is paid by his clocked hours, and these
 // leave out planned days.
 int joursEnPlus(ContexteEvaluation& contexte, const Periode& jours);
+
+// Those of whoever is paid by the hour, when a time clock knows all of them, with the holidays that
+// he is paid for.
+std::optional<int> joursPointes(ContexteEvaluation& contexte, const Periode& jours);
 
 } // namespace ravo

@@ -23,6 +23,8 @@
 namespace ravo {
 namespace {
 
+constexpr int moisDeReference = 3;
+
 using enum ZoneDeDocument::Cotisations;
 
 constexpr ZoneDeDocument casGeneral{.element = 18, .cotisations = Montant};
@@ -147,7 +149,8 @@ void AttestationMaladie::proposeReference()
     const bool surUnAn = zones.AM_TypePaie == Annuelle;
     zones.AM_Fin = DonneFinMoisPrecedent(joursDArret(dossier, atteste()).debut, 1);
     zones.AM_Debut = monthBefore(zones.AM_Fin, surUnAn ? 360 : 70);
-    if (const auto jours = surUnAn ? std::nullopt : premiersJours(dossier, atteste())) {
+    if (const auto jours =
+            surUnAn ? std::nullopt : premiersJours(dossier, atteste(), moisDeReference)) {
         zones.AM_Debut = jours->debut;
         zones.AM_Fin = jours->fin;
     }
@@ -257,7 +260,7 @@ void AttestationMaladie::compute(bool nouveau)
 bool AttestationMaladie::estComptePourSesPremiersJours(const PaieDesDocuments& paie)
 {
     auto& zones = image.FM_;
-    const auto jours = premiersJours(dossier, atteste());
+    const auto jours = premiersJours(dossier, atteste(), moisDeReference);
     if (!jours || zones.AM_TypePaie != Mensuelle || zones.AM_Fin < jours->fin ||
         !paie.entre(zones.AM_Debut, zones.AM_Fin).empty())
         return false;
@@ -390,7 +393,7 @@ void AttestationMaladie::proposeDuree()
             zones.AM_Plus800H = 0;
         return;
     }
-    const bool hasJustCome = premiersJours(dossier, atteste()).has_value();
+    const bool hasJustCome = premiersJours(dossier, atteste(), moisDeReference).has_value();
     double heures = 0;
     for (const auto& line : zones.AM_) {
         if (line.PeriodeDebut != 0 && line.NbHComplet == 0)

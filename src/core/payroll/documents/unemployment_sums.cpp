@@ -70,14 +70,25 @@ double heuresDe(const PaieDesDocuments& paie, int numero, const BulletinDeDocume
     return mostlyThere ? paie.cumul(numero, bulletin) : paie.heuresTravaillees(numero, bulletin);
 }
 
-double joursTravailles(ContexteEvaluation& contexte, const PaieDesDocuments& paie, int numero,
-                       const BulletinDeDocument& bulletin, const Periode& jours)
+// `nouveaux`: those that no other payslip of the month has paid.
+double joursTravailles(ContexteEvaluation& contexte, const PaieDesDocuments& paie,
+                       const BulletinDeDocument& bulletin, const Periode& jours,
+                       const Periode& nouveaux)
 {
+    const int numero = parametresPaie().PP_EA_ASSEDIC_NbJours;
+    if (numero == 0)
+        return 0;
+    if (const std::optional<int> pointes = joursPointes(contexte, nouveaux))
+        return *pointes;
     const double connus = paie.cumul(numero, bulletin);
-    return connus != 0 || !isRepris(bulletin)
-               ? connus
-               : joursDesHeures(contexte, jours, paie.cumul(Cumul::HeuresPeriode, bulletin),
-                                paie.cumul(Cumul::HeuresTravaillees, bulletin));
+    const double payes =
+        connus != 0 || !isRepris(bulletin)
+            ? connus
+            : joursDesHeures(contexte, jours, paie.cumul(Cumul::HeuresPeriode, bulletin),
+                             paie.cumul(Cumul::HeuresTravaillees, bulletin));
+    return std::max(
+        0.0, payes + joursEnPlus(contexte, nouveaux) -
+                 feriesImpayes(contexte, jours, paie.cumul(Cumul::HeuresRemunerees, bulletin)));
 }
 
 } // namespace
@@ -105,12 +116,7 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie,
         line.PeriodeFin = jours.fin;
         line.DatePaie = bulletin.HA_DatePaiement;
         line.NbHeuresTrav += heuresDe(paie, pai.PP_EA_ASSEDIC_NbHeuresTrav, bulletin);
-        if (pai.PP_EA_ASSEDIC_NbJours != 0)
-            line.NbJours += std::max(
-                0.0,
-                joursTravailles(contexte, paie, pai.PP_EA_ASSEDIC_NbJours, bulletin, jours) +
-                    joursEnPlus(contexte, nouveaux) -
-                    feriesImpayes(contexte, jours, paie.cumul(Cumul::HeuresRemunerees, bulletin)));
+        line.NbJours += joursTravailles(contexte, paie, bulletin, jours, nouveaux);
         line.SalaireBrut += converted(bulletin, *brut);
         line.PrecompteASS += converted(bulletin, paie.somme(precompte, bulletin));
         zones.TabPeriodesDevise[rank] = currencyOf(bulletin);

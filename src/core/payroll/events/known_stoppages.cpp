@@ -6,16 +6,20 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/events/clocked_weeks.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/told_absence.h"
+#include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/time_units.h"
 
 namespace ravo {
 namespace {
@@ -248,6 +252,56 @@ DayNumber precedentJourTravaille(ContexteEvaluation& contexte, DayNumber jour)
     return jour;
 }
 
+namespace {
+
+// That he wasn't at work on these days, which no planning has: his clock knows all others of his,
+// and nothing took him away.
+bool neVenaitPas(ContexteEvaluation& contexte, Periode jours)
+{
+    if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
+        !HeuresPrevues(contexte, jours).selonLeContrat(jours.fin) ||
+        finDuPointage(contexte, jours.fin, PostesConnus::Aujourdhui) < jours.fin)
+        return false;
+    DonneesDePaie& donnees = *contexte.donnees;
+    return std::ranges::none_of(
+        evenementsDeLaPeriode(donnees.file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, jours),
+        [&](const F_GHRSAL& e) {
+            return valeurEvenement(e) > 0 &&
+                   (estUneAbsence(donnees, e) || estPayeeCommeTravail(donnees, e));
+        });
+}
+
+} // namespace
+
+DayNumber dernierJourAuTravail(ContexteEvaluation& contexte, DayNumber avant)
+{
+    const DayNumber prevu = precedentJourTravaille(contexte, addDays(avant, -1));
+    const DayNumber pointe =
+        dernierJourPointe(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie, avant);
+    const DayNumber embauche = sejourDu(*contexte.fiche, prevu).FP_Societe_.DateDEmbauche;
+    const bool isNear = pointe >= embauche &&
+                        pointe >= std::min(DonneDebutDeMois(prevu), addDays(prevu, -DaysInAWeek));
+    return pointe >= prevu || (isNear && neVenaitPas(contexte, {addDays(pointe, 1), prevu}))
+               ? pointe
+               : prevu;
+}
+
+DayNumber premierJourAuTravail(ContexteEvaluation& contexte, DayNumber apres)
+{
+    const DayNumber prevu = prochainJourTravaille(contexte, addDays(apres, 1));
+    DayNumber pointe = DateSansFin;
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.fiche->SA_No_Salarie,
+                               {addDays(apres, 1), DonneFinDeMois(prevu)})) {
+        if (estUnJourPointe(e) && e.EV_PeriodeDebut > apres)
+            pointe = std::min(pointe, e.EV_PeriodeDebut.get());
+    }
+    return pointe <= prevu ||
+                   (pointe != DateSansFin && neVenaitPas(contexte, {prevu, addDays(pointe, -1)}))
+               ? pointe
+               : prevu;
+}
+
 DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart)
 {
     const std::vector<ArretConnu> arrets =
@@ -260,7 +314,7 @@ DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart)
             fin == 0 || fin >= depart || prolonge(contexte, arret, addDays(depart, 1));
         if (debut <= depart && debut > embauche && untilHeLeft &&
             !travailleEnPartie(contexte, fin == 0 ? depart : std::min(fin, depart)))
-            return precedentJourTravaille(contexte, addDays(debut, -1));
+            return dernierJourAuTravail(contexte, debut);
     }
     return depart;
 }

@@ -55,6 +55,10 @@ bool travailleEnPartie(ContexteEvaluation& contexte, DayNumber jour);
 // The last day up to `jour` that his week has hours for, since he was hired; `jour` when none is
 // near.
 DayNumber precedentJourTravaille(ContexteEvaluation& contexte, DayNumber jour);
+// The last one before that day on which he was at work, and the first one after it. A time clock
+// may have him on a day off, and not on a day that his contract alone proposes.
+DayNumber dernierJourAuTravail(ContexteEvaluation& contexte, DayNumber avant);
+DayNumber premierJourAuTravail(ContexteEvaluation& contexte, DayNumber apres);
 // The last one before the stoppage or the unpaid leave that he leaves in, or else the day of his
 // departure.
 DayNumber dernierJourTravaille(FileOwner& salarie, DayNumber depart);
