@@ -16,6 +16,7 @@
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/planned_overtime.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -55,7 +56,8 @@ void ajoute(ContexteEvaluation& contexte, Retenue& retenue, const F_GHRSAL& even
     const double heures = valeurEvenement(evenement);
     retenue.jour = jours.debut;
     retenue.heures += heures;
-    const double salaire = heures * prixDeLHeure(contexte, jours.debut);
+    const double salaire = (heures - heuresSupDeLAbsence(contexte, evenement, jours)) *
+                           prixDeLHeure(contexte, jours.debut);
     retenue.salaire += salaire;
     retenue.maintenu += std::abs(salaire);
     for (const F_ACUMULERGHR& cible : contexte.donnees->accumulations(evenement.NE_CodeNature)) {

@@ -59,6 +59,7 @@
 #include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/planned_overtime.h"
 #include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/weighted_hours.h"
@@ -177,6 +178,7 @@ TempsPrevu plannedTime(ContexteEvaluation& contexte, Periode periode)
         temps.heures += heuresDuPrix(heures);
         temps.jours += heures > 0;
     }
+    temps.heures -= HeuresSupPrevues(contexte, periode).somme(periode);
     return temps;
 }
 

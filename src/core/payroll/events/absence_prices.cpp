@@ -19,6 +19,7 @@
 #include "core/payroll/events/hourly_stays.h"
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/planned_overtime.h"
 #include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_while_away.h"
@@ -52,6 +53,15 @@ bool estEntame(const ContexteEvaluation& contexte, Periode mois)
            (presence.DateDepart != 0 && presence.DateDepart < mois.fin);
 }
 
+// Who is away all the time loses his salary, though a week may have days of two months.
+double heuresSupDuMois(ContexteEvaluation& contexte, Periode mois)
+{
+    const double prevues = HeuresSupPrevues(contexte, mois, HeuresSupPrevues::Entieres).somme(mois);
+    return prevues > 0 && aDesHeuresRetenues(contexte) && estAbsentChaqueJour(contexte, mois)
+               ? heuresSupManquees(contexte, mois)
+               : prevues;
+}
+
 } // namespace
 
 double salaireDuMois(const ContratDuJour& contrat)
@@ -62,7 +72,7 @@ double salaireDuMois(const ContratDuJour& contrat)
 double heuresDuSalaire(ContexteEvaluation& contexte, DayNumber jour, ContratsDesJours contrats)
 {
     const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
-    const double prevues = heuresDuMois(contexte, jour, contrats);
+    const double prevues = heuresDuMois(contexte, jour, contrats) - heuresSupDuMois(contexte, mois);
     const bool entame = estEntame(contexte, mois);
     if ((!entame && !aDesHeuresRetenues(contexte)) || !aUneAnneeDecoupee(contexte, jour))
         return prevues;
@@ -83,7 +93,8 @@ double partDuSalaire(ContexteEvaluation& contexte, Periode jours)
         return partDesJoursDeSemaine(jours);
     const double duMois = heuresDuSalaire(contexte, jours.debut);
     const double prevues =
-        HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
+        HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours) -
+        HeuresSupPrevues(contexte, jours).somme(jours);
     return duMois == 0 ? 1 : std::min(1.0, prevues / duMois);
 }
 
@@ -253,7 +264,7 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
         return 0;
     const double prixDuMois =
         mesure == HeuresPassees::AuPrixDuMois ? prixMoyenDuBulletin(contexte) : 0;
-    return heuresPesees(contexte, {jours.debut, addDays(limite, -1)}, [&](DayNumber jour) {
+    const auto poids = [&](DayNumber jour) {
         if (mesure == HeuresPassees::DuContrat) {
             // Who is paid by the hour loses these hours of his contract, and no part of a month.
             const ContratDuJour contrat = contratConvenu(contexte, jour);
@@ -262,7 +273,15 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
         }
         const double prix = prixDuMois != 0 ? prixDeLHeure(contexte, jour) : 0;
         return prix != 0 ? prix / prixDuMois : 1.0;
-    });
+    };
+    const Periode passes{jours.debut, addDays(limite, -1)};
+    double heures = heuresPesees(contexte, passes, poids);
+    if (mesure == HeuresPassees::AuPrixDuMois) {
+        for (const auto& [jour, manquees] :
+             heuresSupManquees(contexte, F_GHRSAL(*contexte.evenements.evenement), passes))
+            heures -= manquees * poids(jour);
+    }
+    return heures;
 }
 
 double moisDAbsence(ContexteEvaluation& contexte)

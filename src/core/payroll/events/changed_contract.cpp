@@ -14,6 +14,7 @@
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/planned_overtime.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 
@@ -164,7 +165,9 @@ std::vector<double> partsDe(ContexteEvaluation& contexte, const std::vector<Anci
     const double duMois = part == Part::DesHeures || jours == mois
                               ? 0
                               : heuresDuSalaire(contexte, jours.debut, contratDuJour);
-    const double aPayer = duMois > 0 ? prevues.somme(jours, HeuresPrevues::CommeLesAutresJours) : 0;
+    const double aPayer = duMois > 0 ? prevues.somme(jours, HeuresPrevues::CommeLesAutresJours) -
+                                           HeuresSupPrevues(contexte, jours).somme(jours)
+                                     : 0;
     const bool isCut = aPayer > 0;
     const auto partDe = [&](Periode siens) {
         return partDesJours(contexte, prevues, isCut ? mois : jours, siens, part) *

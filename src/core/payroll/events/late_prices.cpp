@@ -19,6 +19,7 @@
 #include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/leave_without_work.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/planned_overtime.h"
 #include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -76,20 +77,29 @@ QString codeDe(std::string_view constante)
     return QString::fromLatin1(constante.data(), qsizetype(constante.size()));
 }
 
-// Those of the events of these days that feed a cumul: extra hours count on the last day of the
-// week in which he worked them, and an absence takes its part of each.
+// Of these days, those that the payslip has and that feed a cumul.
+std::vector<F_GHRSAL> evenementsDuNombre(ContexteEvaluation& contexte, const NombreDHeures& nombre,
+                                         Periode jours)
+{
+    const F_CUMSAL* cumul = cumulNomme(contexte, codeDe(nombre.constante));
+    if (!cumul || (cumul->VB_.ValeurEvt == 0 && joursApprisTard(contexte).debut == 0))
+        return {};
+    const EvenementsPris pris(*contexte.donnees, *contexte.fiche, contexte.finPeriode);
+    std::vector<F_GHRSAL> siens = evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                        contexte.salarie->SA_No_Salarie, jours);
+    std::erase_if(siens, [&](const F_GHRSAL& e) {
+        return !pris.estIci(e) || !alimente(*contexte.donnees, e, cumul->VB_Numero);
+    });
+    return siens;
+}
+
+// Extra hours count on the last day of the week in which he worked them, and an absence takes its
+// part of each.
 HeuresParJour heuresDesEvenements(ContexteEvaluation& contexte, const NombreDHeures& nombre,
                                   Periode jours)
 {
     HeuresParJour heures;
-    const F_CUMSAL* cumul = cumulNomme(contexte, codeDe(nombre.constante));
-    if (!cumul || (cumul->VB_.ValeurEvt == 0 && joursApprisTard(contexte).debut == 0))
-        return heures;
-    const EvenementsPris pris(*contexte.donnees, *contexte.fiche, contexte.finPeriode);
-    for (const F_GHRSAL& e : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                   contexte.salarie->SA_No_Salarie, jours)) {
-        if (!pris.estIci(e) || !alimente(*contexte.donnees, e, cumul->VB_Numero))
-            continue;
+    for (const F_GHRSAL& e : evenementsDuNombre(contexte, nombre, jours)) {
         if (nombre.heures != Heures::Absences && nombre.heures != Heures::Chomees) {
             if (e.EV_PeriodeFin <= jours.fin)
                 heures[e.EV_PeriodeFin] += valeurEvenement(e);
@@ -130,6 +140,20 @@ HeuresParJour heuresAPart(ContexteEvaluation& contexte, const NombreDHeures& nom
     return !change && valueOrZero(contexte, codeDe(nombre.passees)) == 0
                ? HeuresParJour()
                : heuresPeseesParContrat(contexte, nombre.ponderation, jours);
+}
+
+// The planned overtime that absences of the payslip's days take: its own lines lose it already.
+HeuresParJour heuresSupManqueesIci(ContexteEvaluation& contexte, const NombreDHeures& nombre)
+{
+    HeuresParJour heures;
+    if (nombre.heures != Heures::Absences)
+        return heures;
+    const Periode bulletin = joursDuBulletin(contexte);
+    for (const F_GHRSAL& e : evenementsDuNombre(contexte, nombre, bulletin)) {
+        for (const auto& [jour, manquees] : heuresSupManquees(contexte, e, bulletin))
+            heures[jour] += manquees;
+    }
+    return heures;
 }
 
 // Whether a line has no hour since it takes back as many as its own month has.
@@ -368,8 +392,9 @@ double ecartDesHeures(ContexteEvaluation& contexte, const NombreDHeures& connu, 
     if (heures == 0 && connu.heures == Heures::Absences) // the line has no price then
         prix = prixMoyenDuBulletin(contexte);
     const HeuresParJour aPart = heuresAPart(contexte, connu);
+    const HeuresParJour manquees = heuresSupManqueesIci(contexte, connu);
     const bool change = changeDeContrat(contexte, bulletin);
-    if (aPart.empty() && !change)
+    if (aPart.empty() && manquees.empty() && !change)
         return 0;
     const double total = connu.total.empty() ? heures : valueOrZero(contexte, codeDe(connu.total));
     PrixDuJour prixDuJour(contexte, connu, prix, taux);
@@ -379,6 +404,8 @@ double ecartDesHeures(ContexteEvaluation& contexte, const NombreDHeures& connu, 
         if (siennes != 0 && (change || jour < bulletin.debut))
             ecart += siennes * (prixDuJour(jour) - prix);
     }
+    for (const auto& [jour, siennes] : manquees)
+        ecart -= siennes * prixDuJour(jour);
     if (connu.heures == Heures::Chomees) // the first of a week may have no indemnity
         return datees == 0 ? 0 : ecart * total / datees;
     if (change && total - datees > negligible)

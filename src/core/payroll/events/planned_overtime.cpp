@@ -1,33 +1,214 @@
 #include "core/payroll/events/planned_overtime.h"
 
-#include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/salary_values.h"
+#include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
+#include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
+#include "core/runtime/calendar.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
+#include <tuple>
 
 namespace ravo {
+namespace {
 
-std::vector<Periode> heuresSupNonGenerees(ContexteEvaluation& contexte,
-                                          const ParametresHeuresSup& groupe, Periode range)
+bool estCompte(const F_GHRSAL& e)
 {
-    std::vector<Periode> oubliees;
-    forEachOvertimePeriod(
-        contexte, groupe, range,
-        [&](Periode periode, Events all, const F_PARFOR_GHR_PHS& heuresSup) {
-            const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
-            if (!worked || std::ranges::any_of(
-                               all, [&](const F_GHRSAL& e) { return countsAsWork(contexte, e); }))
-                return;
-            std::vector<F_GHRSAL> semaine = joursCommePrevu(contexte, all, *worked);
-            semaine.insert(semaine.end(), all.begin(), all.end());
-            std::ranges::stable_sort(semaine, {},
-                                     [](const F_GHRSAL& e) { return e.EV_PeriodeDebut.get(); });
-            if (heuresDues(contexte, heuresSup, *worked, deSesSejours(contexte, semaine))
-                    .dontHeuresSup())
-                oubliees.push_back(periode);
-        });
-    return oubliees;
+    return !isCancelled(e) && hasAny(e, {EtatEvenement::Impose, EtatEvenement::CompteEnHeuresSup});
+}
+
+// Of these days, without those of a former stay.
+std::vector<F_GHRSAL> evenementsDuSejour(ContexteEvaluation& contexte, Periode jours)
+{
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    std::vector<F_GHRSAL> evenements = evenementsDeLaPeriode(
+        contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie, jours);
+    std::erase_if(evenements, [=](const F_GHRSAL& e) {
+        return (e.EV_PeriodeFin < embauche) != (jours.fin < embauche);
+    });
+    return evenements;
+}
+
+// Whether a run has paid the overtime of these weeks. It leaves that of a planning alone, unless
+// somebody asks for it: it may have more hours than the contract by mistake, or because rest makes
+// up for them.
+enum class Sont { Comptees, Laissees, Inconnues };
+
+Sont sontComptees(ContexteEvaluation& contexte, const HeuresSupPrevues& prevues, Periode semaines,
+                  Periode mois)
+{
+    const std::vector<F_GHRSAL> evenements = evenementsDuSejour(contexte, semaines);
+    if (std::ranges::any_of(evenements, estCompte))
+        return Sont::Comptees;
+    const std::map<DayNumber, const F_GHR*> absences =
+        joursDAbsence(contexte, evenements, semaines);
+    const bool estAbsent = std::ranges::all_of(joursDe(semaines), [&](DayNumber jour) {
+        return prevues.prevuesLe(jour) <= 0 || absences.contains(jour);
+    });
+    return estAbsent || semaines.fin > mois.fin ? Sont::Inconnues : Sont::Laissees;
+}
+
+// The rest of a period that he has in part, or that began elsewhere, leaves each of its weeks the
+// planned hours.
+bool sontToutesLesSiennes(ContexteEvaluation& contexte, const PeriodeReglee& reglee)
+{
+    if (periodiciteDe(*reglee.heuresSup).nbSemaines <= 1)
+        return true;
+    const DayNumber premier = premierJourRegleIci(*contexte.fiche);
+    return (premier == 0 || DonneLundiDeLaSemaine(premier) <= reglee.jours.debut) &&
+           partDeLaPeriode(contexte, *reglee.heuresSup, reglee.jours) >= 1;
+}
+
+} // namespace
+
+HeuresSupPrevues::HeuresSupPrevues(ContexteEvaluation& contexte, Periode jours, Semaines semaines)
+    : lesquelles_(semaines)
+{
+    const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
+    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire ||
+        std::ranges::none_of(evenementsDuSejour(contexte, mois), estCompte))
+        return;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+    const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
+    if (periodicite.periodicite != Periodicite::Semaine || estUneMoyenneSurUnAn(periodicite))
+        return;
+    std::vector<PeriodeReglee> reglees;
+    for (DayNumber jour = mois.debut; jour <= mois.fin; jour = addDays(reglees.back().jours.fin, 1))
+        reglees.push_back(periodeReglee(*contexte.fiche, groupe, jour));
+    prevues_ = std::make_unique<HeuresPrevues>(
+        contexte, Periode{reglees.front().jours.debut, reglees.back().jours.fin});
+    const QScopedValueRollback known(contexte.evaluees, {});
+    std::vector<Comptees> inconnues;
+    bool sontLaissees = false;
+    for (const PeriodeReglee& reglee : reglees) {
+        Comptees comptees{reglee.jours};
+        for (const DayNumber jour : joursDe(reglee.jours))
+            comptees.prevues += prevuesLe(jour);
+        if (comptees.prevues <= 0 || !sontToutesLesSiennes(contexte, reglee))
+            continue;
+        comptees.heuresSup =
+            comptees.prevues - std::max(heuresLegales(contexte, *reglee.heuresSup),
+                                        heuresDuContrat(contexte, *reglee.heuresSup, reglee.jours));
+        if (comptees.heuresSup <= NegligibleHours)
+            continue;
+        const Sont lesquelles = sontComptees(contexte, *this, reglee.jours, mois);
+        sontLaissees |= lesquelles == Sont::Laissees;
+        if (lesquelles != Sont::Laissees)
+            (lesquelles == Sont::Comptees ? comptees_ : inconnues).push_back(comptees);
+    }
+    // A week that isn't over, or that he was away for, goes as the others of its month.
+    if (!sontLaissees)
+        std::ranges::copy(inconnues, std::back_inserter(comptees_));
+}
+
+HeuresSupPrevues::~HeuresSupPrevues() = default;
+
+double HeuresSupPrevues::prevuesLe(DayNumber jour) const
+{
+    return std::max(0.0, lesquelles_ == Entieres ? prevues_->selonLePlanning(jour)
+                                                 : prevues_->employe(jour));
+}
+
+double HeuresSupPrevues::somme(Periode jours) const
+{
+    double heures = 0;
+    for (const Comptees& each : comptees_) {
+        for (const DayNumber jour : joursDe(
+                 {std::max(jours.debut, each.jours.debut), std::min(jours.fin, each.jours.fin)}))
+            heures += prevuesLe(jour) * each.heuresSup / each.prevues;
+    }
+    return heures;
+}
+
+namespace {
+
+// Hours of the days that he was to work on.
+double manqueesLe(const HeuresSupPrevues& prevues, const Absence& absence, DayNumber jour)
+{
+    return prevues.prevuesLe(jour) > 0 ? absence.nombreDuJour(jour) : 0;
+}
+
+bool reduitLesHeuresSup(ContexteEvaluation& contexte, const F_GHRSAL& e)
+{
+    const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+    return nature && !isCancelled(e) && compteEnHeures(*contexte.donnees, *nature) &&
+           !compteCommeTravail(*contexte.donnees, *nature);
+}
+
+// What earlier payslips have settled, then the first days.
+bool precede(const F_GHRSAL& a, const F_GHRSAL& b)
+{
+    const auto rang = [](const F_GHRSAL& e) {
+        return std::tuple(DonneDebutDeMois(e.EV_DateValidite), e.EV_PeriodeDebut.get(), e.IdGHrSal);
+    };
+    return rang(a) < rang(b);
+}
+
+} // namespace
+
+std::map<DayNumber, double> heuresSupManquees(ContexteEvaluation& contexte, const F_GHRSAL& absence,
+                                              Periode jours)
+{
+    std::map<DayNumber, double> manquees;
+    if (!reduitLesHeuresSup(contexte, absence))
+        return manquees;
+    F_GHRSAL sienne = absence;
+    const Periode comptes = joursComptes(absence);
+    sienne.EV_PeriodeDebut = comptes.debut;
+    sienne.EV_PeriodeFin = comptes.fin;
+    jours = {std::max(jours.debut, comptes.debut), std::min(jours.fin, comptes.fin)};
+    for (DayNumber debut = jours.debut; debut <= jours.fin;
+         debut = addDays(DonneFinDeMois(debut), 1)) {
+        const Periode duMois{debut, std::min(jours.fin, DonneFinDeMois(debut))};
+        const HeuresSupPrevues prevues(contexte, duMois);
+        for (const HeuresSupPrevues::Comptees& semaine : prevues.semaines()) {
+            double prises = 0;
+            for (const F_GHRSAL& autre :
+                 evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                       contexte.salarie->SA_No_Salarie, semaine.jours)) {
+                if (!reduitLesHeuresSup(contexte, autre) || arretRegularise(autre) != 0 ||
+                    !precede(autre, absence))
+                    continue;
+                const Absence avant(contexte, autre);
+                for (const DayNumber jour : joursDe(semaine.jours))
+                    prises += manqueesLe(prevues, avant, jour);
+            }
+            const Absence ici(contexte, sienne);
+            for (const DayNumber jour : joursDe(semaine.jours)) {
+                const double avant = std::clamp(prises, 0.0, semaine.heuresSup);
+                prises += manqueesLe(prevues, ici, jour);
+                const double siennes = std::clamp(prises, 0.0, semaine.heuresSup) - avant;
+                if (siennes != 0 && contient(duMois, jour))
+                    manquees[jour] += siennes;
+            }
+        }
+    }
+    return manquees;
+}
+
+double heuresSupDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence, Periode jours)
+{
+    double heures = 0;
+    for (const auto& [jour, siennes] : heuresSupManquees(contexte, absence, jours))
+        heures += siennes;
+    return heures;
+}
+
+double heuresSupManquees(ContexteEvaluation& contexte, Periode jours)
+{
+    double heures = 0;
+    for (const F_GHRSAL& absence : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                         contexte.salarie->SA_No_Salarie, jours)) {
+        for (const auto& [jour, siennes] : heuresSupManquees(contexte, absence, jours))
+            heures += siennes;
+    }
+    return heures;
 }
 
 } // namespace ravo

@@ -1,15 +1,52 @@
-// Overtime that a planning has by itself.
+// The overtime that his planning has. It is paid apart: his salary pays the other hours alone. An
+// hour that he misses is lost once, and overtime counts none that he didn't work (article
+// L3121-28): an absence withholds what it leaves below the hours of his salary (article L1331-2).
 #pragma once
 
-#include "core/payroll/events/overtime.h"
+#include "core/datamodel/company/payroll_parameters.h"
 
-#include <vector>
+#include <map>
+#include <memory>
 
 namespace ravo {
 
-// The periods of `range` of which nobody told any hours, nor generated them, and whose planned ones
-// are overtime: a run counts what is kept alone.
-std::vector<Periode> heuresSupNonGenerees(ContexteEvaluation& contexte,
-                                          const ParametresHeuresSup& groupe, Periode range);
+class HeuresPrevues;
+struct ContexteEvaluation;
+struct F_GHRSAL;
+
+class HeuresSupPrevues {
+public:
+    // A whole month of salary has all of its weeks; who comes or leaves works those of his stay.
+    enum Semaines { Entieres, DeSonSejour };
+    // Of the weeks that these days of one month are in.
+    HeuresSupPrevues(ContexteEvaluation& contexte, Periode jours, Semaines semaines = DeSonSejour);
+    ~HeuresSupPrevues();
+
+    // What these days have of it: their part of each week.
+    double somme(Periode jours) const;
+
+    // Weeks that are counted together, one usually, and have some.
+    struct Comptees {
+        Periode jours;
+        double prevues = 0;
+        double heuresSup = 0;
+    };
+    const std::vector<Comptees>& semaines() const { return comptees_; }
+    // None on a public holiday that he has off.
+    double prevuesLe(DayNumber jour) const;
+
+private:
+    const Semaines lesquelles_;
+    std::unique_ptr<HeuresPrevues> prevues_;
+    std::vector<Comptees> comptees_;
+};
+
+// What an absence takes of it on each of these days, or gives back: the first hours that he misses
+// in a week, by the order in which payslips settle them.
+std::map<DayNumber, double> heuresSupManquees(ContexteEvaluation& contexte, const F_GHRSAL& absence,
+                                              Periode jours);
+double heuresSupDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence, Periode jours);
+// What all absences take of these days, of one month.
+double heuresSupManquees(ContexteEvaluation& contexte, Periode jours);
 
 } // namespace ravo

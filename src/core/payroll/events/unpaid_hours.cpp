@@ -433,14 +433,18 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
     if (const auto dUnSeul = heuresDUnSeulPlanning(prevues, depuisLEmbauche))
         duPlanning =
             std::clamp(total, std::min(*dUnSeul, duPlanning), std::max(*dUnSeul, duPlanning));
+    // His salary doesn't pay planned overtime, which is missed first.
+    const double heuresSup = std::max(0.0, duPlanning - std::max(semaine.contrat, semaine.legales));
+    duPlanning -= heuresSup;
     if (total >= duPlanning) { // beyond his contract they are paid
         manquantes.heures += duPlanning - std::min(total, std::max(semaine.contrat, duPlanning));
         return;
     }
     const double manque = duPlanning - total - nuitsFeriees(contexte, semaine);
     const JoursCourts courts = joursCourts(contexte, prevues, semaine, depuisLEmbauche);
-    const double reste = manque - heuresRetenues(contexte, worked, semaine.connus) -
-                         std::min(manque, courts.payeesPourDAutres);
+    const double retenues =
+        std::max(0.0, heuresRetenues(contexte, worked, semaine.connus) - heuresSup);
+    const double reste = manque - retenues - std::min(manque, courts.payeesPourDAutres);
     manquantes.heures += reste;
     if (reste > NegligibleHours)
         std::ranges::copy(courts.jours, std::back_inserter(manquantes.jours));

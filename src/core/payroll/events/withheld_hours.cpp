@@ -24,6 +24,7 @@
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_rules.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/planned_overtime.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/worked_while_away.h"
@@ -298,6 +299,7 @@ double ecartDesJoursRetenus(ContexteEvaluation& contexte)
         heures += std::max(0.0, duJour(jour));
         travail += duJour(jour) > 0;
     }
+    heures -= HeuresSupPrevues(contexte, periode).somme(periode); // as his average day has it
     for (const auto& [jour, retenue] : retenues) {
         if (duJour(jour) <= 0)
             continue;
