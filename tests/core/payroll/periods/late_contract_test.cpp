@@ -49,9 +49,9 @@ protected:
         const THorairesJour off, day = post(8, 16), night = post(22, 6), late = post(16, 22),
                                  early = post(7, 12);
         createWeekPlanning(weekends.planning, {off, off, off, off, night, day, day}, true);
-        createPlanning(weekdays.planning, {late, late, late, late, late, off, off}, true);
-        createPlanning(mornings.planning, {early, early, early, early, post(7, 11), off, off},
-                       false);
+        createWeekPlanning(weekdays.planning, {late, late, late, late, late, off, off}, true);
+        createWeekPlanning(mornings.planning, {early, early, early, early, post(7, 11), off, off},
+                           false);
     }
 
     void worksOnWeekends(const QString& matricule)
