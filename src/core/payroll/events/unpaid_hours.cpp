@@ -132,6 +132,7 @@ namespace {
 // The week, its events up to a departure, the hours that these make and those of the contract.
 struct SemaineTapee {
     Periode periode;
+    Periode siens; // his days of it since he was hired
     Events evenements;
     double total = 0;
     double contrat = 0;
@@ -162,7 +163,7 @@ double auDelaDuContrat(const HeuresPrevues& prevues, const SemaineTapee& semaine
         return 0;
     // Two plannings may give their week more hours than either has.
     const double prevu =
-        heuresDUnSeulPlanning(prevues, semaine.periode).value_or(prevues.somme(semaine.periode));
+        heuresDUnSeulPlanning(prevues, semaine.siens).value_or(prevues.somme(semaine.periode));
     return std::min(semaine.total, semaine.legales) - std::max(semaine.contrat, prevu);
 }
 
@@ -418,10 +419,9 @@ double heuresConvenues(ContexteEvaluation& contexte, const HeuresPrevues& prevue
 
 // What his days of that week since his hiring lack of the planned hours, or have beyond them.
 void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
-                   const HeuresPrevues& prevues, const SemaineTapee& semaine, const Periode& worked)
+                   const HeuresPrevues& prevues, const SemaineTapee& semaine)
 {
-    const Periode depuisLEmbauche{
-        std::max(worked.debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()), worked.fin};
+    const Periode& depuisLEmbauche = semaine.siens;
     if (depuisLEmbauche.debut > depuisLEmbauche.fin ||
         JoursSuspendus(*contexte.fiche).premier(depuisLEmbauche) != 0 ||
         !aToutesSesHeures(contexte, prevues, semaine, depuisLEmbauche))
@@ -443,7 +443,7 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
     const double manque = duPlanning - total - nuitsFeriees(contexte, semaine);
     const JoursCourts courts = joursCourts(contexte, prevues, semaine, depuisLEmbauche);
     const double retenues =
-        std::max(0.0, heuresRetenues(contexte, worked, semaine.connus) - heuresSup);
+        std::max(0.0, heuresRetenues(contexte, semaine.siens, semaine.connus) - heuresSup);
     const double reste = manque - retenues - std::min(manque, courts.payeesPourDAutres);
     manquantes.heures += reste;
     if (reste > NegligibleHours)
@@ -483,8 +483,7 @@ void addAuDelaDuContrat(HeuresAuDela& auDela, const HeuresPrevues& prevues,
                         double tempsPlein)
 {
     const auto& [isTyped, isGenerated, isPartTime, horaires, datees] = connues;
-    const bool isKnown =
-        isTyped || (isGenerated && heuresDUnSeulPlanning(prevues, semaine.periode));
+    const bool isKnown = isTyped || (isGenerated && heuresDUnSeulPlanning(prevues, semaine.siens));
     const double complementaires = isKnown && isPartTime ? auDelaDuContrat(prevues, semaine) : 0;
     add(auDela, semaine.periode, complementaires);
     const double sansMajoration = std::min(semaine.total, contrat) - semaine.legales;
@@ -521,7 +520,9 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
     const std::optional<double> convenues = heuresDuPlanningConvenu(contexte, periode, connus);
     const double sienne = heuresDeSaSemaine(contexte, prevues, periode, contrat, convenues);
     const double legales = heuresLegales(contexte, heuresSup) * part;
-    const SemaineTapee semaine{periode, base, total, sienne, legales, connus, convenues};
+    const Periode siens{std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()),
+                        worked->fin};
+    const SemaineTapee semaine{periode, siens, base, total, sienne, legales, connus, convenues};
     const double duMois = contratConvenu(contexte, worked->debut).heures;
     const double plein = heuresDuTempsPlein(contexte, duMois); // 0 with an older plan
     const double duPlein = plein > 0 ? std::min(1.0, plein / Loi::heuresParMois) : 1;
@@ -536,7 +537,7 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
     const auto [auDela, retenues] = auDelaDuPlanning(contexte, prevues, semaine);
     add(trouvees.auDelaDuPlanning, periode, auDela + sansMajoration);
     add(trouvees.rattrapees, periode, std::min(auDela, retenues));
-    addManquantes(trouvees.manquantes, contexte, prevues, semaine, *worked);
+    addManquantes(trouvees.manquantes, contexte, prevues, semaine);
 }
 
 // Those that a payslip had paid by then.
