@@ -351,25 +351,60 @@ private:
         return its;
     }
 
+    // Planned overtime is paid apart: his salary pays the other hours, and what he misses of a week
+    // is overtime first.
     void payMonth(DayNumber month)
     {
-        double whole = 0, his = 0;
-        for (const DayNumber day : joursDe({month, DonneFinDeMois(month)})) {
-            whole += rota_.on(day).hours();
-            if (contient(here_, day))
-                his += rota_.on(day).hours() - on(day).missed;
+        const Periode all{month, DonneFinDeMois(month)};
+        double whole = 0, his = 0, missed = 0;
+        for (const DayNumber day : joursDe(all)) {
+            whole += rota_.on(day).hours() -
+                     rota_.plannedOn(day).hours() * overtimeOf(weeksOf(day), false).part;
+            if (!contient(here_, day))
+                continue;
+            const Periode weeks = countedWith(day);
+            const PlannedOvertime extra = overtimeOf(weeks, true);
+            his += rota_.on(day).hours() - rota_.plannedOn(day).hours() * extra.part;
+            double before = 0;
+            for (const DayNumber earlier : joursDe({weeks.debut, addDays(day, -1)}))
+                before += contient(here_, earlier) ? on(earlier).missed : 0;
+            missed += std::max(0.0, before + on(day).missed - extra.hours) -
+                      std::max(0.0, before - extra.hours);
         }
-        pay_.salary += life_.salary * his / whole;
+        const bool isWhole = contient(here_, all.debut) && contient(here_, all.fin);
+        pay_.salary += life_.salary * ((isWhole ? whole : his) - missed) / whole;
+    }
+
+    struct PlannedOvertime {
+        double hours = 0;
+        double part = 0; // of each hour that he was to work
+    };
+
+    PlannedOvertime overtimeOf(Periode weeks, bool ofHisStay) const
+    {
+        double planned = 0;
+        for (const DayNumber day : joursDe(weeks))
+            planned += ofHisStay && !contient(here_, day) ? 0 : rota_.plannedOn(day).hours();
+        const double count = (daysBetween(weeks.debut, weeks.fin) + 1) / DaysInAWeek;
+        const double hours =
+            std::max(0.0, planned - count * std::max(legalWeek, rota_.hours / weeksOfAMonth));
+        return hours == 0 || rota_.hours < legalMonth ? PlannedOvertime()
+                                                      : PlannedOvertime{hours, hours / planned};
+    }
+
+    Periode weeksOf(DayNumber day) const
+    {
+        const DayNumber monday = JourDepuisDate(29, 12, 2025);
+        const int length = DaysInAWeek * rota_.together;
+        const DayNumber first = addDays(monday, daysBetween(monday, day) / length * length);
+        return {first, addDays(first, length - 1)};
     }
 
     // Who comes or leaves within a period of several weeks has each of his by itself (article
     // D3121-28).
     Periode countedWith(DayNumber day) const
     {
-        const DayNumber monday = JourDepuisDate(29, 12, 2025);
-        const int length = DaysInAWeek * rota_.together;
-        const DayNumber first = addDays(monday, daysBetween(monday, day) / length * length);
-        const Periode period{first, addDays(first, length - 1)};
+        const Periode period = weeksOf(day);
         if (period.debut >= DonneLundiDeLaSemaine(life_.hired) &&
             (life_.left == 0 || DonneDimancheDeLaSemaine(life_.left) >= period.fin))
             return period;
