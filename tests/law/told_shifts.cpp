@@ -45,8 +45,6 @@ enum Item {
     Meals = 8130
 };
 
-constexpr int firstPlanning = 10;
-
 void createWeek(int number, const Post& post, const std::array<Shift, 7>& week)
 {
     F_PARFOR_GHR_PSEM model;
@@ -92,25 +90,6 @@ void countsInPairs(int number)
     ASSERT_TRUE(found(SCHERCHER(plannings, 1)));
     plannings->GT_ParametreHS = ofTwoWeeks;
     EXPECT_TRUE(written(SMODIFIER(plannings)));
-}
-
-void createPlanning(int number, const Post& post)
-{
-    createWeek(number, post, post.week);
-    if (!post.otherWeek)
-        return;
-    const int other = number + int(posts.size());
-    createWeek(other, post, *post.otherWeek);
-    const PlanningAnnuel planning{.modeleHebdomadaire = number, .code = codeDuPlanning(number)};
-    const auto calendars = openFile<F_GHRCAL>();
-    CalendrierAnnuel weeks = GHR_ConstruitCalendrierAnnuel(calendars, planning);
-    for (SemaineCalendrier& week : weeks) {
-        if (week.debut != 0 && isOtherWeek(week.debut)) {
-            week.modele = other;
-            week.saisie = true;
-        }
-    }
-    EXPECT_TRUE(GHR_EnregistreCalendrier(calendars, planning, weeks));
 }
 
 // --- What the user does
@@ -584,7 +563,32 @@ class Reader : public test::RecordedInteraction {
     int showMessage(const BoxMessage&) override { return Reponse::Non; }
 };
 
+void createPlanning(int number, const Post& post)
+{
+    createWeek(number, post, post.week);
+    if (!post.otherWeek)
+        return;
+    const int other = number + int(posts.size());
+    createWeek(other, post, *post.otherWeek);
+    const PlanningAnnuel planning{.modeleHebdomadaire = number, .code = codeDuPlanning(number)};
+    const auto calendars = openFile<F_GHRCAL>();
+    CalendrierAnnuel weeks = GHR_ConstruitCalendrierAnnuel(calendars, planning);
+    for (SemaineCalendrier& week : weeks) {
+        if (week.debut != 0 && isOtherWeek(week.debut)) {
+            week.modele = other;
+            week.saisie = true;
+        }
+    }
+    EXPECT_TRUE(GHR_EnregistreCalendrier(calendars, planning, weeks));
+}
+
 } // namespace
+
+void createPlannings()
+{
+    for (std::size_t rank = 0; rank < posts.size(); ++rank)
+        createPlanning(firstPlanning + int(rank), posts[rank]);
+}
 
 double extraHours(const Shifts& shifts, const Fact& fact)
 {
@@ -643,8 +647,7 @@ std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening
     test::constantIs("PAN_PRIX", 1);
     for (const char* isCounted : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
         test::constantIs(isCounted, 1);
-    for (std::size_t rank = 0; rank < posts.size(); ++rank)
-        createPlanning(firstPlanning + int(rank), posts[rank]);
+    createPlannings();
     if (std::ranges::any_of(told, [](const ToldShifts& each) { return each.shifts.inPairs; })) {
         countOvertimeOfTwoWeeks();
         for (std::size_t rank = teams; rank < posts.size(); ++rank)
