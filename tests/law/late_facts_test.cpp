@@ -346,6 +346,10 @@ Difference difference(const Person& person, const Paid& inTime, const Paid& late
         double tolerance = toleranceOf(name);
         if (QString(name) == "gross" || QString(name) == "net")
             tolerance += valueIn(inTime.items, Rubrique::CongesPris) / 50;
+        // The relief on overtime that goes back had the rate of its own month.
+        if (QString(name) == "net" &&
+            std::ranges::find(person.facts, What::Leaves, &Told::what) != person.facts.end())
+            tolerance += 1.5;
         // Arrears have no hours.
         if (QString(name) == "paid hours" &&
             std::ranges::any_of(person.facts, [](const Told& fact) {
@@ -472,6 +476,7 @@ TEST(LateFacts, ThatDifferedOnceDontAnyMore)
     compare({79, 98, 251});
     compare({1065, 1156, 1169, 1263, 6119, 6279});
     compare({2135, 2186, 2253, 7110, 7272});
+    compare({4019, 4249});
     compare({8020, 8280});
 }
 
