@@ -40,6 +40,7 @@ using test::Geste;
 using test::Recit;
 
 constexpr int months = 5;
+constexpr double daysEachMonth = 2.5; // of leave, since June
 constexpr int singleBonus = 310, meals = 8130;
 
 // --- What the clerk does
@@ -84,14 +85,15 @@ private:
 
     void isHired(DayNumber first)
     {
-        // The law keeps the salary of whoever is there for a year.
         const DayNumber hired =
-            person_.kept != 0 ? JourDepuisDate(1, 3, 2021) : AjouteMois(first, -8);
+            person_.forTheSeason ? AjouteMois(first, -8) : JourDepuisDate(1, 3, 2021);
         on(first, test::hired(hired, 0, person_.salary));
-        on(first, test::edited([&person = person_](SaisieSalarie& saisie) {
+        on(first, test::edited([&person = person_, first](SaisieSalarie& saisie) {
                auto& leave = saisie.fiche.FP_Conges_;
                leave.ResteAPrendre = 25;
                leave.AcquisPrecedent = 30;
+               if (!person.forTheSeason)
+                   leave.AcquisEnCours = daysEachMonth * ((DateDepuisJour(first).mois + 6) % 12);
                leave.CumulsBrutPrecedent =
                    12 * person.salary * (person.byTheHour() ? posts[person.post].hours : 1);
            }));
