@@ -42,8 +42,6 @@ enum Item {
     Meals = 8130
 };
 
-constexpr int firstPlanning = 10;
-
 void createPlanning(int number, const Post& post)
 {
     createWeek(number, post.name, post.onHolidays, post.week);
@@ -527,6 +525,12 @@ class Reader : public test::RecordedInteraction {
 
 } // namespace
 
+void createPlannings()
+{
+    for (std::size_t rank = 0; rank < posts.size(); ++rank)
+        createPlanning(firstPlanning + int(rank), posts[rank]);
+}
+
 double extraHours(const Shifts& shifts, const Fact& fact)
 {
     constexpr double fullTime = 151.67;
@@ -584,8 +588,7 @@ std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening
     test::constantIs("PAN_PRIX", 1);
     for (const char* isCounted : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
         test::constantIs(isCounted, 1);
-    for (std::size_t rank = 0; rank < posts.size(); ++rank)
-        createPlanning(firstPlanning + int(rank), posts[rank]);
+    createPlannings();
     if (std::ranges::any_of(told, [](const ToldShifts& each) { return each.shifts.inPairs; })) {
         constexpr int pair = 2;
         countOvertimeTogether(pair);

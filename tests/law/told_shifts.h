@@ -52,6 +52,10 @@ double hoursOfAbsence(const Shifts& shifts, Periode days);
 // Whether he was to work on the day after that absence, and nothing else happened on it.
 bool canBeLonger(const Shifts& shifts, const Fact& fact);
 
+// That of each post has its rank after this number.
+inline constexpr int firstPlanning = 10;
+void createPlannings();
+
 // All his payslips together.
 struct PaidShifts {
     double gross = 0;

@@ -7,6 +7,7 @@
 #include "core/payroll/calculation/closed_stoppages.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/monthly_items_back.h"
+#include "core/payroll/calculation/paid_absences.h"
 #include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/calculation/taken_back_by_hand.h"
 #include "core/payroll/constants/calculated_payslip.h"
@@ -74,51 +75,6 @@ bool comptesParLaCaisse(const ContexteEvaluation& contexte)
 {
     return contexte.fiche->FP_CodeCaisseDeCongesPayes != 0;
 }
-
-namespace {
-
-// What `compte` answers as if he had still been employed on these days.
-template <typename Compte>
-auto sansSonDepart(ContexteEvaluation& contexte, const Periode& jours, const Compte& compte)
-{
-    F_RENSSAL present = *contexte.fiche;
-    auto& presence = present.FP_Societe_;
-    presence.DateDEmbauche = std::min(presence.DateDEmbauche.get(), jours.debut);
-    presence.DateDepart = 0;
-    const QScopedValueRollback employed(contexte.fiche, &present);
-    return compte();
-}
-
-// Those that closed payslips had, with what gives them back: no payslip takes a later one any more.
-std::map<DayNumber, AbsenceDuJour> absencesDe(ContexteEvaluation& contexte, const Periode& jours,
-                                              PostesConnus connus)
-{
-    return sansSonDepart(contexte, jours, [&] {
-        std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, jours, connus);
-        std::erase_if(evenements, [&](const F_GHRSAL& e) {
-            return valeurEvenement(e) > 0 && !isPaidEvent(contexte, e) &&
-                   estUneAbsence(*contexte.donnees, e);
-        });
-        return absencesParJour(contexte, evenements, jours, connus);
-    });
-}
-
-// What absences had withheld when these days were paid, and that nobody gives back now.
-std::map<DayNumber, AbsenceDuJour> absencesGardees(ContexteEvaluation& contexte,
-                                                   const Periode& jours)
-{
-    auto absences = absencesDe(contexte, jours, PostesConnus::QuandPayes);
-    if (absences.empty())
-        return absences;
-    const auto now = absencesDe(contexte, jours, PostesConnus::Aujourdhui);
-    for (auto& [jour, absence] : absences) {
-        const auto known = now.find(jour);
-        absence.heures = known == now.end() ? 0 : std::min(absence.heures, known->second.heures);
-    }
-    return absences;
-}
-
-} // namespace
 
 bool nAPayeQueSesHeures(ContexteEvaluation& contexte, const std::vector<Periode>& jours)
 {
@@ -191,7 +147,7 @@ void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
         salaire += isByTheHour ? payees * contrat.tauxHoraire : part * contrat.salaire;
     }
     if (const std::optional<double> pointees = heuresPayeesEnTrop(contexte, mois)) {
-        heures = *pointees;
+        heures = *pointees - heuresSurLesLignes(contexte, mois);
         salaire = heures * contrat.tauxHoraire;
     }
     paye.heures += heures;

@@ -43,9 +43,12 @@ std::vector<double> reprisesSaisies(ContexteEvaluation& contexte, ValeurCumul bu
 bool paieMoinsQueSonSalaire(ContexteEvaluation& contexte, ValeurCumul bulletins)
 {
     const bool closed = bulletins == ValeurCumul::Mois;
-    // Hours that are typed lower what the salary is.
-    if (!closed && CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode) <
-                       valueOrZero(contexte, "HORAIRE") - negligible)
+    // Hours that are typed lower what the salary is. An absence that is learnt now may do so too.
+    const F_CUMSAL* heures = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    const bool areTyped = heures && heures->VB_.ElementCum.isTyped();
+    if (!closed && areTyped &&
+        CALCCST_LitValeurCumul(contexte, Cumul::HeuresPeriode) <
+            valueOrZero(contexte, "HORAIRE") - negligible)
         return true;
     const F_CST* salaire = contexte.donnees->constanteDuCumul(Cumul::SalairePeriode);
     const double du = CALCCST_LitValeurCumul(contexte, Cumul::SalairePeriode, bulletins);
@@ -59,7 +62,7 @@ bool paieMoinsQueSonSalaire(ContexteEvaluation& contexte, ValeurCumul bulletins)
                    return false;
                const double montant = closed ? ligne.totaux(Element::MontantSalarial)->mois
                                              : ligne.valeur(Element::MontantSalarial).get();
-               return montant < std::max(du, 0.0) - negligible;
+               return montant < (closed ? std::max(du, 0.0) : du) - negligible;
            });
 }
 

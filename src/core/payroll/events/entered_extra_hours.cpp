@@ -3,7 +3,9 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/events/dated_extra_hours.h"
+#include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_extra_hours.h"
@@ -128,6 +130,30 @@ double heuresSupSaisies(ContexteEvaluation& contexte, Periode mois)
                                  : somme(heuresEnPlusDesAutresJours(contexte, mois, connus)) +
                                        somme(heuresSupHorsDuPointage(contexte, mois, connus)) -
                                        heuresComplementairesDatees(contexte, mois, connus);
+}
+
+double heuresEnPlusTardives(ContexteEvaluation& contexte, const HistoriqueDePaie& paie,
+                            Periode mois)
+{
+    std::vector<F_GHRSAL> tardives;
+    double heures = 0;
+    for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
+                                               contexte.salarie->SA_No_Salarie, mois.debut)) {
+        if (isCancelled(e) || e.EV_DateValidite > mois.fin || e.EV_PeriodeFin >= mois.debut)
+            continue;
+        if (hasAny(e, {EtatEvenement::Impose}))
+            heures += e.EV_Valeur;
+        else
+            tardives.push_back(e);
+    }
+    // No event keeps those that his clock gives a part-timer.
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    const double payees = complementaires ? paie.cumul(complementaires->VB_Numero, mois) : 0;
+    if (payees != 0 && std::ranges::any_of(tardives, estUnPointage))
+        return payees;
+    for (const F_GHRSAL& e : heuresEnPlusDatees(*contexte.donnees, tardives))
+        heures += e.EV_Valeur;
+    return heures;
 }
 
 } // namespace ravo

@@ -7,6 +7,7 @@
 
 namespace ravo {
 
+class HistoriqueDePaie;
 // Of days of which nothing else is noted.
 HeuresParJour heuresEnPlusDesAutresJours(ContexteEvaluation& contexte, Periode jours,
                                          PostesConnus connus);
@@ -20,5 +21,9 @@ HeuresParJour heuresSupHorsDuPointage(ContexteEvaluation& contexte, Periode jour
 double heuresComplementairesDatees(ContexteEvaluation& contexte, Periode mois, PostesConnus connus);
 // The overtime of both kinds, until he left.
 double heuresSupSaisies(ContexteEvaluation& contexte, Periode mois);
+// Of both kinds, those of earlier days that the payslip of that closed month paid: they were learnt
+// late.
+double heuresEnPlusTardives(ContexteEvaluation& contexte, const HistoriqueDePaie& paie,
+                            Periode mois);
 
 } // namespace ravo

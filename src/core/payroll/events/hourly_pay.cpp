@@ -380,7 +380,7 @@ std::optional<double> heuresPayeesEnTrop(ContexteEvaluation& contexte, Periode m
         return std::nullopt;
     HistoriqueDePaie paie;
     lisLaPaieALHeure(contexte, paie, mois);
-    return paie.cumul(Cumul::HeuresPeriode, mois) + paie.cumul(Cumul::HeuresSupplementaires, mois) -
+    return heuresDeLaPaie(contexte, paie, mois) - heuresEnPlusTardives(contexte, paie, mois) -
            heuresDe(contexte, mois) - heuresSupSaisies(contexte, mois);
 }
 

@@ -5,6 +5,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/hourly_days.h"
@@ -25,7 +26,7 @@ constexpr double rounding = 0.05;
 std::optional<double> totalTape(ContexteEvaluation& contexte)
 {
     const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
-    return periode && periode->VB_.ElementCum.isTyped()
+    return periode && periode->VB_.ElementCum.isTyped() && !estRepris(periode->VB_.ElementCum)
                ? std::optional(periode->VB_.ElementCum.value())
                : std::nullopt;
 }

@@ -1,0 +1,63 @@
+#include "core/payroll/calculation/paid_absences.h"
+
+#include "core/payroll/calculation/days_taken_back.h"
+#include "core/payroll/calculation/monthly_items_back.h"
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/planned_hours.h"
+
+namespace ravo {
+
+// Those that closed payslips had, with what gives them back: no payslip takes a later one any more.
+std::map<DayNumber, AbsenceDuJour> absencesDe(ContexteEvaluation& contexte, const Periode& jours,
+                                              PostesConnus connus)
+{
+    return sansSonDepart(contexte, jours, [&] {
+        std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, jours, connus);
+        std::erase_if(evenements, [&](const F_GHRSAL& e) {
+            return valeurEvenement(e) > 0 && !isPaidEvent(contexte, e) &&
+                   estUneAbsence(*contexte.donnees, e);
+        });
+        return absencesParJour(contexte, evenements, jours, connus);
+    });
+}
+
+std::map<DayNumber, AbsenceDuJour> absencesGardees(ContexteEvaluation& contexte,
+                                                   const Periode& jours)
+{
+    auto absences = absencesDe(contexte, jours, PostesConnus::QuandPayes);
+    if (absences.empty())
+        return absences;
+    const auto now = absencesDe(contexte, jours, PostesConnus::Aujourdhui);
+    for (auto& [jour, absence] : absences) {
+        const auto known = now.find(jour);
+        absence.heures = known == now.end() ? 0 : std::min(absence.heures, known->second.heures);
+    }
+    return absences;
+}
+
+double heuresSurLesLignes(ContexteEvaluation& contexte, Periode mois)
+{
+    const HeuresPrevues prevues(contexte, mois);
+    double heures = 0;
+    for (const auto& [jour, absence] : absencesDe(contexte, mois, PostesConnus::QuandPayes)) {
+        const double siennes = prevues.selonLePlanning(jour, HeuresPrevues::CommeLesAutresJours);
+        heures += absence.heures + (siennes - absence.heures) * absence.conge;
+    }
+    F_CUMSAL* total = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
+    if (!total || !suitSonDepart(contexte))
+        return heures;
+    const F_CUMSAL avant = *total;
+    total->VB_.ElementCum = operandeRepris(0);
+    CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *total);
+    heures += absencesPayees(contexte, mois);
+    CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, avant);
+    return heures;
+}
+
+} // namespace ravo
