@@ -15,7 +15,8 @@
 
 namespace ravo::law {
 
-void createWeek(int number, const QString& name, bool onHolidays, const ShiftWeek& week)
+void createWeek(int number, const QString& name, bool onHolidays, const ShiftWeek& week,
+                const std::function<Shift(Shift)>& pauseOf)
 {
     F_PARFOR_GHR_PSEM model;
     PARFOR_PrepareCleGHRPSEM(model, number);
@@ -26,7 +27,10 @@ void createWeek(int number, const QString& name, bool onHolidays, const ShiftWee
             continue;
         const int day = (rank + Lundi) % int(week.size());
         const auto start = Int16(week[rank].start), end = Int16(week[rank].end);
-        model.GS_.P_.JoursH_[day] = {start, start, start, start, end, end};
+        const Shift pause = pauseOf ? pauseOf(week[rank]) : off;
+        const auto from = Int16(pause == off ? week[rank].start : pause.start % MinutesInADay);
+        const auto to = Int16(pause == off ? week[rank].start : pause.end % MinutesInADay);
+        model.GS_.P_.JoursH_[day] = {start, start, from, to, end, end};
         model.GS_.P_.Jours_[day] = heuresDesHoraires(model.GS_.P_.JoursH_[day]);
     }
     chomeSelonSesHeures(model);
