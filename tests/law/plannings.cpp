@@ -15,12 +15,16 @@
 
 namespace ravo::law {
 
-void createWeek(int number, const QString& name, bool onHolidays, const ShiftWeek& week)
+void createWeek(int number, const QString& name, bool onHolidays, const ShiftWeek& week,
+                const std::function<Shift(Shift)>& pauseOf)
 {
     std::array<THorairesJour, 7> times;
-    std::ranges::transform(week, times.begin(), [](Shift shift) {
+    std::ranges::transform(week, times.begin(), [&](Shift shift) {
+        const Shift pause = pauseOf ? pauseOf(shift) : off;
         const auto start = Int16(shift.start), end = Int16(shift.end);
-        return THorairesJour{start, start, start, start, end, end};
+        const auto from = Int16(pause == off ? shift.start : pause.start % MinutesInADay);
+        const auto to = Int16(pause == off ? shift.start : pause.end % MinutesInADay);
+        return THorairesJour{start, start, from, to, end, end};
     });
     test::createWeekPlanning(number, times, onHolidays, name);
 }

@@ -13,7 +13,7 @@
 namespace ravo::law {
 namespace {
 
-constexpr int hour = 60;
+constexpr int hour = 60, withPause = 6 * hour;
 constexpr double legalMonth = 151.67, legalWeek = 35, weeksOfAMonth = 52 / 12.0;
 
 bool isHoliday(DayNumber day)
@@ -22,16 +22,16 @@ bool isHoliday(DayNumber day)
     return std::ranges::count(holidays, day) != 0;
 }
 
-double hoursOf(const ShiftWeek& week)
+double hoursOf(const Rota& rota, const ShiftWeek& week)
 {
     double hours = 0;
     for (const Shift shift : week)
-        hours += shift.hours();
+        hours += rota.worked(shift);
     return hours;
 }
 
 // As many shifts of a kind as make these hours.
-ShiftWeek drawWeek(Dice& dice, double hours, double length)
+ShiftWeek drawWeek(Dice& dice, double hours, double length, int pause)
 {
     const int starts[] = {5, 7, 9, 13, 21};
     const int start = (length > 10 ? dice.oneOf({7, 19}) : dice.oneOf(starts)) * hour;
@@ -42,7 +42,8 @@ ShiftWeek drawWeek(Dice& dice, double hours, double length)
     for (int rank = 0; rank < count; ++rank) {
         const double its = std::min(length, hours - rank * length);
         const int day = (first + rank + (isSplit && rank >= count / 2)) % DaysInAWeek;
-        week[day] = {start, (start + int(std::lround(its * hour))) % MinutesInADay};
+        const int lasts = int(std::lround(its * hour));
+        week[day] = {start, (start + lasts + (lasts >= withPause ? pause : 0)) % MinutesInADay};
     }
     return week;
 }
@@ -84,8 +85,11 @@ Rota drawRota(std::uint64_t seed)
     rota.together = kind.together;
     const double lengths[] = {7, 7, 7.5, 8, 8, 10, 12};
     const double length = dice.oneOf(lengths);
+    const int pauses[] = {0, 0, 0, hour / 2, hour, 4 * hour};
+    rota.pause = dice.oneOf(pauses);
     for (const double hours : kind.weeks)
-        rota.weeks.push_back(drawWeek(dice, hours, hours > 42 ? std::max(length, 8.0) : length));
+        rota.weeks.push_back(
+            drawWeek(dice, hours, hours > 42 ? std::max(length, 8.0) : length, rota.pause));
     return rota;
 }
 
@@ -99,7 +103,8 @@ bool leavesRest(Shift shift, Shift next)
 {
     constexpr int rest = 10 * hour;
     return shift == off || next == off ||
-           next.start + MinutesInADay - (shift.start + int(shift.hours() * hour)) >= rest;
+           (next.start + MinutesInADay - (shift.start + int(shift.hours() * hour)) >= rest &&
+            shift.hours() <= 13);
 }
 
 bool leavesRest(const Rota& rota)
@@ -156,7 +161,7 @@ private:
         std::vector<std::size_t> others;
         for (std::size_t rank = 0; rank < rotas.size(); ++rank) {
             if (rank != life_.rota && rotas[rank].hours == his.hours &&
-                rotas[rank].together == his.together)
+                rotas[rank].pause == his.pause && rotas[rank].together == his.together)
                 others.push_back(rank);
         }
         if (others.empty())
@@ -183,7 +188,8 @@ private:
         fact.nature = lives_ == Lives::Leave ? onLeave : dice_.oneOf({unpaid, ill});
         const int length = dice_.oneOf({1, 1, 1, 2, 3, 5});
         fact.days.fin = std::min(last, addDays(day, length - 1));
-        if (length == 1 && fact.nature == unpaid && dice_.percent(40))
+        if (length == 1 && fact.nature == unpaid && dice_.percent(40) &&
+            rota_.on(day).hours() > 7.5)
             fact.hours = 1;
         return fact;
     }
@@ -216,7 +222,7 @@ private:
     bool hasItsHoursEachWeek() const
     {
         return !rota_.next && std::ranges::all_of(rota_.weeks, [&](const ShiftWeek& week) {
-            return std::abs(hoursOf(week) - rota_.hours / weeksOfAMonth) < 0.1;
+            return std::abs(hoursOf(rota_, week) - rota_.hours / weeksOfAMonth) < 0.1;
         });
     }
 
@@ -225,7 +231,7 @@ private:
         double hours = 0;
         for (const DayNumber each :
              joursDe({DonneLundiDeLaSemaine(day), DonneDimancheDeLaSemaine(day)}))
-            hours += rota_.on(each).hours();
+            hours += rota_.worked(rota_.on(each));
         return hours;
     }
 
@@ -246,6 +252,24 @@ Rota rotaOf(const RotaLife& life, const std::vector<Rota>& rotas)
         rota.joined = life.next.from;
     }
     return rota;
+}
+
+Shift earlier(Shift shift, double hours)
+{
+    return {shift.start, (shift.end - int(hours * hour) + MinutesInADay) % MinutesInADay};
+}
+
+Shift Rota::pauseOf(Shift shift) const
+{
+    constexpr int after = 4 * hour;
+    return pause == 0 || shift.hours() * hour <= std::max(withPause, after + pause)
+               ? off
+               : Shift{shift.start + after, shift.start + after + pause};
+}
+
+double Rota::worked(Shift shift) const
+{
+    return shift.hours() - pauseOf(shift).hours();
 }
 
 Shift Rota::on(DayNumber day) const
@@ -306,7 +330,7 @@ public:
     {
         for (const DayNumber day : joursDe(here_)) {
             if (life_.byTheHour) // his leave is paid besides
-                pay_.salary += price_ * (on(day).shift.hours() + keptOn(day));
+                pay_.salary += price_ * (rota_.worked(on(day).shift) + keptOn(day));
         }
         for (DayNumber month = DonneDebutDeMois(here_.debut); month <= here_.fin;
              month = addDays(DonneFinDeMois(month), 1)) {
@@ -328,26 +352,23 @@ private:
     WorkedDay on(DayNumber day) const
     {
         const Shift planned = rota_.plannedOn(day);
-        WorkedDay its{planned, planned.hours()};
+        WorkedDay its{planned, rota_.worked(planned)};
         its.isStopped = planned == off && rota_.on(day) != off;
-        its.stopped = its.isStopped ? rota_.on(day).hours() : 0;
+        its.stopped = its.isStopped ? plannedHours(day) : 0;
         const auto fact = std::ranges::find_if(
             life_.facts, [=](const Fact& each) { return contient(each.days, day); });
         if (fact == life_.facts.end())
             return its;
         if (fact->nature == clocked)
-            return {fact->shift, fact->shift.hours(), 0, false,
-                    std::max(0.0, its.stopped - fact->shift.hours())};
+            return {fact->shift, rota_.worked(fact->shift), 0, false,
+                    std::max(0.0, its.stopped - rota_.worked(fact->shift))};
         if (fact->nature == onLeave)
             return {off, its.worked, 0, its.isStopped, its.stopped};
-        its.missed = fact->hours.value_or(rota_.on(day).hours());
-        its.worked = std::max(0.0, planned.hours() - its.missed);
+        its.missed = fact->hours.value_or(plannedHours(day));
+        its.worked = std::max(0.0, its.worked - its.missed);
         its.isStopped = false;
         its.stopped = 0;
-        its.shift =
-            its.worked == 0
-                ? off
-                : Shift{planned.start, (planned.start + int(its.worked * hour)) % MinutesInADay};
+        its.shift = its.worked == 0 ? off : earlier(planned, *fact->hours);
         return its;
     }
 
@@ -358,13 +379,13 @@ private:
         const Periode all{month, DonneFinDeMois(month)};
         double whole = 0, his = 0, missed = 0;
         for (const DayNumber day : joursDe(all)) {
-            whole += rota_.on(day).hours() -
-                     rota_.plannedOn(day).hours() * overtimeOf(weeksOf(day), false).part;
+            whole += plannedHours(day) -
+                     rota_.worked(rota_.plannedOn(day)) * overtimeOf(weeksOf(day), false).part;
             if (!contient(here_, day))
                 continue;
             const Periode weeks = countedWith(day);
             const PlannedOvertime extra = overtimeOf(weeks, true);
-            his += rota_.on(day).hours() - rota_.plannedOn(day).hours() * extra.part;
+            his += plannedHours(day) - rota_.worked(rota_.plannedOn(day)) * extra.part;
             double before = 0;
             for (const DayNumber earlier : joursDe({weeks.debut, addDays(day, -1)}))
                 before += contient(here_, earlier) ? on(earlier).missed : 0;
@@ -384,7 +405,7 @@ private:
     {
         double planned = 0;
         for (const DayNumber day : joursDe(weeks))
-            planned += ofHisStay && !contient(here_, day) ? 0 : rota_.plannedOn(day).hours();
+            planned += ofHisStay && !contient(here_, day) ? 0 : rota_.worked(rota_.plannedOn(day));
         const double count = (daysBetween(weeks.debut, weeks.fin) + 1) / DaysInAWeek;
         const double hours =
             std::max(0.0, planned - count * std::max(legalWeek, rota_.hours / weeksOfAMonth));
@@ -417,14 +438,16 @@ private:
         const double contract = count * rota_.hours / weeksOfAMonth;
         const double legal = count * legalWeek;
         double worked = 0, missed = 0, planned = 0, stopped = 0, out = 0;
+        bool hasWork = false; // the price of a leave has its overtime
         for (const DayNumber day : joursDe(weeks)) {
-            planned += rota_.on(day).hours();
+            planned += plannedHours(day);
             if (!contient(here_, day)) {
-                out += rota_.on(day).hours();
+                out += plannedHours(day);
                 continue;
             }
             const WorkedDay its = on(day);
             worked += its.worked;
+            hasWork |= its.shift != off;
             missed += its.missed;
             stopped += its.stopped;
         }
@@ -435,16 +458,16 @@ private:
         // Two teams may have more hours together than either.
         const bool isMixed =
             rota_.next && contient({addDays(weeks.debut, 1), weeks.fin}, rota_.joined);
-        const double from = !isPart      ? std::max(contract, !isPartTime ? legal
-                                                              : isMixed   ? 0
-                                                                          : planned)
-                            : isPartTime ? planned
-                                         : std::max(contract, planned - out - stopped);
+        double from = std::max(contract, legal);
+        if (isPartTime)
+            from = isMixed ? contract : isPart ? planned : std::max(contract, planned);
+        else if (isPart)
+            from = std::max(contract, planned - out - stopped);
         const double paid =
             (out > 0 && isPartOfAMonth(weeks) ? planned : whole) - out - missed - stopped;
         if (!life_.byTheHour)
             pay_.ordinary += price_ * std::max(0.0, std::min(worked, from) - paid);
-        const double beyond = std::max(0.0, worked - from);
+        const double beyond = hasWork ? std::max(0.0, worked - from) : 0;
         if (std::ranges::any_of(joursDe(weeks), isFirstOfMay))
             pay_.mayBe += price_ * beyond / 2;
         if (life_.byTheHour)
@@ -469,10 +492,17 @@ private:
         const WorkedDay its = on(day);
         payPremiums(day, its.shift, true);
         if (const double kept = keptOn(day); kept > 0) {
-            const int start = rota_.on(day).start;
-            payPremiums(day, {start, (start + int(kept * hour)) % MinutesInADay}, false);
+            const Shift shift = rota_.on(day);
+            const bool isWhole = kept == plannedHours(day);
+            payPremiums(day,
+                        isWhole
+                            ? shift
+                            : Shift{shift.start, (shift.start + int(kept * hour)) % MinutesInADay},
+                        false);
         }
     }
+
+    double plannedHours(DayNumber day) const { return rota_.worked(rota_.on(day)); }
 
     // A public holiday that he has off costs him nothing (article L3133-3).
     double keptOn(DayNumber day) const
@@ -488,7 +518,10 @@ private:
         const int end = shift.end + (shift.end < shift.start ? MinutesInADay : 0);
         constexpr int step = 15;
         constexpr double part = double(step) / hour * premium / 100;
+        const auto [from, to] = rota_.pauseOf(shift);
         for (int minute = shift.start; minute < end; minute += step) {
+            if (minute >= from && minute < to)
+                continue;
             const DayNumber date = addDays(day, minute / MinutesInADay);
             const int time = minute % MinutesInADay;
             if (isHoliday(date) && isWorked)
@@ -537,11 +570,12 @@ QString textOf(const Rota& rota)
         QStringList days;
         for (const Shift shift : week)
             days << (shift == off ? "off" : textOf(shift));
-        weeks << QString("[%1 h: %2]").arg(hoursOf(week)).arg(days.join(' '));
+        weeks << QString("[%1 h: %2]").arg(hoursOf(rota, week)).arg(days.join(' '));
     }
     return QString("%1 a month, %2%3 %4")
         .arg(rota.hours)
-        .arg(rota.onHolidays ? "holidays too, " : "")
+        .arg((rota.onHolidays ? "holidays too, " : "") +
+             (rota.pause == 0 ? QString() : QString("pause of %1 min, ").arg(rota.pause)))
         .arg(rota.together == 1 ? "" : QString("by %1 weeks,").arg(rota.together))
         .arg(weeks.join(' '));
 }

@@ -1,6 +1,6 @@
-// Whoever works in a rota for a monthly salary, and what the law owes him for some months: his
-// salary less what he missed of it, overtime by the weeks that count together, and the premiums of
-// the plan for nights, Sundays and public holidays.
+// Whoever works in a rota, and what the law owes him for some months: his salary less what he
+// missed of it, or the hours of his clock, overtime by the weeks that count together, and the
+// premiums of the plan for nights, Sundays and public holidays.
 #pragma once
 
 #include "law/plannings.h"
@@ -14,11 +14,14 @@ struct Rota {
     bool onHolidays = false;
     std::vector<ShiftWeek> weeks;          // in turn, from 29 December 2025
     int together = 1;                      // of which the overtime is counted together
-    std::shared_ptr<const Rota> next = {}; // that he joins on that day
-    DayNumber joined = 0;
+    std::shared_ptr<const Rota> next = {}; // the one of his next team
+    DayNumber joined = 0;                  // when he joins it
+    int pause = 0;                         // in minutes, after four hours of a long shift
 
     Shift on(DayNumber day) const; // whatever day it is
     Shift plannedOn(DayNumber day) const;
+    Shift pauseOf(Shift shift) const; // in minutes after the midnight that it starts after
+    double worked(Shift shift) const;
 };
 
 // Of the same hours.
@@ -32,14 +35,15 @@ struct RotaLife {
     std::size_t rota = 0;
     DayNumber hired = 0, left = 0;
     double salary = 0;       // a month
-    bool clocked = false;    // all his work; otherwise his planning is generated
+    bool clocked = false;    // all his work
     std::vector<Fact> facts; // none has a day of another
     bool byTheHour = false;  // for a season: then his clock is all that he is paid by
     OtherTeam next = {};
-    bool isNoted = true; // otherwise nobody generates his planning: he works as it says
+    bool isNoted = true; // by his clock, or by generating his planning
 };
 
 std::vector<Rota> drawRotas(std::uint64_t seed);
+Shift earlier(Shift shift, double hours); // he leaves
 Rota rotaOf(const RotaLife& life, const std::vector<Rota>& rotas);
 
 // What happens to them, from the simplest on.

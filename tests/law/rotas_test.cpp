@@ -1,6 +1,6 @@
 // Drawn rotas are paid what the law owes (rotas.h). By hand:
 //     RAVO_SEED=7 test_law       draws others
-//     RAVO_LIVES=100 test_law    draws so many
+//     RAVO_LIVES=100 test_law    draws so many of each kind
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/events/week_calendar.h"
@@ -14,6 +14,7 @@
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 #include "law/rotas.h"
 #include "support/payroll/told_lives.h"
 
@@ -51,7 +52,8 @@ void createPlannings(const std::vector<Rota>& rotas)
         std::vector<int> models;
         for (const ShiftWeek& week : rota.weeks) {
             models.push_back(planningOf(rank, rotas) + int(models.size()));
-            createWeek(models.back(), QString("rota %1").arg(rank), rota.onHolidays, week);
+            createWeek(models.back(), QString("rota %1").arg(rank), rota.onHolidays, week,
+                       [&](Shift shift) { return rota.pauseOf(shift); });
         }
         if (models.size() > 1)
             takeTurns(models.front(), models);
@@ -109,8 +111,13 @@ Recit tellingOf(const RotaLife& life, const std::vector<Rota>& rotas)
                          })});
     std::map<int, std::vector<test::ClockedLine>> files;
     const auto clock = [&](DayNumber day, Shift shift) {
-        if (shift != off)
-            files[opening.monthOf(day)].push_back({day, shift.start, shift.end});
+        if (shift == off)
+            return;
+        auto& lines = files[opening.monthOf(day)];
+        const Shift pause = rota.pauseOf(shift);
+        if (pause != off)
+            lines.push_back({day, shift.start, pause.start % MinutesInADay});
+        lines.push_back({day, pause != off ? pause.end % MinutesInADay : shift.start, shift.end});
     };
     for (DayNumber day = life.hired; day <= end; day = addDays(day, 1)) {
         const auto fact = std::ranges::find_if(
@@ -121,9 +128,7 @@ Recit tellingOf(const RotaLife& life, const std::vector<Rota>& rotas)
         } else if (fact->nature == clocked) {
             clock(day, fact->shift);
         } else if (life.clocked && fact->hours) {
-            Shift shift = rota.plannedOn(day);
-            shift.end = (shift.end - int(*fact->hours * 60) + 24 * 60) % (24 * 60);
-            clock(day, shift);
+            clock(day, earlier(rota.plannedOn(day), *fact->hours));
         }
     }
     for (int month = first; month <= last; ++month) {

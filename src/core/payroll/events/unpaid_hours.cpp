@@ -469,9 +469,9 @@ HeuresConnues heuresConnues(ContexteEvaluation& contexte, Periode worked, Events
     });
     const bool isPartTime =
         estATempsPartiel(contexte, contratConvenu(contexte, worked.debut).heures);
-    const bool isPlanned = isPartTime && std::ranges::any_of(base, [&](const F_GHRSAL& e) {
-                               return isGenerated(e) && countsAsWork(contexte, e);
-                           });
+    const bool isPlanned = isPartTime &&
+                           contexte.fiche->FP_Societe_.DateDEmbauche <= worked.debut &&
+                           std::ranges::any_of(base, isGenerated);
     return {isTyped, isPlanned, isPartTime, deuxHoraires(contexte, worked),
             isPartTime ? sommeDesHeuresDatees(contexte, all) : 0};
 }
