@@ -1,11 +1,10 @@
 // What the certificates of seasonal workers, replacements and extras say is what their clocks and
 // their payslips say, whenever a clerk makes them.
-#include "law/dice.h"
 #include "law/drawn_people.h"
+#include "law/drawn_workers.h"
 
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/records/F_DAS.h"
-#include "core/datamodel/records/F_HAFF.h"
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/tables/code_masks.h"
@@ -24,7 +23,6 @@
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <map>
-#include <set>
 
 namespace ravo::law {
 namespace {
@@ -33,121 +31,7 @@ using test::ClockedLine;
 using test::Geste;
 using test::Recit;
 
-constexpr int hour = 60;
-constexpr int months = 10; // in which they may work
-constexpr int afterAll = months + 2;
-
-int monthOf(DayNumber day)
-{
-    const CalendarDate date = DateDepuisJour(day);
-    return date.mois + 12 * (date.annee - 2026);
-}
-
-enum class Kind { Season, Replacement, Extra };
-
-struct Stay {
-    Periode days;
-    DayNumber firstTerm = 0; // before it was prolonged
-};
-
-struct Worker {
-    std::uint64_t seed = 0;
-    Kind kind = Kind::Season;
-    double price = 0;
-    double hours = 0; // a month, by his contract
-    std::vector<Stay> stays = {};
-    std::vector<ClockedLine> shifts = {};
-    Periode stoppage = {};
-    bool isAccident = false;
-    DayNumber forgotten = 0;    // a shift that is told a month later
-    bool isStoppedLate = false; // so is his stoppage
-
-    bool isLate() const { return forgotten != 0 || isStoppedLate; }
-};
-
-Worker drawWorker(std::uint64_t seed)
-{
-    Dice dice(seed);
-    Worker his{.seed = seed,
-               .kind = dice.oneOf({Kind::Season, Kind::Season, Kind::Replacement, Kind::Extra}),
-               .price = dice.between(130, 200) / 10.0};
-    const DayNumber end = JourDepuisDate(30, months - 1, 2026);
-    DayNumber next = addDays(JourDepuisDate(1, 1, 2026), dice.between(0, 90));
-    for (int count = dice.between(1, 3); count > 0 && next < end; --count) {
-        if (dice.percent(30))
-            next = addDays(DonneFinDeMois(next), 1);
-        DayNumber last = std::min(end, addDays(next, dice.between(10, 110)));
-        if (dice.percent(30))
-            last = std::min(end, DonneFinDeMois(last));
-        if (his.kind == Kind::Replacement) { // without a whole month
-            const DayNumber nextMonth = addDays(DonneFinDeMois(next), 1);
-            const DayNumber whole = next == DonneDebutDeMois(next) ? next : nextMonth;
-            last = std::min(last, addDays(DonneFinDeMois(whole), -1));
-        }
-        if (next >= last)
-            break;
-        Stay stay{{next, last}};
-        if (dice.percent(30))
-            stay.firstTerm =
-                addDays(next, dice.between(5, std::max(5, daysBetween(next, last) - 1)));
-        if (stay.firstTerm >= last)
-            stay.firstTerm = 0;
-        his.stays.push_back(stay);
-        // The next one begins in another month, or later.
-        next = addDays(DonneFinDeMois(last), dice.between(1, 50));
-    }
-    std::set<int> weekdays;
-    for (int count = dice.between(3, 5); int(weekdays.size()) < count;)
-        weekdays.insert(dice.between(0, 6));
-    const int start = dice.between(6, 11) * hour, length = dice.between(10, 18) * hour / 2;
-    his.hours = std::min(169.0, std::round(weekdays.size() * length / 60.0 * 52 / 12 * 100) / 100);
-    if (dice.percent(60)) {
-        const Stay& stay = his.stays[dice.between(0, int(his.stays.size()) - 1)];
-        const DayNumber first =
-            addDays(stay.days.debut,
-                    dice.between(3, std::max(3, daysBetween(stay.days.debut, stay.days.fin) - 3)));
-        if (first <= stay.days.fin)
-            his.stoppage = {first, std::min(stay.days.fin, addDays(first, dice.between(0, 13)))};
-        his.isAccident = dice.percent(35);
-    }
-    for (const Stay& stay : his.stays) {
-        for (const DayNumber day : joursDe(stay.days)) {
-            const int weekday = (JourDeLaSemaine(day) - Lundi + 7) % 7;
-            const bool comes = weekdays.contains(weekday) ? dice.percent(95) : dice.percent(5);
-            const int more = dice.percent(20) ? dice.between(-2, 4) * hour / 2 : 0;
-            const bool isFirst = day == stay.days.debut;
-            if ((comes || isFirst) && !(his.stoppage.debut != 0 && contient(his.stoppage, day)))
-                his.shifts.push_back({day, start, start + length + more});
-        }
-    }
-    if (dice.percent(30)) {
-        const ClockedLine& shift = his.shifts[dice.between(0, int(his.shifts.size()) - 1)];
-        if (std::ranges::none_of(his.stays,
-                                 [&](const Stay& each) { return each.days.debut == shift.day; }))
-            his.forgotten = shift.day;
-    }
-    his.isStoppedLate = his.stoppage.debut != 0 && dice.percent(30);
-    return his;
-}
-
-QString textOf(const Worker& his)
-{
-    const char* const kinds[] = {"season", "replacement", "extra"};
-    QStringList facts{QString("%1 %2 at %3 for %4 h")
-                          .arg(his.seed)
-                          .arg(kinds[int(his.kind)])
-                          .arg(his.price)
-                          .arg(his.hours)};
-    for (const Stay& stay : his.stays)
-        facts << FormateDate(stay.days.debut) + '-' + FormateDate(stay.days.fin);
-    if (his.stoppage.debut != 0)
-        facts << QString("%1%2 %3-%4")
-                     .arg(his.isAccident ? "injured" : "ill", his.isStoppedLate ? " (late)" : "",
-                          FormateDate(his.stoppage.debut), FormateDate(his.stoppage.fin));
-    if (his.forgotten != 0)
-        facts << "forgotten " + FormateDate(his.forgotten);
-    return facts.join(", ");
-}
+constexpr int afterAll = monthsOfWork + 2;
 
 // --- Papers as they were made
 
@@ -239,41 +123,39 @@ Paper make(DossierSalarie& dossier, const QString& when, DayNumber last = 0)
     return made;
 }
 
-void withDossier(const QString& matricule, const std::function<Paper(DossierSalarie&)>& makes)
+Geste keeps(const std::function<Paper(DossierSalarie&)>& makes)
 {
-    const auto salaries = openFile<F_SAL>();
-    ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
-    DossierSalarie dossier(*salaries);
-    papers[matricule].push_back(makes(dossier));
+    return [=](const QString& matricule) {
+        const auto salaries = openFile<F_SAL>();
+        ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
+        DossierSalarie dossier(*salaries);
+        papers[matricule].push_back(makes(dossier));
+    };
 }
 
 Geste certifiesHisStoppage(const QString& when, bool isAccident)
 {
-    return [=](const QString& matricule) {
-        withDossier(matricule, [&](DossierSalarie& dossier) {
-            return isAccident ? make<AttestationAccident>(dossier, when)
-                              : make<AttestationMaladie>(dossier, when);
-        });
-    };
+    return keeps([=](DossierSalarie& dossier) {
+        return isAccident ? make<AttestationAccident>(dossier, when)
+                          : make<AttestationMaladie>(dossier, when);
+    });
 }
 
 Geste makesLeaverPapers(const QString& when, DayNumber last = 0)
 {
-    return [=](const QString& matricule) {
-        withDossier(matricule, [&](DossierSalarie& dossier) {
-            Paper made = make<AttestationChomage>(dossier, when, last);
-            SoldeDeToutCompte receipt(dossier);
-            receipt.propose();
-            CertificatDeTravail work(dossier);
-            if (last != 0)
-                receipt.image.SC_.SC_DernierJour = work.auPlusTard = last;
-            receipt.compute(true);
-            work.compute(true);
-            made.net = receipt.image.SC_.NetAPayer;
-            made.days = {work.image.entree, work.image.sortie};
-            return made;
-        });
-    };
+    return keeps([=](DossierSalarie& dossier) {
+        Paper made = make<AttestationChomage>(dossier, when, last);
+        SoldeDeToutCompte receipt(dossier);
+        receipt.propose();
+        CertificatDeTravail work(dossier);
+        if (last != 0)
+            receipt.image.SC_.SC_DernierJour = work.auPlusTard = last;
+        receipt.compute(true);
+        work.compute(true);
+        made.net = receipt.image.SC_.NetAPayer;
+        made.days = {work.image.entree, work.image.sortie};
+        return made;
+    });
 }
 
 // Whatever comes after his last payslip has one of its own.
@@ -288,9 +170,8 @@ void opensAPayslip(const Worker& his, int month, Recit& recit)
 Recit telling(const Worker& his)
 {
     Recit recit;
-    const char* const nature = his.kind == Kind::Season  ? "SAISON"
-                               : his.kind == Kind::Extra ? "USAGE"
-                                                         : "CDD";
+    const char* const natures[] = {"SAISON", "CDD", "USAGE"};
+    const char* const nature = natures[int(his.kind)];
     const DayNumber stopped = his.stoppage.debut;
     const auto clocks = [&](int month, DayNumber after, DayNumber until) {
         std::vector<ClockedLine> lines;
@@ -331,12 +212,12 @@ Recit telling(const Worker& his)
                                      test::isAbsent(him, his.isAccident ? "0120" : "0110",
                                                     his.stoppage, {});
                                  }});
-                if (!his.isStoppedLate)
+                if (!his.isStoppedLate) {
                     recit.push_back({month, certifiesHisStoppage(early, his.isAccident)});
-                clocks(month, his.stoppage.fin, last);
-                if (!his.isStoppedLate)
                     recit.push_back(
                         {month, certifiesHisStoppage(usual, his.isAccident), test::apresLeCalcul});
+                }
+                clocks(month, his.stoppage.fin, last);
                 recit.push_back({month + 1, certifiesHisStoppage(late, his.isAccident)});
             } else {
                 clocks(month, 0, last);
@@ -366,11 +247,10 @@ public:
         : his_(his), him_(him), differences_(differences)
     {
         for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
-            if (line.SA_Matricule.text().trimmed() != him)
-                continue;
-            if (line.HU_Constante == Cumul::Brut)
+            const bool isHis = line.SA_Matricule.text().trimmed() == him;
+            if (isHis && line.HU_Constante == Cumul::Brut)
                 gross_[monthOf(line.HU_Date)] += line.HU_ValeurCumul;
-            if (line.HU_Constante == Cumul::NetAPayer)
+            if (isHis && line.HU_Constante == Cumul::NetAPayer)
                 net_[monthOf(line.HU_Date)] += line.HU_ValeurCumul;
         }
         constexpr int leaveOfALeaver = 520;
@@ -379,7 +259,7 @@ public:
                 ends_[monthOf(line.HB_Date)] += line.HB_Montant;
         }
         for (const ClockedLine& shift : his.shifts) {
-            hours_[monthOf(shift.day)] += (shift.end - shift.start) / 60.0;
+            hours_[monthOf(shift.day)] += hoursOf(shift);
             ++days_[monthOf(shift.day)];
         }
         // A public holiday off may have some hours, and so has the day of an accident.
@@ -460,6 +340,17 @@ private:
             compare("hours", line.hours, hours_[each], longest * others_[each]);
             if (!begins(each))
                 compare("restored", line.restored, line.gross);
+        }
+        // Who has just come has his first days.
+        const auto firstDays = paper_->months.find(month);
+        if (firstDays != paper_->months.end()) {
+            double hours = 0;
+            for (const ClockedLine& shift : his_.shifts) {
+                if (monthOf(shift.day) == month && shift.day < his_.stoppage.debut)
+                    hours += hoursOf(shift);
+            }
+            compare("hours", firstDays->second.hours, hours, longest * others_[month]);
+            compare("gross", firstDays->second.gross, firstDays->second.hours * his_.price);
         }
         if (recent >= asked && !paper_->isReached)
             say("hours not reached", "fewer", QString::number(recent));
@@ -560,7 +451,7 @@ void compareDeclarations(const std::vector<Worker>& workers,
         const QString& him = employees[rank].matricule;
         double hours = 0;
         for (const ClockedLine& shift : workers[rank].shifts)
-            hours += (shift.end - shift.start) / 60.0;
+            hours += hoursOf(shift);
         for (const Declared& told : {das[him], dadsu[him]}) {
             constexpr double ofWholeEuros = 3, ofHolidays = 30; // in some periods
             if (std::abs(told.gross - payslips[him].gross) > ofWholeEuros ||
