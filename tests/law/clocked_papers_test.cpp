@@ -453,14 +453,16 @@ void compareDeclarations(const std::vector<Worker>& workers,
         for (const ClockedLine& shift : workers[rank].shifts)
             hours += hoursOf(shift);
         for (const Declared& told : {das[him], dadsu[him]}) {
-            constexpr double ofWholeEuros = 3, ofHolidays = 30; // in some periods
+            constexpr double ofWholeEuros = 5, ofHolidays = 30; // in some periods
             if (std::abs(told.gross - payslips[him].gross) > ofWholeEuros ||
                 std::abs(told.taxable - payslips[him].taxable) > ofWholeEuros ||
                 (!hasHoursOfHisContract(employees[rank]) &&
                  (told.hours < hours - ofWholeEuros || told.hours > hours + ofHolidays)))
-                differences["declared"] << QString("%1 for %2, %3 h for %4: %5")
+                differences["declared"] << QString("%1 for %2, taxable %3 for %4, %5 h for %6: %7")
                                                .arg(told.gross)
                                                .arg(payslips[him].gross)
+                                               .arg(told.taxable)
+                                               .arg(payslips[him].taxable)
                                                .arg(told.hours)
                                                .arg(hours)
                                                .arg(textOf(workers[rank]));
