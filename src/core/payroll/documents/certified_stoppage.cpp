@@ -18,6 +18,7 @@
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 
@@ -381,6 +382,19 @@ SalaireDeJours salaireDeCesJours(DossierSalarie& dossier, Periode jours, DayNumb
     return {jours, heures,
             duMois == 0 ? 0
                         : ArrondiDecimales(2, salaireDUnMois(dossier, contrat) * heures / duMois)};
+}
+
+SalaireDeJours salaireGagne(DossierSalarie& dossier, Periode jours)
+{
+    SalaireDeJours gagne = salaireDeCesJours(dossier, jours, jours.debut);
+    ContexteEvaluation contexte(dossier);
+    if (dossier.fiche().FP_Salaire_.Type != TypeSalaire::Horaire ||
+        !sontPointes(contexte, jours, PostesConnus::Aujourdhui))
+        return gagne;
+    gagne.heures = somme(toutesSesHeures(contexte, jours, PostesConnus::Aujourdhui));
+    gagne.salaire =
+        ArrondiDecimales(2, gagne.heures * contratConvenu(contexte, jours.debut).tauxHoraire);
+    return gagne;
 }
 
 std::optional<SalaireDeJours> avantSonEmbauche(DossierSalarie& dossier,

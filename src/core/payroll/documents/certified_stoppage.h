@@ -70,6 +70,8 @@ struct SalaireDeJours {
     double salaire = 0;
 };
 SalaireDeJours salaireDeCesJours(DossierSalarie& dossier, Periode jours, DayNumber contrat);
+// The same of days that he has worked, whose hours a time clock may know.
+SalaireDeJours salaireGagne(DossierSalarie& dossier, Periode jours);
 double salaireDUnMois(DossierSalarie& dossier, DayNumber contrat);
 
 // His record, whose last stay begins with the first employer of a contract that was transferred, if

@@ -264,7 +264,7 @@ bool AttestationMaladie::estComptePourSesPremiersJours(const PaieDesDocuments& p
     if (!jours || zones.AM_TypePaie != Mensuelle || zones.AM_Fin < jours->fin ||
         !paie.entre(zones.AM_Debut, zones.AM_Fin).empty())
         return false;
-    const SalaireDeJours gagne = salaireDeCesJours(dossier, *jours, jours->debut);
+    const SalaireDeJours gagne = salaireGagne(dossier, *jours);
     const BulletinPaye bulletin = bulletinDArrivee(dossier, paie, jours->debut);
     ContexteEvaluation contexte(dossier);
     auto& line = zones.AM_.back();
