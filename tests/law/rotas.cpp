@@ -396,6 +396,12 @@ private:
         pay_.salary += life_.salary * ((isWhole ? whole : his) - missed) / whole;
     }
 
+    // The last week may go on after these months.
+    bool isEmployed(DayNumber day) const
+    {
+        return day >= life_.hired && (life_.left == 0 || day <= life_.left);
+    }
+
     struct PlannedOvertime {
         double hours = 0;
         double part = 0; // of each hour that he was to work
@@ -403,9 +409,11 @@ private:
 
     PlannedOvertime overtimeOf(Periode weeks, bool ofHisStay) const
     {
+        if (daysBetween(weeks.debut, weeks.fin) + 1 < rota_.together * DaysInAWeek)
+            return {}; // his salary pays what each of them has, as payWeeks() does
         double planned = 0;
         for (const DayNumber day : joursDe(weeks))
-            planned += ofHisStay && !contient(here_, day) ? 0 : rota_.worked(rota_.plannedOn(day));
+            planned += ofHisStay && !isEmployed(day) ? 0 : rota_.worked(rota_.plannedOn(day));
         const double count = (daysBetween(weeks.debut, weeks.fin) + 1) / DaysInAWeek;
         const double hours =
             std::max(0.0, planned - count * std::max(legalWeek, rota_.hours / weeksOfAMonth));

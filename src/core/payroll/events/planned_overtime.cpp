@@ -23,6 +23,15 @@ bool estCompte(const F_GHRSAL& e)
     return !isCancelled(e) && hasAny(e, {EtatEvenement::Impose, EtatEvenement::CompteEnHeuresSup});
 }
 
+// Whether somebody typed or clocked all that he worked: payslips count his overtime by themselves.
+bool estPointe(ContexteEvaluation& contexte, std::vector<F_GHRSAL> evenements, Periode jours)
+{
+    const EvenementsACompter aCompter(contexte, jours);
+    std::erase_if(evenements,
+                  [&](const F_GHRSAL& e) { return e.EV_Valeur == 0 || !aCompter.contains(e); });
+    return !evenements.empty() && std::ranges::none_of(evenements, estCommePrevu);
+}
+
 // Of these days, without those of a former stay.
 std::vector<F_GHRSAL> evenementsDuSejour(ContexteEvaluation& contexte, Periode jours)
 {
@@ -40,18 +49,16 @@ std::vector<F_GHRSAL> evenementsDuSejour(ContexteEvaluation& contexte, Periode j
 // up for them.
 enum class Sont { Comptees, Laissees, Inconnues };
 
-Sont sontComptees(ContexteEvaluation& contexte, const HeuresSupPrevues& prevues, Periode semaines,
+Sont sontComptees(ContexteEvaluation& contexte, const HeuresSupPrevues::Comptees& semaines,
                   Periode mois)
 {
-    const std::vector<F_GHRSAL> evenements = evenementsDuSejour(contexte, semaines);
+    std::vector<F_GHRSAL> evenements = evenementsDuSejour(contexte, semaines.jours);
     if (std::ranges::any_of(evenements, estCompte))
         return Sont::Comptees;
-    const std::map<DayNumber, const F_GHR*> absences =
-        joursDAbsence(contexte, evenements, semaines);
-    const bool estAbsent = std::ranges::all_of(joursDe(semaines), [&](DayNumber jour) {
-        return prevues.prevuesLe(jour) <= 0 || absences.contains(jour);
-    });
-    return estAbsent || semaines.fin > mois.fin ? Sont::Inconnues : Sont::Laissees;
+    const double faites =
+        heuresTravaillees(contexte, deSesSejours(contexte, evenements), semaines.jours).total;
+    const bool ontDesHeuresSup = faites > semaines.prevues - semaines.heuresSup + NegligibleHours;
+    return ontDesHeuresSup && semaines.jours.fin <= mois.fin ? Sont::Laissees : Sont::Inconnues;
 }
 
 // The rest of a period that he has in part, or that began elsewhere, leaves each of its weeks the
@@ -71,8 +78,10 @@ HeuresSupPrevues::HeuresSupPrevues(ContexteEvaluation& contexte, Periode jours, 
     : lesquelles_(semaines)
 {
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
-    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire ||
-        std::ranges::none_of(evenementsDuSejour(contexte, mois), estCompte))
+    if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
+        return;
+    const std::vector<F_GHRSAL> evenements = evenementsDuSejour(contexte, mois);
+    if (std::ranges::none_of(evenements, estCompte) && !estPointe(contexte, evenements, mois))
         return;
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
     const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
@@ -97,12 +106,12 @@ HeuresSupPrevues::HeuresSupPrevues(ContexteEvaluation& contexte, Periode jours, 
                                         heuresDuContrat(contexte, *reglee.heuresSup, reglee.jours));
         if (comptees.heuresSup <= NegligibleHours)
             continue;
-        const Sont lesquelles = sontComptees(contexte, *this, reglee.jours, mois);
+        const Sont lesquelles = sontComptees(contexte, comptees, mois);
         sontLaissees |= lesquelles == Sont::Laissees;
         if (lesquelles != Sont::Laissees)
             (lesquelles == Sont::Comptees ? comptees_ : inconnues).push_back(comptees);
     }
-    // A week that isn't over, or that he was away for, goes as the others of its month.
+    // A week that isn't over, or whose absences left no overtime, goes as the others of its month.
     if (!sontLaissees)
         std::ranges::copy(inconnues, std::back_inserter(comptees_));
 }

@@ -70,14 +70,19 @@ protected:
         });
     }
 
-    // Of all closed payslips.
+    // Of all closed payslips. A net below 0 isn't paid: the next ones take it back.
     double total(const QString& him, int cumul)
     {
         const Periode days{june(1), JourDepuisDate(31, 12, 2026)};
         select(him);
         HistoriqueDePaie paie;
         paie.readEarlier(*files().file<F_SAL>(), days);
-        return paie.cumul(cumul, days);
+        double sum = 0;
+        for (DayNumber month = days.debut; month <= days.fin; month = AjouteMois(month, 1)) {
+            const double its = paie.cumul(cumul, {month, DonneFinDeMois(month)});
+            sum += cumul == Cumul::NetAPayer ? std::max(0.0, its) : its;
+        }
+        return sum;
     }
 
     RecordedInteraction user;
@@ -220,13 +225,15 @@ TEST_F(PlannedOvertime, IsAllThatAnAbsenceTakesUntilItTakesLegalHours)
     for (int month = 0; month < months; ++month) {
         const DayNumber first = AjouteMois(june(1), month);
         for (const Life& life : lives) {
-            if (month == 0 && (life.way == Clocked || life.way == ClockedLate))
+            const bool isClocked = month == 0 && (life.way == Clocked || life.way == ClockedLate);
+            if (isClocked)
                 clocksJune(life);
             else
                 generate(life.him, {first, DonneFinDeMois(first)});
             if (month == (life.way == Late || life.way == ClockedLate))
                 isAway(life);
-            countOvertime(life.him);
+            if (!isClocked) // a payslip counts what was clocked
+                countOvertime(life.him);
         }
         runMonths(1);
     }
@@ -243,10 +250,7 @@ TEST_F(PlannedOvertime, IsAllThatAnAbsenceTakesUntilItTakesLegalHours)
             << which;
         if (life.way == InTime)
             net = total(life.him, Cumul::NetAPayer);
-        // A month is more than the next payslip has to give back.
-        if (!life.away.allMonth) {
-            EXPECT_NEAR(total(life.him, Cumul::NetAPayer), net, rounding) << which;
-        }
+        EXPECT_NEAR(total(life.him, Cumul::NetAPayer), net, rounding) << which;
     }
 }
 
