@@ -226,7 +226,10 @@ private:
 
     void load(DayNumber jour)
     {
-        montre_.avecContexte([&](ContexteEvaluation& c) { grille_.load(c, jour); });
+        montre_.avecContexte([&](ContexteEvaluation& c) {
+            grille_.load(c, jour);
+            grille_.showAbsences(c);
+        });
         showDays();
     }
 
@@ -327,7 +330,7 @@ private:
         titre_ = shown.titre;
         total_ = shown.total();
         for (int jour = 0; jour < DaysInAWeek; ++jour)
-            valeurs_[jour] = shown.jours[jour].valeur;
+            valeurs_[jour] = shown.jours[jour].sansAbsence();
     }
 
     // --- The cells
