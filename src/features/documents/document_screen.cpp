@@ -65,7 +65,7 @@ QString identiteComplete(const F_RENSSAL& fiche)
 {
     constexpr int tableCivilites = 22;
     const auto& identite = fiche.FP_Identite_;
-    const bool married = identite.Civilite == civiliteMadame && !identite.NomJeuneFille.isBlank();
+    const bool married = !identite.NomJeuneFille.isBlank();
     const QString names = married ? identite.NomJeuneFille.text() + ' ' + identite.Prenom.text() +
                                         ' ' + identite.Nom.text()
                                   : identite.Nom.text() + ' ' + identite.Prenom.text();

@@ -113,17 +113,12 @@ std::vector<Blocs> EcranDeclaration::parties() const
 void EcranDeclaration::declareEmployee()
 {
     auto& zones = document_.image.EM_;
-    onChoice(zones.DUE_civilite, [&zones](int civilite) {
-        if (civilite != civiliteMadame)
-            zones.DUE_NomMarital.clear();
-    });
     bind("nomAbrege", nomAbrege_);
     visibleIf(nomAbrege_, [this, &zones] {
         const auto whole = document_.textesEntiers();
         return zones.DUE_NomDeNaissance != whole.nomDeNaissance ||
                zones.DUE_NomMarital != whole.nomDEpouse;
     });
-    enabledIf(zones.DUE_NomMarital, [&zones] { return zones.DUE_civilite == civiliteMadame; });
     onChoice(zones.DUE_CatNationalite, [&zones](int categorie) {
         if (categorie == 0)
             zones.DUE_NomNationalite.clear();

@@ -16,6 +16,19 @@ inline QString nomComplet(const F_RENSSAL& fiche)
     return fiche.FP_Identite_.Nom.text() + ' ' + fiche.FP_Identite_.Prenom.text();
 }
 
+// A spouse may bear the name of the other, whoever it is (article 225-1 of the civil code): then
+// the record has that of his birth beside it.
+inline QString nomDeNaissance(const auto& identite)
+{
+    return (identite.NomJeuneFille.isBlank() ? identite.Nom : identite.NomJeuneFille).text();
+}
+// Whether old forms have his name in the place of the one that he bears. They ask women for both.
+inline bool estUnNomDUsage(const auto& identite)
+{
+    constexpr int madame = 1;
+    return identite.Civilite == madame || !identite.NomJeuneFille.isBlank();
+}
+
 // "0012 ROUX", in messages and remarks.
 inline QString matriculeEtNom(const QString& matricule, const QString& nom)
 {

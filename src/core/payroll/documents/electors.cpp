@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/civility.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/tables/lookups.h"
 #include "core/payroll/employees/stays.h"
 #include "core/platform/code_pages.h"
@@ -69,7 +70,7 @@ QString siteRecord(const F_ETA& site)
 QString electorRecord(const F_ETA& site, const F_RENSSAL& fiche)
 {
     const auto& identity = fiche.FP_Identite_;
-    const bool woman = identity.Civilite == civiliteMadame;
+    const bool hasBoth = estUnNomDUsage(identity);
     const DayNumber birth = fiche.FP_Naissance_.Date;
     QString record = recordTemplate(u"TP200A", recordSize);
     placeText(record, 0, 14, identifier(site));
@@ -79,9 +80,9 @@ QString electorRecord(const F_ETA& site, const F_RENSSAL& fiche)
     placeText(record, 47, 6, birth == 0 ? QString() : toQDate(birth).toString("ddMMyy"));
     placeText(record, 53, 2, departementDeNaissance(fiche));
     placeText(record, 58, 26, fiche.FP_Naissance_.Commune);
-    placeText(record, 87, 30, woman ? identity.NomJeuneFille.text() : identity.Nom.text());
+    placeText(record, 87, 30, hasBoth ? identity.NomJeuneFille.text() : identity.Nom.text());
     placeText(record, 117, 20, identity.Prenom);
-    placeText(record, 137, 30, woman ? identity.Nom.text() : QString());
+    placeText(record, 137, 30, hasBoth ? identity.Nom.text() : QString());
     placeAddress(record, 167, fiche.FP_Adr_, fiche.FP_CodeInseeCommune);
     placeText(record, 528, 1, QString::number(fiche.FP_Election_.College + 1));
     placeText(record, 529, 1, QString::number(fiche.FP_Election_.Section + 1));

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/shared_identity.h"
 #include "core/datamodel/employee/civility.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_CONTACT.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/code_tables.h"
@@ -57,11 +58,6 @@ void copyAddress(Target& to, const Address& from)
     to.adr = foldText(joined(from.Rue1, from.Rue2)).left(longueurDeLAdresse);
     to.CodePostal = from.CodePostal;
     to.commune = foldText((from.Commune.isBlank() ? from.BureauDistributeur : from.Commune).text());
-}
-
-QString birthName(const auto& identite)
-{
-    return identite.NomJeuneFille.isBlank() ? identite.Nom : identite.NomJeuneFille;
 }
 
 // What the declaration has the beginning of, unless something else was typed there.
@@ -216,7 +212,7 @@ void DeclarationEmbauche::declareEmployee()
     Zones& zones = image.EM_;
     zones.DUE_civilite = identite.Civilite;
     zones.DUE_sexe = std::min<Byte>(identite.Civilite, 1);
-    zones.DUE_NomDeNaissance = capitals(birthName(identite), longueurDuNom);
+    zones.DUE_NomDeNaissance = capitals(nomDeNaissance(identite), longueurDuNom);
     if (!identite.NomJeuneFille.isBlank())
         zones.DUE_NomMarital = capitals(identite.Nom, longueurDuNom);
     zones.DUE_Prenoms = foldText(joined(identite.Prenom, identite.Prenom2));
@@ -340,7 +336,7 @@ DeclarationEmbauche::TextesEntiers DeclarationEmbauche::textesEntiers() const
     };
     return {
         .nomDeNaissance =
-            whole(zones.DUE_NomDeNaissance, birthName(fiche.FP_Identite_), longueurDuNom),
+            whole(zones.DUE_NomDeNaissance, nomDeNaissance(fiche.FP_Identite_), longueurDuNom),
         .nomDEpouse = whole(zones.DUE_NomMarital, fiche.FP_Identite_.Nom, longueurDuNom),
         .adresse = address(zones.DUE_Sal_.adr, fiche.FP_Adr_),
         .etablissement = whole(zones.DUE_NomEtab, site.ET_Intitule, longueurDuSite),

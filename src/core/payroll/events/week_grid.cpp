@@ -15,7 +15,6 @@
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/stored_call_outs.h"
 #include "core/payroll/events/time_generation.h"
-#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -94,30 +93,13 @@ F_GHRSAL newRecord(ContexteEvaluation& contexte, const F_GHR& nature, DayNumber 
     return evenement;
 }
 
-// What he was to work stays planned while he is away: this line says so.
-GrilleHebdomadaire::Ligne absencesOf(ContexteEvaluation& contexte, Periode semaine,
-                                     const GrilleHebdomadaire::Ligne& prevues)
-{
-    GrilleHebdomadaire::Ligne absences{{}, "AB", programText(u"TPSHAB")};
-    const auto evenements = evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
-                                                  contexte.salarie->SA_No_Salarie, semaine);
-    for (const auto& [day, absence] : absencesParJour(contexte, evenements, semaine)) {
-        const int rang = daysBetween(semaine.debut, day);
-        const double planned = prevues.jours[rang].valeur;
-        absences.jours[rang].valeur =
-            std::clamp(absence.heures + absence.conge * planned, 0.0, std::max(planned, 0.0));
-        absences.jours[rang].figee = true;
-    }
-    return absences;
-}
-
 } // namespace
 
 double GrilleHebdomadaire::Ligne::total() const
 {
     double sum = 0;
     for (const Cellule& jour : jours)
-        sum += jour.valeur;
+        sum += jour.sansAbsence();
     return sum;
 }
 
@@ -214,10 +196,6 @@ void GrilleHebdomadaire::load(ContexteEvaluation& contexte, DayNumber jour)
             prevues_[rang] = heuresPrevues(contexte, date(rang));
     }
     compute(contexte);
-    if (variante_ == Planning) {
-        if (const Ligne absences = absencesOf(contexte, semaine(), travail()); absences.total() > 0)
-            lignes_.push_back(absences);
-    }
     lues_ = lignes_;
     confirmesLus_ = confirmes_;
 }
@@ -295,9 +273,11 @@ void GrilleHebdomadaire::computeJour(ContexteEvaluation& contexte, int jour)
         }
         heures.valeur += heures.interventions;
     }
-    if (variante_ == Reelle)
-        lignes_[travail_ + 1].jours[jour].valeur =
-            lignes_.front().jours[jour].valeur + heures.valeur;
+    if (variante_ == Reelle) {
+        Cellule& total = lignes_[travail_ + 1].jours[jour];
+        total.valeur = lignes_.front().jours[jour].valeur + heures.valeur;
+        total.absence = heures.absence;
+    }
 
     etat.valeurs[Travail] = heures.valeur;
     erreurs_[jour] = std::ranges::any_of(lignes_, [&](const Ligne& ligne) {
@@ -326,6 +306,7 @@ void GrilleHebdomadaire::enter(ContexteEvaluation& contexte, int ligne, int jour
     cellule.sommee |= cellule.figee;
     cellule.pointee = false;
     cellule.interventions = 0; // the total that is typed has them
+    cellule.absence = 0;
     confirmes_[jour] = false;
     if (recalcule)
         computeJour(contexte, jour);
@@ -338,7 +319,7 @@ void GrilleHebdomadaire::enter(ContexteEvaluation& contexte, int ligne, int jour
     cellule.nombre = nombre;
     cellule.nombre.flags |= Operand::Entered;
     cellule.pointee = false;
-    cellule.interventions = 0;
+    cellule.interventions = cellule.absence = 0;
     confirmes_[jour] = false;
     computeJour(contexte, jour);
 }
@@ -455,7 +436,10 @@ bool GrilleHebdomadaire::saveReel(ContexteEvaluation& contexte, const F_GHR& nat
             });
         if (cellule.figee && !cellule.nombre.isEntered() && !counted)
             return true;
-        if (valeur != 0 || cellule.nombre.isEntered())
+        // Nobody said that he worked while he was away. The days of a clocked week are all told.
+        const bool isAway = cellule.absence != 0 && same(valeur, cellule.absence) && !confirme &&
+                            std::ranges::none_of(travail().jours, &Cellule::pointee);
+        if ((valeur != 0 && !isAway) || cellule.nombre.isEntered())
             keep(newRecord(contexte, nature, day), cellule.nombre, valeur);
     } else if (evenements.size() == 1 && ouvert != evenements.end()) {
         if (ouvert->CT_Nombre != cellule.nombre || !same(somme, valeur) ||

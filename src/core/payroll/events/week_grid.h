@@ -34,6 +34,7 @@ public:
         double valeur = 0;
         double enregistree = 0;   // what its records gave when they were read
         double interventions = 0; // call-outs, which the value has beside the day's own hours
+        double absence = 0;       // what dated absences take of it, until somebody types the day
         bool sommee = false;      // several events, or a change of a day that is paid
         bool etalee = false;      // an event that lasts several days, which is changed as a whole
         bool figee = false;       // the day is paid or recorded
@@ -43,6 +44,7 @@ public:
         bool operator==(const Cellule&) const = default;
 
         double sansInterventions() const { return valeur - interventions; }
+        double sansAbsence() const { return valeur - absence; }
     };
     struct Ligne {
         ShortString<4> nature; // blank for "AH" and "TH"
@@ -51,7 +53,7 @@ public:
         bool saisieAilleurs = false;
         std::array<Cellule, DaysInAWeek> jours;
 
-        double total() const;
+        double total() const; // without what absences take
         bool operator==(const Ligne&) const = default;
     };
     using Jours = std::array<bool, DaysInAWeek>;
@@ -60,6 +62,9 @@ public:
 
     // The week that holds the day, for the context's employee, with every open day worked out.
     void load(ContexteEvaluation& contexte, DayNumber jour);
+    // For whoever sees the week that was just loaded. What he was to work stays planned while he is
+    // away: a line says so, and a day that nobody typed has what his absences leave of it.
+    void showAbsences(ContexteEvaluation& contexte);
 
     Variante variante() const { return variante_; }
     Periode semaine() const { return {lundi_, addDays(lundi_, DaysInAWeek - 1)}; }

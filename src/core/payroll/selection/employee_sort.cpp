@@ -3,6 +3,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/pay_calendar.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/records/F_HAFF.h"
 #include "core/forms/marks/marked_set.h"
@@ -157,8 +158,7 @@ std::optional<Critere> bornesDesMatricules(const F_SEL& selection, const Selecti
 F_SAL copyTri(FileOwner& owner, const F_SAL& salarie, const F_SEL& selection)
 {
     F_SAL copy = salarie;
-    if (salarie.SA_Civilite != civiliteMadame ||
-        dernierCritere(selection).No != GenreCritere::NomDeNaissance)
+    if (dernierCritere(selection).No != GenreCritere::NomDeNaissance)
         return copy;
 
     const File<F_RENSSAL> fiche = ownerFile<F_RENSSAL>(owner);

@@ -3,6 +3,7 @@
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/employee_access.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/helpers/letter_head.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_BMOD.h"
@@ -373,12 +374,12 @@ int GeneratorFields::monthsPresent()
     return int(months.count());
 }
 
-// 1 is the name at birth and 2 the married name.
+// 1 is the name at birth and 2 the one that he bears by marriage.
 ValeurGA GeneratorFields::nameValue(int numero)
 {
     const auto& identite = files_.files().add<F_RENSSAL>()->FP_Identite_;
-    const bool mariee = identite.Civilite == civiliteMadame;
-    return {0, mariee == (numero == 1) ? identite.NomJeuneFille.text() : identite.Nom.text()};
+    return {0, estUnNomDUsage(identite) == (numero == 1) ? identite.NomJeuneFille.text()
+                                                         : identite.Nom.text()};
 }
 
 std::optional<ValeurGA> GeneratorFields::balance(const ChampGA& champ)

@@ -264,7 +264,6 @@ private:
     {
         const F_RENSSAL& f = fiche_;
         const auto& who = f.FP_Identite_;
-        const bool madame = who.Civilite == 1;
         record.place(23, 10, line.SA_Matricule);
         record.place(33, 13, DECL_UT_NumeroSecu(f.FP_Secu_.Numero));
         missing(3, Zone::NumeroSecu, f.FP_Secu_.Numero);
@@ -279,7 +278,7 @@ private:
         record.place(88, 30, DECL_UT_NomDeNaissance(fiche_));
         missing(3, Zone::Nom, who.Nom.text() + who.Prenom);
         record.place(118, 20, who.Prenom);
-        record.place(138, 30, madame ? who.Nom.text() : QString());
+        record.place(138, 30, estUnNomDUsage(who) ? who.Nom.text() : QString());
         placeAddress(record, 168, f.FP_Adr_,
                      f.FP_CodeInseeCommune.isBlank() ? "00000" : f.FP_CodeInseeCommune.text());
         if (f.FP_Adr_.CodePostal.text().size() < 5)

@@ -296,13 +296,12 @@ private:
         F_CRC line;
         const auto& who = fiche.FP_Identite_;
         const auto& fund = fiche.FP_DadsCRC_;
-        const bool madame = who.Civilite == 1;
         line.SA_No_Salarie = salarie.SA_No_Salarie;
         line.SA_Matricule = salarie.SA_Matricule;
         line.FP_NumeroSecu = fiche.FP_Secu_.Numero;
         line.FP_CleSecu = fiche.FP_Secu_.Cle;
         line.SA_NomPatronymique = DECL_UT_NomDeNaissance(fiche);
-        line.FP_NomMarital = madame ? salarie.SA_Nom.text().left(30) : QString();
+        line.FP_NomMarital = estUnNomDUsage(who) ? salarie.SA_Nom.text().left(30) : QString();
         line.SA_Prenom = who.Prenom;
         line.RS_Titre = LibelleCodeTable(200, who.Civilite + 1).left(3);
         line.RS_Section = "00";

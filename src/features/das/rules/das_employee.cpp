@@ -84,11 +84,10 @@ void Redaction::placeIdentity(EnregistrementDAS& record, const F_DAS& das, bool 
 
     constexpr int civilites = 200;
     const auto& who = f.FP_Identite_;
-    const bool madame = who.Civilite == 1;
     record.place(85, 3, LibelleCodeTable(civilites, who.Civilite + 1));
     record.place(88, 30, DECL_UT_NomDeNaissance(fiche_));
     record.place(118, 20, firstNames());
-    record.place(138, 30, madame ? who.Nom.text() : QString());
+    record.place(138, 30, estUnNomDUsage(who) ? who.Nom.text() : QString());
     missing(3, Zone::Nom, who.Nom.text() + who.Prenom);
     if (!negatives)
         checkNames();
@@ -135,13 +134,13 @@ void Redaction::checkNames()
 {
     const auto& who = fiche_->FP_Identite_;
     const bool madame = who.Civilite == 1;
-    if (hasDoubleSign(madame ? who.NomJeuneFille : who.Nom))
+    if (hasDoubleSign(nomDeNaissance(who)))
         anomaly(3, Anomalie::TiretDouble, Zone::Nom);
     if (madame && who.NomJeuneFille.isEmpty())
         remark(0, LibelleCodeC(Anomalie::NonRenseignee) + LibelleCodeC(Zone::NomDeNaissance));
     if (hasDoubleSign(who.Prenom) || hasDoubleSign(who.Prenom2) || hasDoubleSign(firstNames()))
         anomaly(3, Anomalie::TiretDouble, Zone::Prenoms);
-    if (madame && hasDoubleSign(who.Nom))
+    if (estUnNomDUsage(who) && hasDoubleSign(who.Nom))
         anomaly(3, Anomalie::TiretDouble, Zone::NomUsage);
     if (!full_)
         missing(0, Zone::Prenom, who.Prenom.text() + who.Prenom2);

@@ -1,5 +1,6 @@
 #include "features/das/rules/das_zones.h"
 
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/platform/code_pages.h"
 #include "core/platform/switches.h"
@@ -48,9 +49,7 @@ QString DECL_UT_NumeroSecu(const QString& numero)
 
 QString DECL_UT_NomDeNaissance(const F_RENSSAL& fiche)
 {
-    const auto& who = fiche.FP_Identite_;
-    const bool married = who.Civilite == 1 && !who.NomJeuneFille.isBlank();
-    return (married ? who.NomJeuneFille : who.Nom).text().left(30);
+    return nomDeNaissance(fiche.FP_Identite_).left(30);
 }
 
 QString DECL_UT_Montant(int decimales, int largeur, double montant)

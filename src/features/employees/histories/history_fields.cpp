@@ -335,13 +335,11 @@ Answer EcranHistorique::enterDateHistorique(FieldCall& call)
 
 void EcranHistorique::declareChampsCommuns()
 {
-    constexpr int madame = 1;
     champ(Ordinaire);
     champ(saisie_.date, [this](FieldCall& call) { return enterDateHistorique(call); });
     champDependant(fiche_.FP_Conges_.DateFinConges1,
                    [this] { return fiche_.FP_Conges_.DateDebutConges1 != 0; });
-    champDependant(fiche_.FP_Identite_.NomJeuneFille,
-                   [this] { return fiche_.FP_Identite_.Civilite == madame; });
+    champ(fiche_.FP_Identite_.NomJeuneFille);
     champ(fiche_.FP_Identite_.Civilite);
     champDependant(DetailAccident, [this] { return fiche_.FP_AccidentT_.ok != 0; });
     champDependant(fiche_.FP_Medecine_.Date,

@@ -100,9 +100,6 @@ void FicheSalarie::declareIdentite()
     F_RENSSAL& p = personnel_;
     dependant(ChampFiche::Redessine, {});
 
-    dependant(
-        p.FP_Identite_.NomJeuneFille, [&p] { return p.FP_Identite_.Civilite == civiliteMadame; },
-        [&p] { p.FP_Identite_.NomJeuneFille.clear(); });
     onValidate(p.FP_Identite_.Prenom, [this](FieldCall& call) {
         if (creating() && call.changed() && !call.value.text().isEmpty())
             personnel_.FP_InfosDADSU_.PrenomUsage = call.value.text();

@@ -226,7 +226,10 @@ private:
 
     void load(DayNumber jour)
     {
-        montre_.avecContexte([&](ContexteEvaluation& c) { grille_.load(c, jour); });
+        montre_.avecContexte([&](ContexteEvaluation& c) {
+            grille_.load(c, jour);
+            grille_.showAbsences(c);
+        });
         showDays();
     }
 
@@ -242,24 +245,26 @@ private:
     {
         remarque_.clear();
         const auto isEmpty = [](const GrilleHebdomadaire::Ligne& line) {
-            return std::ranges::all_of(line.jours, [](const GrilleHebdomadaire::Cellule& day) {
-                return day.vide && !day.nombre.isEntered();
-            });
+            return line.nature.isBlank() || // his absences
+                   std::ranges::all_of(line.jours, [](const GrilleHebdomadaire::Cellule& day) {
+                       return day.valeur == 0 && !day.nombre.isEntered();
+                   });
         };
         if (grille_.variante() != GrilleHebdomadaire::Planning ||
             !std::ranges::all_of(grille_.lignes(), isEmpty))
             return;
-        double hours = 0;
+        double paid = 0, open = 0;
         montre_.avecContexte([&](ContexteEvaluation& c) {
-            for (int rank = 0; rank < DaysInAWeek; ++rank) {
-                const DayNumber day = addDays(grille_.semaine().debut, rank);
-                if (day > c.fiche->FP_Salaire_.DateDeCloture &&
-                    !presencesDe(*c.fiche, {day, day}).empty())
-                    hours += heuresPrevues(c, day);
+            for (const DayNumber day : joursDe(grille_.semaine())) {
+                if (!presencesDe(*c.fiche, {day, day}).empty())
+                    (day > c.fiche->FP_Salaire_.DateDeCloture ? open : paid) +=
+                        heuresPrevues(c, day);
             }
         });
-        if (hours > 0)
-            remarque_ = programText(u"TPSAGE").arg(formatAmount(hours));
+        if (open > 0)
+            remarque_ = programText(u"TPSAGE").arg(formatAmount(open));
+        else if (paid > 0)
+            remarque_ = programText(u"TPSAGC").arg(formatAmount(paid));
     }
 
     void declareValues()
@@ -327,7 +332,7 @@ private:
         titre_ = shown.titre;
         total_ = shown.total();
         for (int jour = 0; jour < DaysInAWeek; ++jour)
-            valeurs_[jour] = shown.jours[jour].valeur;
+            valeurs_[jour] = shown.jours[jour].sansAbsence();
     }
 
     // --- The cells

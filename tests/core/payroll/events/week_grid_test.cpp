@@ -471,6 +471,7 @@ TEST_F(WeekGrid, ThePlanningShowsWhoIsAway)
     GrilleHebdomadaire planning(GrilleHebdomadaire::Planning);
     work([&](ContexteEvaluation& c) {
         planning.load(c, jan(5));
+        planning.showAbsences(c);
         return true;
     });
     ASSERT_EQ(planning.lignes().size(), 2u);

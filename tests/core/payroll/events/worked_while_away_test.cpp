@@ -174,6 +174,92 @@ TEST_F(MonthTest, AHalfTimeOfThreeMonthsWithholdsTheSameOfWhoeverIsClocked)
     }
 }
 
+// The window shows his absences, and what they leave of each day. Whoever saves the week has said
+// nothing of these, and is paid the same as by what stores it whole.
+TEST_F(MonthTest, AWeekThatIsTypedHasNoWorkOnItsDaysOfAbsence)
+{
+    constexpr int hoursWorked = 1, total = 2, absences = 4;
+    const auto typesMonday = [](bool sees) {
+        return [=](const QString& matricule) {
+            onTime(matricule, [=](ContexteEvaluation& contexte) {
+                GrilleHebdomadaire week(GrilleHebdomadaire::Reelle);
+                week.load(contexte, jan(12));
+                if (sees)
+                    week.showAbsences(contexte);
+                week.enter(contexte, hoursWorked, 0, 12);
+                return week.save(contexte);
+            });
+        };
+    };
+    struct Away {
+        const char* name;
+        Geste told;
+        double wednesday; // what it leaves of that day
+        double hours = 0; // in the week
+    };
+    const std::vector<Away> cases{
+        {"without pay", isAway(unpaid, 14, 14), 0, 7},
+        {"ill for three days", isAway(ill, 14, 16), 0, 21},
+        {"on leave", isAway(leave, 14, 14), 0, 7},
+        {"until noon", isAway(leave, 14, 14, true), 3.5, 3.5},
+        {"for two hours",
+         [](const QString& matricule) {
+             isAbsent(matricule, unpaid, {jan(14), jan(14)}, 2);
+         },
+         5, 2},
+    };
+    const auto isHourly = [](const QString& matricule) {
+        editEmployee(matricule, [](SaisieSalarie& saisie) {
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(15, Operand::Entered);
+        });
+    };
+    int number = 0;
+    for (const Away& away : cases) {
+        for (const bool hourly : {false, true}) {
+            for (const bool sees : {false, true}) {
+                const QString matricule = QString::number(++number);
+                hirePaid(matricule, 2100);
+                if (hourly)
+                    isHourly(matricule);
+                away.told(matricule);
+                typesMonday(sees)(matricule);
+            }
+            onTime(QString::number(number), [&](ContexteEvaluation& contexte) {
+                const auto work = evenementsDuJour(contexte.donnees->file<F_GHRSAL>(),
+                                                   contexte.salarie->SA_No_Salarie,
+                                                   parametresTemps().NatureHTrav, jan(14));
+                EXPECT_EQ(work.empty(), away.wednesday == 0) << away.name;
+                GrilleHebdomadaire week(GrilleHebdomadaire::Reelle);
+                week.load(contexte, jan(12));
+                week.showAbsences(contexte);
+                EXPECT_FALSE(week.modifiee());
+                const auto& lines = week.lignes();
+                EXPECT_EQ(std::ssize(lines), absences + 1) << away.name;
+                EXPECT_NEAR(lines.back().total(), away.hours, 0.001) << away.name;
+                for (const int line : {hoursWorked, total}) {
+                    EXPECT_NEAR(lines[line].jours[2].sansAbsence(), away.wednesday, 0.001)
+                        << away.name;
+                    EXPECT_NEAR(lines[line].total(), 40 - away.hours, 0.001) << away.name;
+                }
+                return true;
+            });
+        }
+    }
+    for (int month = 0; month < 2; ++month) {
+        calculateAll();
+        for (int first = 1; first < number; first += 2) {
+            std::array<std::array<double, 4>, 2> paid;
+            for (int each = 0; each < 2; ++each) {
+                select(QString::number(first + each));
+                paid[each] = {cumul(Cumul::Brut), value(200), value(400), value(410)};
+            }
+            EXPECT_EQ(paid[0], paid[1]) << cases[(first - 1) / 4].name << ", month " << month;
+        }
+        runMonths(1);
+    }
+}
+
 // A foreman's sheet may have somebody who is away, on a day off or at another time than his own.
 // Who worked until he saw the doctor, or was called while he was away without pay, is no mistake.
 TEST_F(MonthTest, HoursOutsideHisTimesAreNamedWhereHisAbsenceExcludesThem)

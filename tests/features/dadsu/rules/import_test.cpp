@@ -124,6 +124,15 @@ TEST_F(AnnualCompany, IsAsItWasAfterReadingItsOwnDeclaration)
         }
         return found;
     };
+    // A husband may bear the name of his wife.
+    const auto fiches = openFile<F_RENSSAL>();
+    for (F_RENSSAL each : records(openFile<F_RENSSAL>(), 1)) {
+        if (each.SA_Matricule != "0006")
+            continue;
+        each.FP_Identite_.NomJeuneFille = "MARTIN";
+        *fiches = each;
+        ASSERT_TRUE(written(SMODIFIER(fiches)));
+    }
     const auto before = staff();
     EXPECT_EQ(generate(yearToDeclare()), 0);
     EXPECT_EQ(writeFichierDADSU(das, all<F_TDU_DECLARATION>().back().IdDeclaration, "own.txt"), "");

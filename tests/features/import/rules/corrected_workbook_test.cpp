@@ -137,6 +137,35 @@ TEST_F(CorrectedWorkbook, TakesTheHoursOfThePeriodByTheirDefault)
     EXPECT_EQ(cumul(Cumul::HeuresPeriode), 120);
 }
 
+// The payslip and payslip entry have the same title for an item and for the variable that it pays.
+TEST_F(CorrectedWorkbook, TakesATitleThatTheItemShares)
+{
+    const char* titles = "Matricule;Élément;Rubrique ou constante;Valeur\n";
+    const auto paid = [&](const char* person, const char* said, const char* value) {
+        importWorkbook("VALEURS", QString("%1%2;%3;%4\n").arg(titles, person, said, value));
+        EXPECT_NE(select(person), 0);
+        EXPECT_TRUE(calculate());
+        return cumul(Cumul::Brut);
+    };
+    const double hours = paid("0001", "Nombre;200", "3");
+    EXPECT_GT(hours, 2500);
+    EXPECT_EQ(paid("0002", "Nombre;Heures supplémentaires à 25 %", "3"), hours);
+    EXPECT_EQ(paid("0003", "Cumul;Heures supplémentaires à 25 %", "3"), hours);
+    EXPECT_EQ(paid("0001", "Nombre;H_SUP25", "0"), 2500);
+    EXPECT_EQ(paid("0002", "Montant;Heures supplémentaires à 25 %", "10"), 2510);
+
+    const auto rubriques = openFile<F_RUB>();
+    for (const int item : {300, 310}) {
+        PrepareCleRubrique(*rubriques, item);
+        ASSERT_TRUE(found(SCHERCHER(rubriques, 2)));
+        rubriques->RU_Intitule = "Prime";
+        ASSERT_TRUE(written(SMODIFIER(rubriques)));
+    }
+    EXPECT_THAT(importWorkbook("VALEURS", QString(titles) + "0001;Montant;Prime;3\n", "1 refusée")
+                    .toStdString(),
+                HasSubstr("« Prime » désigne à la fois 300, 310"));
+}
+
 // What the next month keeps is not that of a former workbook.
 TEST_F(CorrectedWorkbook, SaysNothingOfABonusOfEveryMonth)
 {

@@ -245,6 +245,20 @@ TEST_F(EventReports, WhatWasDoneStandsBesideThePlanning)
             << matricule;
 }
 
+// The sheet of what was done names whoever was away, and has his hours beside those of the grid.
+TEST_F(EventReports, ADayOfAbsenceIsNamedOnEachSheetOfHours)
+{
+    constexpr int unpaid = 7;
+    const auto dayOf = [](const Sheet& printed) {
+        const Sheet days = printed.rows("09/02/2026");
+        const auto away = std::ranges::find_if(
+            days, [](const QStringList& row) { return row.last() == u"Absence non rémunérée"; });
+        return away == days.end() ? QStringList() : *away;
+    };
+    EXPECT_EQ(cents(dayOf(sheet(BordereauDesTemps)).value(unpaid)), 700);
+    EXPECT_FALSE(dayOf(sheet(TableauDeBord)).isEmpty());
+}
+
 // A planning that fills in the hours worked knows nothing of his absences.
 TEST_F(EventReports, NobodyWorksOnADayOfAbsenceBecauseItWasPlanned)
 {

@@ -5,6 +5,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/binder/standard_binder.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/helpers/identifiers.h"
 #include "core/datamodel/records/F_COL.h"
 #include "core/datamodel/records/F_ETA.h"
@@ -126,8 +127,6 @@ QString rankOf(const QString& code)
     return QString("%1").arg(std::max(code.toInt() - 1, 0), 2, 10, QChar('0'));
 }
 
-constexpr Byte madame = 1;
-
 // In place of the number of who has none yet.
 bool isProvisional(const QString& nir)
 {
@@ -138,9 +137,8 @@ bool isProvisional(const QString& nir)
 QString identityOf(const F_RENSSAL& fiche)
 {
     const auto& who = fiche.FP_Identite_;
-    const bool married = who.Civilite == madame && !who.NomJeuneFille.isBlank();
-    const QString birthName = married ? who.NomJeuneFille : who.Nom;
-    const QString names = birthName + '/' + (who.Prenom + ' ' + who.Prenom2.text()).simplified();
+    const QString names =
+        nomDeNaissance(who) + '/' + (who.Prenom + ' ' + who.Prenom2.text()).simplified();
     return foldText(names).replace('-', ' ') + '/' + FormateDate(fiche.FP_Naissance_.Date);
 }
 
@@ -359,8 +357,9 @@ private:
         }
         if (fiche.FP_Identite_.Nom.isBlank())
             fiche.FP_Identite_.Nom = valueIn(employee.s30, "S30.G01.00.002");
-        if (fiche.FP_Identite_.Civilite != madame ||
-            fiche.FP_Identite_.NomJeuneFille == fiche.FP_Identite_.Nom)
+        // The file has capitals alone.
+        if (foldText(fiche.FP_Identite_.NomJeuneFille.text()) ==
+            foldText(fiche.FP_Identite_.Nom.text()))
             fiche.FP_Identite_.NomJeuneFille.clear();
         QString key;
         PRG_X_CalculeCleNIR(fiche.FP_Secu_.Numero, key);

@@ -1,6 +1,7 @@
 // One employee: who he is, the periods into which his changes cut the declared one, his absences.
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/civility.h"
+#include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/event_creation.h"
 #include "core/datamodel/histories/histories.h"
@@ -23,7 +24,6 @@ namespace ravo {
 namespace {
 
 constexpr Byte civiliteMonsieur = 0;
-constexpr Byte civiliteMadame = 1;
 enum Activite : Byte { Poursuivie = 0, Interrompue = 1, Reprise = 2 };
 constexpr auto motifEmbauche = "001"; // of a change
 
@@ -65,9 +65,7 @@ F_TDU_SALARIE Generateur::employeeRecord(Salarie& employee)
     s.PrenomUsage = enCapitales(fiche.FP_InfosDADSU_.PrenomUsage);
     s.Surnom = enCapitales(fiche.FP_InfosDADSU_.Surnom);
     s.Civilite = civilityCode(famille.Civilite);
-    const bool hasBirthName =
-        famille.Civilite == civiliteMadame && !famille.NomJeuneFille.isBlank();
-    s.NomNaissance = enCapitales(hasBirthName ? famille.NomJeuneFille : famille.Nom);
+    s.NomNaissance = enCapitales(nomDeNaissance(famille));
     s.Nom = enCapitales(identite.Nom);
     copyAddress(s, fiche.FP_Adr_, fiche.FP_CodeInseeCommune);
 

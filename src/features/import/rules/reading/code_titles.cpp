@@ -19,6 +19,7 @@
 #include "core/payroll/calculation/typed_numbers.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/employees/known_people.h"
+#include "core/payroll/entry/given_values.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
 #include "features/import/rules/kinds/records/links.h"
@@ -58,8 +59,14 @@ bool isMatricule(const DescripteurChamp& champ)
            (nommee && nommee->table == &F_SAL::table());
 }
 
+bool estIndispensable(const DescripteurChamp& champ)
+{
+    return champ.NoFonction == ControleDePaie::Element ||
+           champ.NoFonction == ControleDePaie::Nature;
+}
+
 std::vector<IntitulesDesCodes::Intitule>
-IntitulesDesCodes::intitulesDe(const DescripteurChamp& champ)
+IntitulesDesCodes::intitulesDe(const DescripteurChamp& champ) const
 {
     const int controle = champ.NoFonction;
     std::vector<Intitule> all;
@@ -96,12 +103,7 @@ IntitulesDesCodes::intitulesDe(const DescripteurChamp& champ)
                 all.push_back({each.TA_Code, {each.TA_Intitule}});
         }
     } else if (controle == ControleDePaie::Element) {
-        for (const F_RUB& each : records(openFile<F_RUB>(), 1))
-            all.push_back({QString::number(each.RU_Rubrique), {each.RU_Intitule}});
-        for (const F_CST& each : records(openFile<F_CST>(), 1)) {
-            if (each.CT_TypeCst == ConstanteCumul && isVariableDuMois(each))
-                all.push_back({each.CT_Code.text(), {each.CT_Intitule}});
-        }
+        all = intitulesDesElements();
     } else if (isMatricule(champ)) {
         for (const F_SAL& each : records(openFile<F_SAL>(), 1)) {
             const QString nom = each.SA_Nom, prenom = each.SA_Prenom;
@@ -109,6 +111,25 @@ IntitulesDesCodes::intitulesDe(const DescripteurChamp& champ)
         }
     } else if (const Recherche* nommee = ficheNommee(controle)) {
         all = intitulesDe(*nommee);
+    }
+    return all;
+}
+
+// The number of an item may be that of a variable, which has its title then.
+std::vector<IntitulesDesCodes::Intitule> IntitulesDesCodes::intitulesDesElements() const
+{
+    std::vector<Intitule> all;
+    QSet<QString> desRubriques;
+    if (!cumul_) {
+        for (const F_RUB& each : records(openFile<F_RUB>(), 1)) {
+            all.push_back({QString::number(each.RU_Rubrique), {each.RU_Intitule}});
+            desRubriques.insert(foldText(each.RU_Intitule.text()).trimmed());
+        }
+    }
+    for (const F_CST& each : records(openFile<F_CST>(), 1)) {
+        if (each.CT_TypeCst == ConstanteCumul && isVariableDuMois(each) &&
+            !desRubriques.contains(foldText(each.CT_Intitule.text()).trimmed()))
+            all.push_back({each.CT_Code.text(), {each.CT_Intitule}});
     }
     return all;
 }
@@ -144,10 +165,16 @@ std::vector<IntitulesDesCodes::Intitule> IntitulesDesCodes::intitulesDe(const Re
 std::optional<CodeNomme> IntitulesDesCodes::codeDe(const DescripteurChamp& champ,
                                                    const QString& cellule)
 {
-    const auto [known, isNew] = connus_.try_emplace({champ.NoFonction, cellule});
+    if (champ.NoFonction == ControleDePaie::TypeDElement) {
+        const int type = cellule.toInt();
+        cumul_ = type == ControleDePaie::choixCumul || type == PlaceDeValeur::Cumul;
+        return std::nullopt;
+    }
+    const CleDeListe cle(champ.NoFonction, cumul_ && champ.NoFonction == ControleDePaie::Element);
+    const auto [known, isNew] = connus_.try_emplace({cle, cellule});
     if (!isNew)
         return known->second;
-    const auto [list, isFirst] = listes_.try_emplace(champ.NoFonction);
+    const auto [list, isFirst] = listes_.try_emplace(cle);
     const auto folded = [](const QString& code) { return foldText(code).trimmed(); };
     auto& [all, sesCodes] = list->second;
     if (isFirst) {

@@ -34,8 +34,14 @@ bool isMatricule(const DescripteurChamp& champ);
 namespace ControleDePaie {
 constexpr int Nature = 166;
 constexpr int Motif = 172;
+constexpr int TypeDElement = 1225;
 constexpr int Element = 1226;
+
+constexpr int choixCumul = 12; // among the wordings of the types
 } // namespace ControleDePaie
+
+// Whether a row says nothing without what this column names.
+bool estIndispensable(const DescripteurChamp& champ);
 
 struct CodeDeFiche {
     int controle;
@@ -76,15 +82,20 @@ private:
         QString code;
         QStringList noms;
     };
-    static std::vector<Intitule> intitulesDe(const DescripteurChamp& champ);
+    std::vector<Intitule> intitulesDe(const DescripteurChamp& champ) const;
+    std::vector<Intitule> intitulesDesElements() const;
     static std::vector<Intitule> intitulesDe(const Recherche& nommee);
 
     struct Liste {
         std::vector<Intitule> intitules;
         QSet<QString> codes; // as they are compared
     };
-    std::map<int, Liste> listes_;
-    std::map<std::pair<int, QString>, std::optional<CodeNomme>> connus_;
+    // An item and the variable of the month that it pays often share their title: the type of
+    // element comes first in the row, and tells which of them is meant.
+    bool cumul_ = false;
+    using CleDeListe = std::pair<int, bool>; // the check, and whether it names a cumul
+    std::map<CleDeListe, Liste> listes_;
+    std::map<std::pair<CleDeListe, QString>, std::optional<CodeNomme>> connus_;
 };
 
 } // namespace ravo

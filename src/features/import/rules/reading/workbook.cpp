@@ -486,7 +486,8 @@ void Classeur::addRow(int rang, const Cellules& cellules)
             cell = QString::number(*rank);
         }
         if (const auto nomme = cell.isEmpty() ? std::nullopt : codeDe_(field, cell)) {
-            if (!nomme->raison.isEmpty() && i == 0) // whose row it is
+            // Whose row it is, or what it is about
+            if (!nomme->raison.isEmpty() && (i == 0 || estIndispensable(field)))
                 return refuse(nomme->raison);
             if (!nomme->raison.isEmpty())
                 remarques_.push_back({rang, title, nomme->raison, false, record});

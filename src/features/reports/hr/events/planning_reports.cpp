@@ -11,6 +11,7 @@
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
@@ -201,6 +202,26 @@ std::map<DayNumber, QString> TObjetEditionEvt::absencesDe(const F_SAL& salarie)
     return names;
 }
 
+// An absence of the payslip has no column of its own: it is in that of the same kind. What another
+// indemnity pays is in none.
+double TObjetEditionEvt::valeurDeColonne(const ParJour& valeurs, const F_GHR& colonne,
+                                         DayNumber jour)
+{
+    double sum = valueOn(valeurs, colonne.NE_Code, jour);
+    if (colonne.NE_TypeNombre != TypeNature::Absences)
+        return sum;
+    for (const auto& [code, nature] : natures()) {
+        F_GHRSAL absence;
+        giveNatureTo(absence, nature);
+        const bool hasColumn =
+            nature.NE_Code == natureComparee_ || std::ranges::count(colonnes_, &nature) != 0;
+        if (!hasColumn && nature.NE_TypeNombre == colonne.NE_TypeNombre &&
+            nature.NE_SousType == colonne.NE_SousType && !estChomee(*evaluation().donnees, absence))
+            sum += valueOn(valeurs, code, jour);
+    }
+    return sansBruit(sum);
+}
+
 bool TObjetEditionEvt::jourRetenu(DayNumber jour, const ParJour& prevu,
                                   const ParJour& realise) const
 {
@@ -290,7 +311,7 @@ std::vector<LigneEvenement> TObjetEditionEvt::lignesDe(const F_SAL& salarie)
                 const std::size_t rank = (page - 1) * columns + column;
                 if (rank < colonnes_.size())
                     line.autres[column] =
-                        valueOn(colonnesPrevues() ? planned : done, colonnes_[rank]->NE_Code, jour);
+                        valeurDeColonne(colonnesPrevues() ? planned : done, *colonnes_[rank], jour);
             }
             if (coupureSemaine_)
                 line.groupe = FormateDate(debutDeSemaine(jour));
@@ -445,6 +466,8 @@ std::vector<LigneEvenement> TObjetEvtTaBor::lignesDe(const F_SAL& salarie)
         week.evenement.EV_PeriodeFin = day.evenement.EV_PeriodeFin;
         week.prevu = sansBruit(week.prevu + day.prevu);
         week.realise = sansBruit(week.realise + day.realise);
+        if (week.absence.isEmpty())
+            week.absence = day.absence;
     }
     return weeks;
 }

@@ -44,6 +44,7 @@ private:
     ParJour parJour(const std::vector<F_GHRSAL>& evenements);
     std::map<DayNumber, QString> absencesDe(const F_SAL& salarie);
     double somme(const ParJour& valeurs, int liste, DayNumber jour);
+    double valeurDeColonne(const ParJour& valeurs, const F_GHR& colonne, DayNumber jour);
     std::vector<const F_GHR*> autresNatures();
     std::optional<std::size_t> autreEnColonne(int colonne);
     double valeurEnColonne(int colonne);

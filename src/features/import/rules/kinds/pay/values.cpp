@@ -14,6 +14,7 @@
 #include "core/session/rights.h"
 #include "features/import/rules/kinds/pay/payslip_lines.h"
 #include "features/import/rules/kinds/records/field_checks.h"
+#include "features/import/rules/reading/code_titles.h"
 
 namespace ravo {
 namespace {
@@ -21,7 +22,6 @@ namespace {
 using namespace ErreurImportation;
 
 constexpr int groupeValeur = 200;
-constexpr int choixCumul = 12; // among the wordings of the elements
 constexpr int sansElement = 254;
 constexpr int premierAutreCumul = 257;
 
@@ -84,18 +84,16 @@ void ValeursLues::take()
 
 void ValeursLues::declare()
 {
-    constexpr int kind = 1225;
-    constexpr int reference = 1226;
     constexpr int operand = 1227;
-    checkChamp(kind, [](const ChampLu& champ) {
-        if (champ.valeur.integer() == choixCumul)
+    checkChamp(ControleDePaie::TypeDElement, [](const ChampLu& champ) {
+        if (champ.valeur.integer() == ControleDePaie::choixCumul)
             champ.valeur.setNumber(PlaceDeValeur::Cumul);
         const long long element = champ.valeur.integer();
         return element == PlaceDeValeur::Cumul ||
                (element >= 0 && element <= int(Element::RapportTC)) ||
                element == int(Element::BaseCotisation) || refuseChamp(TypeDElement);
     });
-    checkChamp(reference, [this](const ChampLu& champ) {
+    checkChamp(ControleDePaie::Element, [this](const ChampLu& champ) {
         const int error = checkElement(champ.valeur.text().trimmed());
         return error == 0 || refuseChamp(error);
     });
@@ -110,6 +108,9 @@ int ValeursLues::checkElement(const QString& texte)
         return TypeDElement;
     bool number = false;
     valeur_.place.numero = texte.toInt(&number);
+    // A variable of the month is a number.
+    if (typeElement_ == int(Element::Nombre) && !number && lu_.donnees.BSEL_D_LitConstante(texte))
+        typeElement_ = PlaceDeValeur::Cumul;
     if (typeElement_ == PlaceDeValeur::Cumul)
         return readCumulNomme(texte, number);
     const F_RUB* rubrique = number ? lu_.donnees.rubrique(valeur_.place.numero) : nullptr;
