@@ -12,6 +12,7 @@
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/call_outs.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/days_to_settle.h"
@@ -219,6 +220,21 @@ double nuitsFeriees(ContexteEvaluation& contexte, const SemaineTapee& semaine)
     for (const DayNumber jour : joursDe(semaine.periode)) {
         const auto [faites, commePrevu] = heuresDuJour(contexte, semaine, jour);
         heures += heuresDeNuitFeriees(contexte, prevues, jour, faites + commePrevu, semaine.connus);
+    }
+    return heures;
+}
+
+// The last night of winter time lasts an hour less than its planning says.
+double heuresDeLEte(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                    const SemaineTapee& semaine)
+{
+    double heures = 0;
+    for (const DayNumber jour : joursDe(semaine.siens)) {
+        const THorairesJour horaires = prevues.jourModele(jour).horaires;
+        const int nuit = horaires.FinTrav < horaires.DebutTrav ? MinutesInADay : 0;
+        if (heuresDuJour(contexte, semaine, jour).faites > 0)
+            heures += heureDeLEte(*contexte.donnees, *contexte.fiche, jour, horaires.DebutTrav,
+                                  horaires.FinTrav + nuit);
     }
     return heures;
 }
@@ -440,7 +456,8 @@ void addManquantes(HeuresEnMoins& manquantes, ContexteEvaluation& contexte,
         manquantes.heures += duPlanning - std::min(total, std::max(semaine.contrat, duPlanning));
         return;
     }
-    const double manque = duPlanning - total - nuitsFeriees(contexte, semaine);
+    const double manque = duPlanning - total - nuitsFeriees(contexte, semaine) -
+                          heuresDeLEte(contexte, prevues, semaine);
     const JoursCourts courts = joursCourts(contexte, prevues, semaine, depuisLEmbauche);
     const double retenues =
         std::max(0.0, heuresRetenues(contexte, semaine.siens, semaine.connus) - heuresSup);

@@ -122,22 +122,35 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
         result.rappelSaisi = result.rappel.brut != 0 && saisitRappel(result.rappel.brut);
     }
     if (genre == GenreSalaire::Mensuel)
-        result.primes = primesDuSalaire(before);
+        result.primes = primesDuSalaire(before, after);
     return store(*cumul, after, genre) ? result : Augmentation{Augmentation::Echec};
 }
 
-std::vector<Augmentation::Prime> AugmentationDesSalaires::primesDuSalaire(double salaire)
+namespace {
+
+// In %, when it is a whole one.
+int partDuSalaire(double montant, double salaire)
+{
+    constexpr double aCent = 0.0101; // rounded one way or the other
+    const int part = int(std::round(montant / salaire * 100));
+    return std::abs(salaire * part / 100 - montant) < aCent ? part : 0;
+}
+
+} // namespace
+
+std::vector<Augmentation::Prime> AugmentationDesSalaires::primesDuSalaire(double ancien,
+                                                                          double nouveau)
 {
     std::vector<Augmentation::Prime> primes;
     for (const F_CST_RUBRIQUE& prime : donnees_->rubriquesSommees("PRIME_BASE")) {
         const F_RUB* rubrique = donnees_->rubrique(prime.CRB_CodeRubrique);
         const LigneBulletin ligne(salarie_.bulletin, rubrique ? *rubrique : F_RUB());
-        if (!rubrique || !ligne || !ligne.operande(Element::Base).isTyped() || salaire <= 0)
+        if (!rubrique || !ligne || !ligne.operande(Element::Base).isTyped() || ancien <= 0)
             continue;
         const double montant = ligne.operande(Element::Base).value();
-        const int part = int(std::round(montant / salaire * 100));
-        constexpr double aCent = 0.0101; // rounded one way or the other
-        if (part > 0 && std::abs(salaire * part / 100 - montant) < aCent)
+        const int part = partDuSalaire(montant, ancien);
+        // It may have been given for the new salary.
+        if (part > 0 && partDuSalaire(montant, nouveau) == 0)
             primes.push_back({rubrique->RU_Intitule.text(), montant, part});
     }
     return primes;

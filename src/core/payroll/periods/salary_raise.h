@@ -73,7 +73,7 @@ private:
     double raised(double value, const Operand& amount);
     double beforeThisMonth(GenreSalaire genre) const;
     bool saisitRappel(double rappel);
-    std::vector<Augmentation::Prime> primesDuSalaire(double salaire);
+    std::vector<Augmentation::Prime> primesDuSalaire(double ancien, double nouveau);
     bool store(F_CUMSAL& cumul, double value, GenreSalaire genre);
 
     FileOwner& fichiers_;
