@@ -100,7 +100,7 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     start("ROUSSEL", "Solde de tout compte");
     user.click("Continuer");
     answer("Imprimer");
-    EXPECT_THAT(pdf.text(), AllOf(Holds("3 562,03 €"), Holds("Soit trois mille cinq cent")));
+    EXPECT_THAT(pdf.text(), AllOf(Holds("3 454,39 €"), Holds("Soit trois mille quatre cent")));
 
     start("GUÉRIN", "Certificat de travail");
     user.fill("Fait à", "");
@@ -714,14 +714,14 @@ TEST_F(EmployeeDocuments, OneThatWasKeptTellsWhatHisPayslipsGiveNow)
     user.click("Enregistrer");
     user.click("Fermer");
     start("ROUSSEL", "Solde de tout compte");
-    EXPECT_TRUE(showsLabel("Ses bulletins donnent maintenant 3 562,03 au lieu de 3 000,00"));
+    EXPECT_TRUE(showsLabel("Ses bulletins donnent maintenant 3 454,39 au lieu de 3 000,00"));
     user.click("Annuler");
     start("ROUSSEL", "Documents d'une période");
     user.choose("Document", "Soldes de tout compte");
     user.fill("Datés du", "01/01/2026");
     user.fill("au", "31/12/2030");
     user.click("Imprimer");
-    EXPECT_THAT(user.boxText(), Says("3 562,03 au lieu de 3 000,00"));
+    EXPECT_THAT(user.boxText(), Says("3 454,39 au lieu de 3 000,00"));
     user.click("Oui");
     EXPECT_THAT(pdf.text(), Holds("3 000,00 €"));
     start("ROUSSEL", "Solde de tout compte");

@@ -125,7 +125,7 @@ TEST_F(LoanScreens, AnInstalmentAboveATenthOfThePayIsSaidBeforeTheMoneyIsLent)
     user.fill("Durée", "6");
     user.fill("Première échéance", "28/02/2026");
     user.command("Enregistrer");
-    EXPECT_THAT(user.boxText(), Says("FONTAINE Marc : 216,29 au plus"));
+    EXPECT_THAT(user.boxText(), Says("FONTAINE Marc : 205,20 au plus"));
     user.click("Non");
     ASSERT_EQ(user.screenNumber(), record);
     user.fill("de", "200");

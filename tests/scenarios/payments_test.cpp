@@ -180,7 +180,7 @@ TEST_F(Payments, AMonthForgottenBeforeAPaidOneIsProposedAndAskedAbout)
 TEST_F(Payments, AreListedByModeAndAccount)
 {
     user.command("État des paiements");
-    EXPECT_THAT(print(), AllOf(Holds("12 30 840,97"), Holds("6 11 912,65"), Holds("20 45 409,88")));
+    EXPECT_THAT(print(), AllOf(Holds("12 27 895,87"), Holds("6 10 903,28"), Holds("20 41 409,05")));
 
     // January is paid again from its closed payslips.
     double january = 0;
@@ -197,7 +197,7 @@ TEST_F(Payments, AreListedByModeAndAccount)
     EXPECT_THAT(user.boxText(), Says("formules de chèque"));
     user.press(Qt::Key_Return);
     EXPECT_TRUE(user.waitFor([&] { return !cheques.path().isEmpty(); }));
-    EXPECT_THAT(cheques.text(), AllOf(Holds("LE GOFF"), Holds("1 467,06")));
+    EXPECT_THAT(cheques.text(), AllOf(Holds("LE GOFF"), Holds("1 447,02")));
 }
 
 TEST_F(Payments, EachPayingAccountHasItsTransferFile)
@@ -210,12 +210,12 @@ TEST_F(Payments, EachPayingAccountHasItsTransferFile)
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), Says("déjà les virements d'un autre compte"));
     user.press(Qt::Key_Return);
-    EXPECT_THAT(user.boxText(), AllOf(Says("Angers, Banque de la Maine : 12 paiements, 30 840,97"),
-                                      Says("Nantes, Banque de la Maine : 6 paiements, 11 912,65")));
+    EXPECT_THAT(user.boxText(), AllOf(Says("Angers, Banque de la Maine : 12 paiements, 27 895,87"),
+                                      Says("Nantes, Banque de la Maine : 6 paiements, 10 903,28")));
     user.press(Qt::Key_Return);
     leaveUnpaidJanuary();
-    EXPECT_EQ(announced(angers), "12 30840.97");
-    EXPECT_EQ(announced(nantes), "6 11912.65");
+    EXPECT_EQ(announced(angers), "12 27895.87");
+    EXPECT_EQ(announced(nantes), "6 10903.28");
 
     // Whoever gives up the second file is told that its employees are not paid.
     user.files = {angers};
@@ -244,7 +244,7 @@ TEST_F(Payments, TwoSitesThatPayFromOneAccountHaveOneFile)
     user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), AllOf(Says("Angers, "), Says("Nantes, "), Says("18 paiements")));
-    EXPECT_EQ(announced(path), "18 42753.62");
+    EXPECT_EQ(announced(path), "18 38799.15");
 }
 
 // The second file would replace the first.
@@ -256,8 +256,8 @@ TEST_F(Payments, ADateInTheNameOfAFileIsNotItsExtension)
     user.files = {files.begin(), files.end()};
     user.click("Créer le fichier de virements");
     user.click("Créer le fichier");
-    EXPECT_EQ(announced(files[0] + ".xml"), "12 30840.97");
-    EXPECT_EQ(announced(files[1] + ".xml"), "6 11912.65");
+    EXPECT_EQ(announced(files[0] + ".xml"), "12 27895.87");
+    EXPECT_EQ(announced(files[1] + ".xml"), "6 10903.28");
 }
 
 TEST_F(Payments, AFullDiskKeepsTheTransfersOfLastMonthAndSaysSo)
@@ -296,7 +296,7 @@ TEST_F(Payments, OneAccountPaysEverybodyAndIsCorrectedForThatRunOnly)
 {
     const QString path = productPath("TOUS.xml");
     payFromOneAccount(user, "ABCDFRPPXXX", path);
-    EXPECT_EQ(announced(path), "18 42753.62");
+    EXPECT_EQ(announced(path), "18 38799.15");
     EXPECT_TRUE(contentOf(path).contains("<BICFI>ABCDFRPPXXX</BICFI>"));
     for (const F_RIB& compte : records(openFile<F_RIB>(), 1))
         EXPECT_NE(compte.RI_.Bic.text(), "ABCDFRPPXXX");
@@ -306,7 +306,7 @@ TEST_F(Payments, AnIBANIsEnoughToPayFrom)
 {
     const QString path = productPath("IBAN.xml");
     payFromOneAccount(user, "", path);
-    EXPECT_EQ(announced(path), "18 42753.62");
+    EXPECT_EQ(announced(path), "18 38799.15");
     EXPECT_TRUE(contentOf(path).contains("<DbtrAgt><FinInstnId><Othr><Id>NOTPROVIDED</Id></Othr>"
                                          "</FinInstnId></DbtrAgt>"));
 }
@@ -335,7 +335,7 @@ TEST_F(Payments, TheBanksReceiveTheFilesAsTheyAre)
     leaveUnpaidJanuary();
     user.click("Créer le fichier de virements");
     EXPECT_THAT(user.boxText(),
-                AllOf(Says("payés deux fois"), Says("30 840,97"), Says("11 912,65")));
+                AllOf(Says("payés deux fois"), Says("27 895,87"), Says("10 903,28")));
     user.press(Qt::Key_Return);
     EXPECT_EQ(portal.requests.size(), 2u);
 }
@@ -636,7 +636,7 @@ TEST_F(Payments, WhoHasNoAccountIsLeftOutOfTheFileAndNamed)
     user.fill("Date d'exécution", "27/02/2026");
     user.click("Créer le fichier");
     EXPECT_THAT(user.boxText(), AllOf(Says("ne sont pas payés"), Says("0001 AUBRY")));
-    EXPECT_EQ(announced(angers), "11 24661.91");
+    EXPECT_EQ(announced(angers), "11 22885.91");
     EXPECT_TRUE(contentOf(angers).contains("<Dt>2026-02-27</Dt>"));
 }
 
@@ -672,8 +672,8 @@ TEST_F(Payments, WhatAClosedMonthLeavesToPayIsNamedUntilItIsPaid)
     markAllPrinted();
 
     const auto namesThem = AllOf(Says("leur net de février 2026"), Says("0001 AUBRY : payé 0,00 €"),
-                                 Says("0002 BENALI : payé 3 853,66 €, net 3 693,29 €"),
-                                 Says("0009 GUÉRIN : payé 2 347,84 €, net 2 727,81 €"));
+                                 Says("0002 BENALI : payé 3 355,73 €, net 3 215,95 €"),
+                                 Says("0009 GUÉRIN : payé 2 186,73 €, net 2 541,90 €"));
     EXPECT_THAT(run("Clôturer le mois", "Clôturer"), AllOf(namesThem, Says("est clôturée")));
     run("Ouvrir le mois", "Ouvrir");
     calculateFebruary(); // which is now March

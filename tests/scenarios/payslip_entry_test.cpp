@@ -457,6 +457,8 @@ TEST_F(PayslipEntry, APayslipIsPrintedFromItsWindowOrOnlyConsulted)
 
 TEST_F(PayslipEntry, AnItemIsSetUpFromTheList)
 {
+    ASSERT_TRUE(stored()->compute());
+    const double before = cumul(Cumul::NetAPayer);
     user.command("Saisie des bulletins");
     user.command("Saisir une rubrique");
     user.selectRow("Remboursement de frais");
@@ -464,8 +466,7 @@ TEST_F(PayslipEntry, AnItemIsSetUpFromTheList)
     enter("80");
     user.click("OK");
     ASSERT_TRUE(stored()->compute());
-    EXPECT_NEAR(cumul(Cumul::NetAPayer),
-                cumul(Cumul::Brut) - cumul(Cumul::CotisationsSalariales) + 80, 0.001);
+    EXPECT_NEAR(cumul(Cumul::NetAPayer), before + 80, 0.001);
 }
 
 TEST_F(PayslipEntry, TheReverseCalculationReachesTheNet)

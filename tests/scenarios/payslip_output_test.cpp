@@ -176,7 +176,7 @@ TEST_F(PayslipOutput, JanuarysDuplicateOutlivesARaise)
     EXPECT_EQ(Get_PBulletinSalarie(owner).LireLigne<F_BNSSAL>(100)->RB_Rub_.Val_Monsal_annee, 7900);
 
     user.click("Suivant");
-    EXPECT_THAT(user.rows().join(' ').simplified(), Holds("3 853,66"));
+    EXPECT_THAT(user.rows().join(' ').simplified(), Holds("3 355,73"));
     user.click("Fermer");
     user.run(SALIV_L_ReimprimeDuplicata);
     user.click("Lancer");

@@ -20,6 +20,8 @@ DayNumber debutDeSonPlanning(const F_RENSSAL& fiche);
 
 // PlanningConvenu of whoever follows none.
 constexpr int SansPlanning = -1;
+int numeroConvenu(const QString& code);
+QString codeConvenu(int numero);
 
 // The parameters of overtime of whoever follows that planning, and of a week that was kept of it.
 int groupeDuPlanning(const File<F_GHRTAB>& plannings, const QString& code);

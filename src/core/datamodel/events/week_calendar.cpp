@@ -109,6 +109,7 @@ void convient(F_GHRCAL& semaine, const PlanningQuitte& planning)
     if (planning.depuis != 0 && planning.depuis <= semaine.CL_PeriodeFin) {
         critere.PlanningConvenu = planning.suivant;
         critere.ConvenuDepuis = std::max(planning.depuis, semaine.CL_PeriodeDebut.get());
+        critere.FinDuPlanning = planning.fin; // it was told now
     }
 }
 
@@ -179,7 +180,8 @@ bool estPayeeSelonLeConvenu(const File<F_GHRCAL>& calendriers, const PlanningQui
     // Than its hours were stored, so many months later.
     calendriers->CL_Critere_.RegleAutrement =
         Byte(std::clamp(moisEntre(payee.CL_PeriodeFin, addDays(critere.FinDuPlanning, 1)), 1, 255));
-    garde(calendriers, planning);
+    garde(calendriers,
+          {suivant, groupeDuPlanning(openFile<F_GHRTAB>(), codeConvenu(suivant)), planning.fin});
     return written(SMODIFIER(calendriers));
 }
 
@@ -431,14 +433,15 @@ bool GHR_CreeCalendrierSalarie(const F_RENSSAL& ancienne)
     return gardeSesSemainesAvant(ancienne, 0, {});
 }
 
-namespace {
+QString codeConvenu(int numero)
+{
+    return numero == SansPlanning ? QString() : codeDuPlanning(numero);
+}
 
 int numeroConvenu(const QString& code)
 {
     return code.trimmed().isEmpty() ? SansPlanning : code.toInt();
 }
-
-} // namespace
 
 bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis, const QString& suivant)
 {
@@ -488,106 +491,6 @@ bool gardeSesSemainesAvant(const F_RENSSAL& ancienne, DayNumber depuis, const QS
         semaine.selonLeContrat = !modele && !semaine.saisie;
         semaine.saisie = true; // the hours of a day look at no other
         if (!createWeek(calendriers, type, salarie, semaine, planning))
-            return false;
-    }
-    return transaction.commit();
-}
-
-namespace {
-
-// What is kept of the planning that he followed before this one.
-std::vector<F_GHRCAL> semainesDAvant(const File<F_GHRCAL>& calendriers, const F_RENSSAL& fiche)
-{
-    PrepareCleCalendrier(calendriers, TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, 0, 0);
-    std::vector<F_GHRCAL> gardees;
-    DayNumber fin = 0;
-    for (const F_GHRCAL& semaine :
-         recordsOf(calendriers, 1, &F_GHRCAL::CL_TypeCalendrier, &F_GHRCAL::SA_No_Salarie)) {
-        if (!groupeGarde(semaine))
-            continue;
-        gardees.push_back(semaine);
-        fin = std::max(fin, semaine.CL_Critere_.FinDuPlanning.get());
-    }
-    std::erase_if(
-        gardees, [=](const F_GHRCAL& semaine) { return semaine.CL_Critere_.FinDuPlanning != fin; });
-    return gardees;
-}
-
-// No payslip has followed the new planning yet: the change is made again, on that day. A week that
-// he had to himself stays.
-bool changeDePlanningLe(const File<F_GHRCAL>& calendriers, const F_RENSSAL& fiche,
-                        const std::vector<F_GHRCAL>& gardees, DayNumber depuis)
-{
-    F_RENSSAL avant = fiche;
-    const std::optional<int> suivi = planningSuivi(gardees.back());
-    avant.FP_GHR_CodePAM = suivi ? codeDuPlanning(*suivi) : QString();
-    const int modele = modeleDuPlanning(openFile<F_GHRTAB>(), avant.FP_GHR_CodePAM).value_or(0);
-    const CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(
-        calendriers, {TypeCalendrier::PlanningModele, modele, avant.FP_GHR_CodePAM},
-        gardees.front().CL_PeriodeDebut);
-    const auto isPlanned = [&](const F_GHRCAL& gardee) {
-        return std::ranges::any_of(semaines, [&](const SemaineCalendrier& semaine) {
-            return semaine.debut <= gardee.CL_PeriodeDebut && gardee.CL_PeriodeFin <= semaine.fin &&
-                   semaine.modele == gardee.CL_Critere_.ModJournalier;
-        });
-    };
-    const DayNumber fin = addDays(std::max(depuis, premierJourAPlanifier(fiche)), -1);
-    Transaction transaction(calendriers);
-    for (const F_GHRCAL& gardee : gardees) {
-        if (!found(readRecord(calendriers, gardee.NoEnreg)))
-            return false;
-        const bool goes = gardee.CL_PeriodeFin > fin && isPlanned(gardee);
-        if (goes && gardee.CL_PeriodeDebut > fin) {
-            if (!written(SDETRUIRE(calendriers)))
-                return false;
-            continue;
-        }
-        if (goes)
-            calendriers->CL_PeriodeFin = fin;
-        calendriers->CL_Critere_.FinDuPlanning = fin;
-        if (calendriers->CL_Critere_.PlanningConvenu == numeroConvenu(fiche.FP_GHR_CodePAM))
-            calendriers->CL_Critere_.ConvenuDepuis = 0;
-        if (!written(SMODIFIER(calendriers)))
-            return false;
-    }
-    return gardeSesSemainesAvant(avant, depuis, fiche.FP_GHR_CodePAM) && transaction.commit();
-}
-
-} // namespace
-
-DayNumber debutDeSonPlanning(const F_RENSSAL& fiche)
-{
-    const std::vector<F_GHRCAL> gardees = semainesDAvant(openFile<F_GHRCAL>(), fiche);
-    if (gardees.empty())
-        return 0;
-    DayNumber debut = addDays(gardees.back().CL_Critere_.FinDuPlanning, 1);
-    for (const F_GHRCAL& gardee : gardees) {
-        const auto& critere = gardee.CL_Critere_;
-        if (critere.ConvenuDepuis != 0 &&
-            critere.PlanningConvenu == numeroConvenu(fiche.FP_GHR_CodePAM))
-            debut = std::min(debut, critere.ConvenuDepuis.get());
-    }
-    return debut;
-}
-
-bool dateSonPlanning(const F_RENSSAL& fiche, DayNumber depuis)
-{
-    const auto calendriers = openFile<F_GHRCAL>();
-    const std::vector<F_GHRCAL> gardees = semainesDAvant(calendriers, fiche);
-    const DayNumber ouvert = premierJourAPlanifier(fiche);
-    if (!gardees.empty() && addDays(gardees.back().CL_Critere_.FinDuPlanning, 1) >= ouvert)
-        return changeDePlanningLe(calendriers, fiche, gardees, depuis);
-    if (depuis >= ouvert)
-        return true;
-    const PlanningQuitte planning{.suivant = numeroConvenu(fiche.FP_GHR_CodePAM), .depuis = depuis};
-    Transaction transaction(calendriers);
-    for (const F_GHRCAL& gardee : gardees) {
-        if (!found(readRecord(calendriers, gardee.NoEnreg)))
-            return false;
-        if (calendriers->CL_Critere_.PlanningConvenu == planning.suivant)
-            calendriers->CL_Critere_.ConvenuDepuis = 0;
-        convient(calendriers, planning);
-        if (!written(SMODIFIER(calendriers)))
             return false;
     }
     return transaction.commit();

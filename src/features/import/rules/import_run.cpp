@@ -297,6 +297,7 @@ private:
     {
         journal_.ligne = rowOf(line_ + 1);
         journal_.cle = keyOfEmployee();
+        fiches_->suitLesModeles();
     }
 
     bool open(Nature nature, int key)

@@ -227,6 +227,7 @@ enum : int {
     PageInterdite = 996,
     AbsenceSaisie = 997,
     AbsencePayee = 998,
+    ModelePlein = 895,
 };
 } // namespace ErreurImportation
 

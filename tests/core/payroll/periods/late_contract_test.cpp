@@ -108,6 +108,25 @@ Geste isBackOn(DayNumber jour)
     });
 }
 
+// What was agreed last began on another day.
+Geste isSince(DayNumber jour)
+{
+    return edited([=](SaisieSalarie& saisie) { saisie.fiche.FP_Affectation_.DateEntree = jour; });
+}
+
+// Its planning alone, which several may get at once.
+Geste followsSince(const Poste& poste, DayNumber jour)
+{
+    return edited([=](SaisieSalarie& saisie) {
+        F_RENSSAL& fiche = saisie.fiche;
+        const QString planning = codeDuPlanning(poste.planning);
+        EXPECT_TRUE(fiche.FP_GHR_CodePAM.text().trimmed() == planning
+                        ? dateSonPlanning(fiche, jour)
+                        : gardeSesSemainesAvant(saisie.lue, jour, planning));
+        fiche.FP_GHR_CodePAM = planning;
+    });
+}
+
 TEST_F(LateContract, PaysTheSameAsIfItHadBeenToldInTime)
 {
     struct Fact {
@@ -161,6 +180,46 @@ TEST_F(LateContract, PaysTheSameAsIfItHadBeenToldInTime)
          {agrees(mornings, may(4)), agrees(paid(mornings, 1500), may(18))},
          {},
          {none, clock, lateClock, unpaid, ill}},
+        {"a planning that began earlier",
+         {followsSince(mornings, may(11))},
+         {followsSince(mornings, may(4))},
+         {followsSince(mornings, may(4))},
+         all},
+        {"a planning that began later",
+         {followsSince(mornings, may(11))},
+         {followsSince(mornings, may(20))},
+         {followsSince(mornings, may(20))},
+         all},
+        {"a planning that began later, put right",
+         {followsSince(mornings, may(11))},
+         {followsSince(mornings, may(20)), followsSince(mornings, may(13))},
+         {followsSince(mornings, may(13))},
+         {none}},
+        {"a planning that had begun in time",
+         {followsSince(mornings, may(11))},
+         {followsSince(mornings, may(20)), followsSince(mornings, may(11))},
+         {followsSince(mornings, may(11))},
+         {none}},
+        {"a planning that begins this month",
+         {followsSince(mornings, may(11))},
+         {followsSince(mornings, may(39))},
+         {followsSince(mornings, may(39))},
+         all},
+        {"an amendment that began earlier",
+         {agrees(weekdays, may(11), may(31))},
+         {isSince(may(4))},
+         {agrees(weekdays, may(4), may(31))},
+         {none, lateClock, unpaid, lateUnpaid, ill, lateIll}},
+        {"an amendment that began later",
+         {agrees(weekdays, may(11), may(31))},
+         {isSince(may(18))},
+         {agrees(weekdays, may(18), may(31))},
+         {none, unpaid, lateUnpaid, ill, lateIll}},
+        {"an amendment that was prolonged",
+         {agrees(weekdays, may(4), may(22)), isBackOn(may(23))},
+         {isSince(may(30))},
+         {agrees(weekdays, may(4), may(29)), isBackOn(may(30))},
+         {none, lateClock, lateUnpaid, lateIll}},
     };
     struct Life {
         std::string name;

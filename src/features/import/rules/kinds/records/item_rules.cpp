@@ -245,28 +245,33 @@ int verifyLigneModele(FicheLue& ligne)
     TBaseF& files = ligne.owner.files();
     const auto rubriques = files.add<F_RUB>();
     PrepareCleRubrique(rubriques, lue.CM_Numero);
-    if (found(SCHERCHER(rubriques, 2))) {
-        const auto& elements = lue.CM_Rubrique_.Elt;
-        const std::array operandes{&elements.Nombre,       &elements.BaseDeCalcul,
-                                   &elements.TauxSalarial, &elements.MontantSal,
-                                   &elements.TauxPat,      &elements.MontantPat};
-        for (int i = 0; i < std::ssize(operandes); ++i) {
-            if (const int refus = isCalculated({operandes[i]}) ? refusElement(*rubriques, i) : 0)
-                return refus;
-        }
+    if (!found(SCHERCHER(rubriques, 2)))
+        return RubriqueInconnue;
+    const auto& elements = lue.CM_Rubrique_.Elt;
+    const std::array operandes{&elements.Nombre,     &elements.BaseDeCalcul, &elements.TauxSalarial,
+                               &elements.MontantSal, &elements.TauxPat,      &elements.MontantPat};
+    for (int i = 0; i < std::ssize(operandes); ++i) {
+        if (const int refus = isCalculated({operandes[i]}) ? refusElement(*rubriques, i) : 0)
+            return refus;
     }
     const auto modeles = files.add<F_BMOD>();
     PrepareCleBulletinModele(modeles, lue.CM_NumMod);
-    if (!found(SCHERCHER(modeles, 1)) || ligne.ecriteIci(modeles) ||
-        !Lire_Mod_0(files, BMOD_DonneCompteurNumero(modeles)))
-        return 0;
+    if (!found(SCHERCHER(modeles, 1)))
+        return Modele;
+    if (!Lire_Mod_0(files, BMOD_DonneCompteurNumero(modeles)))
+        return EcritureRefusee;
     Class_BulletinModele& lignes = Get_PBulletinModele(files);
     const F_COTMOD* cotisation = BMOD_X_Lire_Rub_Mod<F_COTMOD>(lignes, lue.CM_Numero);
     const F_BNSMOD* autre = BMOD_X_Lire_Rub_Mod<F_BNSMOD>(lignes, lue.CM_Numero);
     const bool known = (cotisation && cotisation->CM_Rubrique_.ModeActive != 0) ||
                        (autre && autre->RM_Rubrique_.ModeActive != 0);
     ligne.existait = known;
-    return !known || ligne.canChange(modeles, modeles->BM_Intitule) ? 0 : int(FicheConservee);
+    if (known)
+        return ligne.canChange(modeles, modeles->BM_Intitule) ? 0 : int(FicheConservee);
+    const bool tient = rubriques->RU_type == RubriqueCotisation
+                           ? BMOD_X_Free_rub_Mod<F_COTMOD>(lignes, lue.CM_Numero) != nullptr
+                           : BMOD_X_Free_rub_Mod<F_BNSMOD>(lignes, lue.CM_Numero) != nullptr;
+    return tient ? 0 : int(ModelePlein);
 }
 
 bool completeLigneModele(FicheLue& ligne)
@@ -290,7 +295,10 @@ bool completeLigneModele(FicheLue& ligne)
             if (from.isEntered())
                 to = from;
         };
+        const R avant = *line;
         elements(*line, take);
+        if (!ligne.existait || *line != avant)
+            ligne.changeModele(lue.CM_NumMod, lue.CM_Numero, !ligne.existait);
         return BMOD_X_Ecr_rub_Mod(lignes, *line) && Ecrire_Mod_0(files, compteur);
     };
     F_COTMOD calculee = lue;

@@ -5,6 +5,7 @@
 #include "core/database/file_set.h"
 #include "core/datamodel/records/F_ETA.h"
 #include "core/forms/field_descriptor.h"
+#include "core/payroll/calculation/model_application.h"
 #include "core/session/rights.h"
 #include "features/import/rules/kinds/records/breakdown_import.h"
 #include "features/import/rules/kinds/records/entry_import.h"
@@ -39,6 +40,8 @@ public:
     void noteRefus();
     // The next line starts from nothing.
     void reset();
+    // Carries the lines of payslip models over to their employees, before one of them is read.
+    void suitLesModeles();
     // At the end of the file: writes the accounting entries, works out the breakdowns, and sees
     // that the constants that sum others have something to sum.
     void finish();
@@ -88,6 +91,12 @@ private:
     std::vector<Detail> details_;
     std::vector<std::pair<int, std::vector<Byte>>>
         refusees_;                      // what such lines gave, by file number
+    struct ModeleChange {
+        int ligne; // the last that changes it
+        CleDeLigne cle;
+        ChangementModele changement;
+    };
+    std::map<int, ModeleChange> modeles_; // whose employees don't know it yet, by code
     std::map<QString, int> constantes_; // that it wrote: the line of a new one, or 0
     std::vector<F_ETA> etablissements_; // that it created
     VentilationsLues ventilations_;

@@ -53,6 +53,8 @@ struct FicheLue {
     // For one that a check writes by itself.
     std::function<void(const RecordFile&)> noteEcrite;
     std::function<void(const DetailRemplace&)> remplaceDetail;
+    // A payslip model has that item from now on, or counts it otherwise.
+    std::function<void(int modele, int rubrique, bool ajoutee)> changeModele;
     VentilationsLues& ventilations;
     EcrituresLues& ecritures;
     const TParamImportation& options;

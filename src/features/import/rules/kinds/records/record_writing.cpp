@@ -6,6 +6,8 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/company/payroll_parameters.h"
 #include "core/datamodel/company/shared_identity.h"
+#include "core/datamodel/lines/model_lines.h"
+#include "core/datamodel/records/F_BMOD.h"
 #include "core/datamodel/records/F_CHOIX.h"
 #include "core/datamodel/records/F_CST.h"
 #include "core/datamodel/records/F_ECR.h"
@@ -145,6 +147,14 @@ void ImportFiches::write()
             [this](const DetailRemplace& detail) {
                 details_.push_back({detail, journal_.ligne, journal_.cle});
             },
+        .changeModele =
+            [this](int modele, int rubrique, bool ajoutee) {
+                ModeleChange& change = modeles_[modele];
+                change.ligne = journal_.ligne;
+                change.cle = journal_.cle;
+                if (ajoutee)
+                    change.changement.ajoutees.insert(rubrique);
+            },
         .ventilations = ventilations_,
         .ecritures = ecritures_,
         .options = options_,
@@ -252,8 +262,29 @@ bool ImportFiches::completeEtablissements()
     });
 }
 
+// As a model that is saved on its screen.
+void ImportFiches::suitLesModeles()
+{
+    for (const auto& [code, change] : std::exchange(modeles_, {})) {
+        const auto modeles = openFile<F_BMOD>();
+        PrepareCleBulletinModele(modeles, code);
+        Class_BulletinModele lignes;
+        const QString echec =
+            found(SCHERCHER(modeles, 1)) && lignes.LireFichier(BMOD_DonneCompteurNumero(modeles))
+                ? propageModele(nullptr, code, lignes, change.changement, true)
+                : texteErreur(EcritureRefusee);
+        if (echec.isEmpty())
+            continue;
+        journal_.ligne = change.ligne;
+        journal_.cle = change.cle;
+        journal_.refuse(echec);
+        journal_.echec = true;
+    }
+}
+
 void ImportFiches::finish()
 {
+    suitLesModeles();
     if (completeEtablissements() && remetLesDetails() &&
         ecritures_.write(owner_.files(), journal_, options_.remplaceVentilations) &&
         completeConstantes() &&

@@ -1,0 +1,89 @@
+// What a workbook says of the company's parameters has the effects of what is typed on their
+// screens.
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_GROUPEBMOD.h"
+#include "core/payroll/calculation/model_application.h"
+#include "support/core/sandbox.h"
+#include "support/import/import_lines.h"
+#include "support/import/workbooks.h"
+#include "support/payroll/month_fixture.h"
+
+namespace ravo::test {
+namespace {
+
+using ::testing::HasSubstr;
+
+class AsOnScreen : public MonthTest {
+protected:
+    AsOnScreen() { EXPECT_TRUE(installImportFormats()); }
+};
+
+TEST_F(AsOnScreen, TheEmployeesOfAModelTakeTheLinesOfItsWorkbook)
+{
+    constexpr int panier = 8130, mutuelle = 6110;
+    hirePaid("0001", 2000);
+    hirePaid("0002", 2000, ModeleCadre);
+    calculateAll();
+    const QString rows = QString("Modèle;Rubrique\n1;777\n1;%1\n1;%2\n").arg(panier).arg(mutuelle);
+    const QString said = importWorkbook("ML", rows, " 1 refusée");
+    EXPECT_THAT(said.toStdString(), HasSubstr("Cette rubrique est inconnue"));
+    ASSERT_NE(select("0001"), 0);
+    EXPECT_TRUE(line(panier).estActive() && line(mutuelle).estActive());
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+    EXPECT_NE(stateOf("0002"), EtatPaie::ACalculer);
+
+    // Again, it changes nothing; another amount is calculated.
+    calculateAll();
+    importWorkbook("ML", rows, " 1 refusée");
+    EXPECT_NE(stateOf("0001"), EtatPaie::ACalculer);
+    importWorkbook("ML", "Modèle;Rubrique;Montant salarial\n1;8130;50\n");
+    EXPECT_EQ(stateOf("0001"), EtatPaie::ACalculer);
+    calculateAll();
+    select("0001");
+    EXPECT_EQ(value(panier), 50);
+}
+
+// Each cell in turn names nothing that exists.
+TEST_F(AsOnScreen, AWrongCellCostsItsLineAlone)
+{
+    hirePaid("0001", 2500);
+    QStringList report;
+    TParamImportation parametres;
+    parametres.fichierImport = "données.txt";
+    parametres.fichierDefinition = "STANDARD";
+    parametres.mode = ModeImportation::Remplace;
+    parametres.valeurConfirmation = &report;
+    parametres.procRapport = [](void* to, const LigneImportation& line) {
+        *static_cast<QStringList*>(to) << line.message;
+    };
+    const auto import = [&](const QByteArray& lines) {
+        writeFile("données.txt", lines);
+        report.clear();
+        return importeDonnees(parametres);
+    };
+    const auto lines = linesOfACompany();
+    QByteArray company;
+    for (const auto& [list, cells] : lines)
+        company += importLine(list, cells);
+    ASSERT_EQ(import(company), 0);
+    for (const ListeImport& list : readImportFormat(dataFolder() + "imports/STANDARD.txt")) {
+        const auto known = std::ranges::find(lines, list.code, &std::pair<QString, Cells>::first);
+        if (known == lines.end())
+            continue;
+        QByteArray wrongLines;
+        for (const auto& [title, field] : list.champs) {
+            for (const char* wrong : {"8", "98", "ZZ", ""}) {
+                Cells changed = known->second;
+                changed[title] = wrong;
+                if (field.TypeChamp != FieldKind::None)
+                    wrongLines += importLine(list.code, changed);
+            }
+        }
+        EXPECT_EQ(import(wrongLines), 0) << list.code.toStdString() << '\n'
+                                         << report.join('\n').toStdString();
+    }
+}
+
+} // namespace
+} // namespace ravo::test
