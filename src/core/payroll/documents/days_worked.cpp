@@ -11,6 +11,7 @@
 #include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
+#include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
@@ -107,8 +108,9 @@ int joursEnPlus(ContexteEvaluation& contexte, const Periode& jours)
     std::map<DayNumber, int> parSemaine;
     for (const DayNumber jour : joursDe(jours)) {
         const bool isPlanned = prevues(jour, HeuresPrevues::CommeLesAutresJours) > 0;
-        const bool isFree =
-            prevues(jour) > 0 && !travailles.contains(jour) && !absences.contains(jour);
+        const bool isFree = prevues(jour) > 0 && !travailles.contains(jour) &&
+                            !absences.contains(jour) &&
+                            partEnConge(contexte, jour, PostesConnus::Aujourdhui) == 0;
         const bool isMore = !isPlanned && travailles.contains(jour) && dites.contains(jour);
         if (isFree && isByTheHour && (dites.contains(jour) || aLHeure.seulementDits(jour)))
             ++jamaisVenu;
@@ -126,9 +128,14 @@ std::optional<int> joursPointes(ContexteEvaluation& contexte, const Periode& jou
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire ||
         !sontPointes(contexte, jours, PostesConnus::Aujourdhui))
         return std::nullopt;
-    return int(std::ranges::count_if(
-        std::views::values(heuresFaites(contexte, jours, PostesConnus::Aujourdhui)),
-        [](double heures) { return heures > 0; }));
+    const HeuresParJour faites = heuresFaites(contexte, jours, PostesConnus::Aujourdhui);
+    const HeuresPrevues prevues(contexte, jours);
+    return int(std::ranges::count_if(joursDe(jours), [&](DayNumber jour) {
+        const auto siennes = faites.find(jour);
+        return (siennes != faites.end() && siennes->second > 0) ||
+               (prevues.employe(jour, HeuresPrevues::CommeLesAutresJours) > 0 &&
+                partEnConge(contexte, jour, PostesConnus::Aujourdhui) > 0);
+    }));
 }
 
 } // namespace ravo
