@@ -276,4 +276,30 @@ double heuresSupManquees(ContexteEvaluation& contexte, Periode jours)
     return heures;
 }
 
+std::map<DayNumber, double> heuresSupHorsDuSejour(ContexteEvaluation& contexte, Periode jours)
+{
+    std::map<DayNumber, double> heures;
+    for (DayNumber debut = jours.debut; debut <= jours.fin;
+         debut = addDays(DonneFinDeMois(debut), 1)) {
+        const Periode duMois{debut, std::min(jours.fin, DonneFinDeMois(debut))};
+        const HeuresSupPrevues entieres(contexte, duMois, HeuresSupPrevues::Entieres);
+        const HeuresSupPrevues siennes(contexte, duMois);
+        for (const HeuresSupPrevues::Comptees& semaine : entieres.semaines()) {
+            const auto reste = std::ranges::find_if(siennes.semaines(), [&](const auto& each) {
+                return each.jours.debut == semaine.jours.debut;
+            });
+            const double gardees = reste == siennes.semaines().end() ? 0 : reste->heuresSup;
+            double dehors = 0;
+            for (const DayNumber jour : joursDe(semaine.jours))
+                dehors += entieres.prevuesLe(jour) - siennes.prevuesLe(jour);
+            for (const DayNumber jour : joursDe(semaine.jours)) {
+                const double sien = entieres.prevuesLe(jour) - siennes.prevuesLe(jour);
+                if (sien > 0 && contient(duMois, jour))
+                    heures[jour] += sien / dehors * (semaine.heuresSup - gardees);
+            }
+        }
+    }
+    return heures;
+}
+
 } // namespace ravo

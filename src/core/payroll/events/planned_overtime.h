@@ -51,5 +51,8 @@ double heuresSupMajorees(ContexteEvaluation& contexte, const F_GHRSAL& absence, 
 double heuresSupDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence, Periode jours);
 // What all absences take of these days, of one month.
 double heuresSupManquees(ContexteEvaluation& contexte, Periode jours);
+// Of days beside his stay, what a month that was paid whole had, and his own days have no more: a
+// week that his stay cuts may have none left.
+std::map<DayNumber, double> heuresSupHorsDuSejour(ContexteEvaluation& contexte, Periode jours);
 
 } // namespace ravo

@@ -336,6 +336,39 @@ TEST_F(PlannedOvertime, IsKeptAndCertifiedDuringAStoppage)
     }
 }
 
+// A departure, or a hiring put off, that is learnt once its month is closed.
+TEST_F(PlannedOvertime, LeavesAPartOfAMonthTheSameSalaryWheneverItIsKnown)
+{
+    struct Life {
+        const char* him;
+        Geste change;
+        int known;
+        bool isGone = true;
+    };
+    const Life lives[] = {
+        {"1", leavesOn(june(12)), 0},          {"2", leavesOn(june(12)), 1},
+        {"3", leavesOn(june(20)), 0},          {"4", leavesOn(june(20)), 1},
+        {"5", hireDateIs(june(10)), 0, false}, {"6", hireDateIs(june(10)), 1, false}};
+    for (const Life& life : lives)
+        hire(life.him, byWeek);
+    for (int month = 0; month < 2; ++month) {
+        const DayNumber first = AjouteMois(june(1), month);
+        for (const Life& life : lives) {
+            if (month == life.known)
+                life.change(life.him);
+            if (month == 1 && life.known == 1 && life.isGone)
+                furtherPayslip(true)(life.him);
+            generate(life.him, {first, DonneFinDeMois(first)});
+            countOvertime(life.him);
+        }
+        runMonths(1);
+    }
+    for (std::size_t rank = 0; rank < std::size(lives); rank += 2)
+        EXPECT_NEAR(total(lives[rank].him, Cumul::Brut), total(lives[rank + 1].him, Cumul::Brut),
+                    0.05)
+            << lives[rank].him;
+}
+
 // Rest may make up for it: then his salary pays all hours of the planning.
 TEST_F(PlannedOvertime, IsNoneWhileNobodyHasItPaid)
 {
