@@ -31,7 +31,8 @@ struct Retenue {
     DayNumber jour = 0; // the first of them
     double heures = 0;
     double salaire = 0;
-    double maintenu = 0; // the salary that may have been kept, or taken back: of all its events
+    double maintenu = 0;  // the salary that may have been kept, or taken back: of all its events
+    double heuresSup = 0; // planned overtime, which earlier payslips had paid
     std::map<DayNumber, double> jours = {}; // what part of each
     std::map<int, double> cumuls = {};      // of absence, that its events feed
 };
@@ -60,6 +61,7 @@ void ajoute(ContexteEvaluation& contexte, Retenue& retenue, const F_GHRSAL& even
                            prixDeLHeure(contexte, jours.debut);
     retenue.salaire += salaire;
     retenue.maintenu += std::abs(salaire);
+    retenue.heuresSup += heuresSupPerdues(contexte, evenement, jours);
     for (const F_ACUMULERGHR& cible : contexte.donnees->accumulations(evenement.NE_CodeNature)) {
         if (cible.ACG_Type == VersCumul && isOfAbsence(cible.ACG_Constante))
             retenue.cumuls[cible.ACG_Constante] += heures;
@@ -157,7 +159,8 @@ std::vector<Gain> gainsRetenus(ContexteEvaluation& contexte, const BulletinPaye&
     constexpr double whole = 100; // percent: that bonus doesn't follow the salary
     DonneesDePaie& donnees = *contexte.donnees;
     std::vector<Gain> gains{{donnees.rubrique(Rubrique::MajorationDesFeries),
-                             majorationsDesParts(contexte, retenue.jours, retenue.jour)}};
+                             majorationsDesParts(contexte, retenue.jours, retenue.jour)},
+                            {donnees.rubrique(Rubrique::HeuresSup25), retenue.heuresSup}};
     const double duMois = heuresDuMois(contexte, retenue.jour);
     for (const F_CST_RUBRIQUE& prime : donnees.rubriquesSommees("PRIME_BASE")) {
         const LignePayee* ligne = bulletin.ligne(prime.CRB_CodeRubrique);

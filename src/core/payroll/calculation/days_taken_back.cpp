@@ -34,6 +34,7 @@
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/planned_overtime.h"
 #include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/runtime/amounts.h"
@@ -115,7 +116,9 @@ namespace {
 void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& jours)
 {
     const HeuresPrevues prevues(contexte, jours);
-    const auto absences = absencesGardees(contexte, jours);
+    auto absences = absencesGardees(contexte, jours);
+    for (const auto& [jour, heures] : heuresSupHorsDuSejour(contexte, jours))
+        absences[jour].heures += heures; // his salary paid none of these either
     const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.fin)};
     HistoriqueDePaie paie;
@@ -131,8 +134,7 @@ void addSalaire(PayeEnTrop& paye, ContexteEvaluation& contexte, const Periode& j
             isEven = areTyped || !aUneAnneeDecoupee(contexte, jour);
             duMois = isEven ? heuresDuSalaire(contexte, jour) : contrat.heures;
         }
-        const auto known = absences.find(jour);
-        const AbsenceDuJour absence = known == absences.end() ? AbsenceDuJour() : known->second;
+        const AbsenceDuJour& absence = absences[jour];
         // Hours that were typed left his leave out.
         const double siennes =
             (heuresDuPrix(prevues.selonLePlanning(jour, HeuresPrevues::CommeLesAutresJours)) -

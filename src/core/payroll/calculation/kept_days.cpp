@@ -196,6 +196,23 @@ DroitAuMaintien droitAuMaintien(ContexteEvaluation& contexte, const std::vector<
 
 namespace {
 
+// What he was to have in an hour of that month beside its price and its premiums: the firm goes on
+// working the overtime that these stoppages take (article D1226-7).
+double autresGainsParHeure(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& evenements,
+                           DayNumber jour)
+{
+    const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+    double perdues = 0, heures = 0;
+    for (const F_GHRSAL& e : evenements)
+        perdues += heuresSupPerdues(contexte, e, mois);
+    if (perdues != 0) {
+        for (const AbsenceDuJour& absence :
+             std::views::values(retenuParJour(contexte, evenements, mois)))
+            heures += absence.heures;
+    }
+    return ventesParHeure(contexte, jour) + (heures > 0 ? perdues / heures : 0);
+}
+
 // Adds the days of that stoppage that these are due for. Events tell what each of them withheld.
 void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arrets,
               const ArretConnu& arret, const Periode& retenus, int wait,
@@ -214,7 +231,7 @@ void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
     const HeuresPrevues prevues(contexte, {debut, fin});
     const auto absences = retenuParJour(contexte, evenements, {debut, fin});
     JoursMaintenus* jours = nullptr;
-    double ventes = 0;
+    double autres = 0;
     for (const DayNumber jour : joursDe({debut, fin})) {
         const auto motif = motifDuJour(donnees, arret, evenements, jour);
         const CauseDArret cause = motif ? causeDeLArret(donnees, *motif) : CauseDArret::Naissance;
@@ -234,11 +251,11 @@ void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
                 &maintenus.emplace_back(arret, cause, Periode{jour, jour}, part, enPartie, tous);
         jours->jours.fin = jour;
         if (jour == debut || jour == DonneDebutDeMois(jour))
-            ventes = ventesParHeure(contexte, jour);
+            autres = autresGainsParHeure(contexte, evenements, jour);
         const double heures = heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours));
         const double sienne = part * partPerdue(absences, jour, heures);
         jours->parJour[jour] = {heures * sienne,
-                                (majorationsPrevues(contexte, {jour, jour}) + heures * ventes) *
+                                (majorationsPrevues(contexte, {jour, jour}) + heures * autres) *
                                     sienne};
     }
 }

@@ -5,6 +5,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/events/planned_overtime.h"
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
@@ -25,12 +26,22 @@ PrixDesHeures::PrixDesHeures(ContexteEvaluation& contexte, std::vector<F_GHRSAL>
         (moyen_ != 0 && DonneDebutDeMois(jours.debut) == DonneDebutDeMois(jours.fin) &&
          !changeDeContrat(contexte, jours)))
         return;
-    double heures = 0, total = 0;
-    for (const auto& [jour, absence] : retenuParJour(contexte, evenements, jours)) {
+    const auto absences = retenuParJour(contexte, evenements, jours);
+    for (const auto& [jour, absence] : absences) {
         if (!prixDu(jour))
             parContrat_.push_back(prixDesJours(contexte, jour));
-        heures += absence.heures;
-        total += absence.heures * (*this)(jour);
+    }
+    double heures = 0, total = 0;
+    for (PrixDUneHeure& each : parContrat_) {
+        double siennes = 0, heuresSup = 0; // which the salary doesn't pay
+        for (const auto& [jour, absence] : absences)
+            siennes += contient(each.jours, jour) ? absence.heures : 0;
+        for (const F_GHRSAL& e : evenements)
+            heuresSup += heuresSupDeLAbsence(contexte, e, each.jours);
+        if (siennes > 0)
+            each.prix *= std::clamp(1 - heuresSup / siennes, 0.0, 1.0);
+        heures += siennes;
+        total += siennes * each.prix;
     }
     if (moyen_ == 0 || total == 0)
         return;

@@ -354,7 +354,7 @@ double autresGainsPerdus(ContexteEvaluation& contexte, const std::vector<F_GHRSA
     // Below 0: he worked, and has them on their lines.
     for (const F_GHRSAL& e : arrets)
         gains += valeurEvenement(e) * ventesParHeure(contexte, joursComptes(e).debut) +
-                 majorationsPerdues(contexte, e);
+                 majorationsPerdues(contexte, e) + heuresSupPerdues(contexte, e, joursComptes(e));
     return gains;
 }
 

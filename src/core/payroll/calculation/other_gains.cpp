@@ -6,6 +6,7 @@
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/calculation/planned_premiums.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -106,6 +107,9 @@ AutresGains gainsPerdus(ContexteEvaluation& contexte, const BulletinPaye& bullet
     const Periode payes = joursPayes(bulletin);
     const std::map<DayNumber, double> jours = joursPerdus(contexte, payes);
     AutresGains perdus{.primes = majorationsDesParts(contexte, jours, payes.fin)};
+    for (const F_GHRSAL& absence : evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(),
+                                                         contexte.salarie->SA_No_Salarie, payes))
+        perdus.primes += heuresSupPerdues(contexte, absence, payes);
     const auto avant = joursAvantEmbauche(*contexte.fiche, payes.fin);
     const double present = avant ? 1 - partDuMois(contexte, *avant) : 1;
     for (const LignePayee* prime : primesDuSalaire(contexte, bulletin))

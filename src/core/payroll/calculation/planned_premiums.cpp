@@ -9,6 +9,7 @@
 #include "core/payroll/events/changed_contract.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/leave_prices.h"
+#include "core/payroll/events/planned_overtime.h"
 #include "core/payroll/events/weighted_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
@@ -91,6 +92,13 @@ double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumbe
     const double heures = heuresDeMajoration(contexte, jours);
     return (heures == 0 ? 0 : heures * contratDuJour(contexte, contrat).tauxHoraire) +
            plannedSundayPay(contexte, jours);
+}
+
+double heuresSupPerdues(ContexteEvaluation& contexte, const F_GHRSAL& absence, Periode jours)
+{
+    const double heures = heuresSupMajorees(contexte, absence, jours);
+    const double paye = heures == 0 ? 0 : contratDuJour(contexte, jours.debut).tauxHoraire;
+    return paye > 0 ? heures * paye : auPrixDesJours(contexte, heures, jours);
 }
 
 double majorationsDUnJourDeConge(ContexteEvaluation& contexte)

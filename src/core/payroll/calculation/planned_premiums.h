@@ -10,6 +10,7 @@
 namespace ravo {
 
 struct ContexteEvaluation;
+struct F_GHRSAL;
 
 // As many hours as cost what the premiums of these days add to them.
 double heuresDeMajoration(ContexteEvaluation& contexte, Periode jours,
@@ -20,6 +21,8 @@ double heuresDesDimanchesEtNuits(ContexteEvaluation& contexte, Periode jours, Po
 double majorationsPrevues(ContexteEvaluation& contexte, Periode jours);
 // The same, at what an hour was worth by the contract of that day.
 double majorationsDesJours(ContexteEvaluation& contexte, Periode jours, DayNumber contrat);
+// What the planned overtime would have been paid that an absence takes of these days.
+double heuresSupPerdues(ContexteEvaluation& contexte, const F_GHRSAL& absence, Periode jours);
 // What a day of the leave that the payslip pays would have had, on average; -1 when no planning
 // tells.
 double majorationsDUnJourDeConge(ContexteEvaluation& contexte);

@@ -1,5 +1,8 @@
 #include "core/payroll/events/planned_overtime.h"
 
+#include "core/payroll/constants/calculated_payslip.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/counted_absence.h"
@@ -9,10 +12,13 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
 #include <tuple>
 
 namespace ravo {
@@ -72,6 +78,18 @@ bool sontToutesLesSiennes(ContexteEvaluation& contexte, const PeriodeReglee& reg
            partDeLaPeriode(contexte, *reglee.heuresSup, reglee.jours) >= 1;
 }
 
+// A month that he is away for tells nothing: it goes as the last one in which he worked.
+bool enAvaitAvantSonAbsence(ContexteEvaluation& contexte, Periode mois)
+{
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    bool estAbsent = false;
+    while (mois.debut > embauche && estAbsentChaqueJour(contexte, mois)) {
+        estAbsent = true;
+        mois = {AjouteMois(mois.debut, -1), addDays(mois.debut, -1)};
+    }
+    return estAbsent && !HeuresSupPrevues(contexte, mois).semaines().empty();
+}
+
 } // namespace
 
 HeuresSupPrevues::HeuresSupPrevues(ContexteEvaluation& contexte, Periode jours, Semaines semaines)
@@ -81,7 +99,8 @@ HeuresSupPrevues::HeuresSupPrevues(ContexteEvaluation& contexte, Periode jours, 
     if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
         return;
     const std::vector<F_GHRSAL> evenements = evenementsDuSejour(contexte, mois);
-    if (std::ranges::none_of(evenements, estCompte) && !estPointe(contexte, evenements, mois))
+    if (std::ranges::none_of(evenements, estCompte) && !estPointe(contexte, evenements, mois) &&
+        !enAvaitAvantSonAbsence(contexte, mois))
         return;
     const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
     const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
@@ -159,14 +178,13 @@ bool precede(const F_GHRSAL& a, const F_GHRSAL& b)
     return rang(a) < rang(b);
 }
 
-} // namespace
-
-std::map<DayNumber, double> heuresSupManquees(ContexteEvaluation& contexte, const F_GHRSAL& absence,
-                                              Periode jours)
+// Calls `step` on each day of which the absence takes some, with what his week has lost before it.
+void pourChaqueManque(ContexteEvaluation& contexte, const F_GHRSAL& absence, Periode jours,
+                      const std::function<void(DayNumber, const HeuresSupPrevues::Comptees& semaine,
+                                               double avant, double siennes)>& step)
 {
-    std::map<DayNumber, double> manquees;
     if (!reduitLesHeuresSup(contexte, absence))
-        return manquees;
+        return;
     F_GHRSAL sienne = absence;
     const Periode comptes = joursComptes(absence);
     sienne.EV_PeriodeDebut = comptes.debut;
@@ -194,11 +212,49 @@ std::map<DayNumber, double> heuresSupManquees(ContexteEvaluation& contexte, cons
                 prises += manqueesLe(prevues, ici, jour);
                 const double siennes = std::clamp(prises, 0.0, semaine.heuresSup) - avant;
                 if (siennes != 0 && contient(duMois, jour))
-                    manquees[jour] += siennes;
+                    step(jour, semaine, avant, siennes);
             }
         }
     }
+}
+
+} // namespace
+
+std::map<DayNumber, double> heuresSupManquees(ContexteEvaluation& contexte, const F_GHRSAL& absence,
+                                              Periode jours)
+{
+    std::map<DayNumber, double> manquees;
+    pourChaqueManque(contexte, absence, jours,
+                     [&](DayNumber jour, const HeuresSupPrevues::Comptees&, double,
+                         double siennes) { manquees[jour] += siennes; });
     return manquees;
+}
+
+double heuresSupMajorees(ContexteEvaluation& contexte, const F_GHRSAL& absence, Periode jours)
+{
+    const double a10 = valueOrZero(contexte, "HS_FIN_10"); // in hotels and restaurants
+    const double a25 = Loi::heuresParSemaine + Loi::heuresAuPremierTaux;
+    double heures = 0;
+    pourChaqueManque(
+        contexte, absence, jours,
+        [&](DayNumber, const HeuresSupPrevues::Comptees& semaine, double avant, double siennes) {
+            const double semaines = std::round(
+                (daysBetween(semaine.jours.debut, semaine.jours.fin) + 1.0) / DaysInAWeek);
+            // What all hours up to there cost beyond the legal ones.
+            const auto cout = [&](double faites) {
+                const auto entre = [=](double debut, double fin) {
+                    return std::clamp(faites, semaines * debut, semaines * fin) - semaines * debut;
+                };
+                const double fin10 = std::clamp(a10, Loi::heuresParSemaine, a25);
+                return (entre(Loi::heuresParSemaine, fin10) * valueOrZero(contexte, "TX_HS10") +
+                        entre(fin10, a25) * valueOrZero(contexte, "TX_HS25") +
+                        std::max(0.0, faites - semaines * a25) * valueOrZero(contexte, "TX_HS50")) /
+                       100;
+            };
+            const double reste = semaine.prevues - avant;
+            heures += cout(reste) - cout(reste - siennes);
+        });
+    return heures;
 }
 
 double heuresSupDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence, Periode jours)
@@ -216,6 +272,32 @@ double heuresSupManquees(ContexteEvaluation& contexte, Periode jours)
                                                          contexte.salarie->SA_No_Salarie, jours)) {
         for (const auto& [jour, siennes] : heuresSupManquees(contexte, absence, jours))
             heures += siennes;
+    }
+    return heures;
+}
+
+std::map<DayNumber, double> heuresSupHorsDuSejour(ContexteEvaluation& contexte, Periode jours)
+{
+    std::map<DayNumber, double> heures;
+    for (DayNumber debut = jours.debut; debut <= jours.fin;
+         debut = addDays(DonneFinDeMois(debut), 1)) {
+        const Periode duMois{debut, std::min(jours.fin, DonneFinDeMois(debut))};
+        const HeuresSupPrevues entieres(contexte, duMois, HeuresSupPrevues::Entieres);
+        const HeuresSupPrevues siennes(contexte, duMois);
+        for (const HeuresSupPrevues::Comptees& semaine : entieres.semaines()) {
+            const auto reste = std::ranges::find_if(siennes.semaines(), [&](const auto& each) {
+                return each.jours.debut == semaine.jours.debut;
+            });
+            const double gardees = reste == siennes.semaines().end() ? 0 : reste->heuresSup;
+            double dehors = 0;
+            for (const DayNumber jour : joursDe(semaine.jours))
+                dehors += entieres.prevuesLe(jour) - siennes.prevuesLe(jour);
+            for (const DayNumber jour : joursDe(semaine.jours)) {
+                const double sien = entieres.prevuesLe(jour) - siennes.prevuesLe(jour);
+                if (sien > 0 && contient(duMois, jour))
+                    heures[jour] += sien / dehors * (semaine.heuresSup - gardees);
+            }
+        }
     }
     return heures;
 }

@@ -45,8 +45,14 @@ private:
 // in a week, by the order in which payslips settle them.
 std::map<DayNumber, double> heuresSupManquees(ContexteEvaluation& contexte, const F_GHRSAL& absence,
                                               Periode jours);
+// As many hours as cost what these would have been paid: the last ones of a week have the highest
+// premium.
+double heuresSupMajorees(ContexteEvaluation& contexte, const F_GHRSAL& absence, Periode jours);
 double heuresSupDeLAbsence(ContexteEvaluation& contexte, const F_GHRSAL& absence, Periode jours);
 // What all absences take of these days, of one month.
 double heuresSupManquees(ContexteEvaluation& contexte, Periode jours);
+// Of days beside his stay, what a month that was paid whole had, and his own days have no more: a
+// week that his stay cuts may have none left.
+std::map<DayNumber, double> heuresSupHorsDuSejour(ContexteEvaluation& contexte, Periode jours);
 
 } // namespace ravo

@@ -138,14 +138,15 @@ std::vector<F_GHRSAL> regleesParLeRappel(ContexteEvaluation& contexte,
     return reglees;
 }
 
-// Without those after his departure, unless closed payslips have paid all of them.
+// Without those beside his stay, unless closed payslips have paid all of them.
 std::optional<Periode> joursARegler(ContexteEvaluation& contexte, Periode periode)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
     const Periode payes{periode.debut,
                         std::min(periode.fin, addDays(premierJourAPayer(fiche), -1))};
-    return depart != 0 && depart < payes.debut && payes.debut <= payes.fin
+    const bool estApres = depart != 0 && depart < payes.debut;
+    return (estApres || payes.fin < embaucheReportee(fiche)) && payes.debut <= payes.fin
                ? payes
                : whileEmployed(fiche, periode);
 }
@@ -267,7 +268,7 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
     }
     // So does a hiring that turns out to be later.
     if (const DayNumber embauche = embaucheReportee(fiche); embauche > here)
-        add(embauche);
+        addAll({sejourConnu(fiche)->debut, embauche});
     for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
                                                fiche.SA_No_Salarie, premierJourAPayer(fiche))) {
         if (isCancelled(e) || e.EV_PeriodeDebut == 0 || isPaidEvent(contexte, e) ||

@@ -6,6 +6,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/time_generation.h"
@@ -73,10 +74,8 @@ protected:
     // Of all closed payslips. A net below 0 isn't paid: the next ones take it back.
     double total(const QString& him, int cumul)
     {
-        const Periode days{june(1), JourDepuisDate(31, 12, 2026)};
-        select(him);
         HistoriqueDePaie paie;
-        paie.readEarlier(*files().file<F_SAL>(), days);
+        read(paie, him);
         double sum = 0;
         for (DayNumber month = days.debut; month <= days.fin; month = AjouteMois(month, 1)) {
             const double its = paie.cumul(cumul, {month, DonneFinDeMois(month)});
@@ -85,9 +84,39 @@ protected:
         return sum;
     }
 
+    double totalOfItem(const QString& him, int item)
+    {
+        HistoriqueDePaie paie;
+        read(paie, him);
+        return paie.rubrique(item, int(Element::MontantSalarial), days);
+    }
+
+    // The three months before a stoppage in September, as its certificate has them.
+    double restored(const QString& him)
+    {
+        select(him);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        AttestationMaladie certificate(dossier);
+        certificate.corrige({.dernierJour = JourDepuisDate(10, 9, 2026)});
+        certificate.proposePeriodes();
+        certificate.compute(true);
+        double sum = 0;
+        for (const auto& month : certificate.image.FM_.AM_)
+            sum += month.SalBrutRetabli;
+        return sum;
+    }
+
     RecordedInteraction user;
 
 private:
+    const Periode days{june(1), JourDepuisDate(31, 12, 2026)};
+
+    void read(HistoriqueDePaie& paie, const QString& him)
+    {
+        select(him);
+        paie.readEarlier(*files().file<F_SAL>(), days);
+    }
+
     static void countInPairs()
     {
         const auto groups = openFile<F_PARFOR_GHR_PHS>();
@@ -252,6 +281,92 @@ TEST_F(PlannedOvertime, IsAllThatAnAbsenceTakesUntilItTakesLegalHours)
             net = total(life.him, Cumul::NetAPayer);
         EXPECT_NEAR(total(life.him, Cumul::NetAPayer), net, rounding) << which;
     }
+}
+
+// He is due 90 % of what he would have earned, from the first day of an accident at work (articles
+// D1226-1 and D1226-3), with the overtime that the firm goes on working (article D1226-7).
+// Daily allowances count the months before a stoppage as if he had been there for all of them
+// (article R323-8 of the social security code).
+TEST_F(PlannedOvertime, IsKeptAndCertifiedDuringAStoppage)
+{
+    constexpr int months = 4, kept = 420, benefits = 435;
+    constexpr double part = 0.9, roundedPrices = 1;
+    const char* const never = "1";
+    struct Life {
+        const char* him;
+        Periode away;
+        int told;
+    };
+    const Life lives[] = {{"2", {june(3), june(28)}, 0},
+                          {"3", {june(3), june(28)}, 1},
+                          {"4", {june(17), june(76)}, 0}, // all July
+                          {"5", {june(17), june(45)}, 1}};
+    hire(never, byWeek);
+    for (const Life& life : lives) {
+        hire(life.him, byWeek);
+        edited([](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 1990);
+            saisie.fiche.FP_Conges_.AncienneteSociete = 36 * 12;
+        })(life.him);
+        enterPayslip(life.him, [=](BulletinEnSaisie& payslip) {
+            for (const int item : {kept, benefits})
+                EXPECT_TRUE(payslip.addRubrique(itemOf(item)));
+        });
+    }
+    for (int month = 0; month < months; ++month) {
+        const DayNumber first = AjouteMois(june(1), month);
+        const auto work = [=](const char* him) {
+            generate(him, {first, DonneFinDeMois(first)});
+            countOvertime(him);
+        };
+        for (const Life& life : lives) {
+            if (month == life.told)
+                isAbsent(life.him, "0120", life.away, {});
+            work(life.him);
+        }
+        work(never);
+        runMonths(1);
+    }
+    for (const Life& life : lives) {
+        const double his = totalOfItem(life.him, kept);
+        const double worked = total(life.him, Cumul::Brut) - his + totalOfItem(life.him, benefits);
+        EXPECT_GT(his, 0);
+        EXPECT_NEAR(his, part * (total(never, Cumul::Brut) - worked), roundedPrices) << life.him;
+        EXPECT_NEAR(restored(life.him), restored(never), roundedPrices) << life.him;
+    }
+}
+
+// A departure, or a hiring put off, that is learnt once its month is closed.
+TEST_F(PlannedOvertime, LeavesAPartOfAMonthTheSameSalaryWheneverItIsKnown)
+{
+    struct Life {
+        const char* him;
+        Geste change;
+        int known;
+        bool isGone = true;
+    };
+    const Life lives[] = {
+        {"1", leavesOn(june(12)), 0},          {"2", leavesOn(june(12)), 1},
+        {"3", leavesOn(june(20)), 0},          {"4", leavesOn(june(20)), 1},
+        {"5", hireDateIs(june(10)), 0, false}, {"6", hireDateIs(june(10)), 1, false}};
+    for (const Life& life : lives)
+        hire(life.him, byWeek);
+    for (int month = 0; month < 2; ++month) {
+        const DayNumber first = AjouteMois(june(1), month);
+        for (const Life& life : lives) {
+            if (month == life.known)
+                life.change(life.him);
+            if (month == 1 && life.known == 1 && life.isGone)
+                furtherPayslip(true)(life.him);
+            generate(life.him, {first, DonneFinDeMois(first)});
+            countOvertime(life.him);
+        }
+        runMonths(1);
+    }
+    for (std::size_t rank = 0; rank < std::size(lives); rank += 2)
+        EXPECT_NEAR(total(lives[rank].him, Cumul::Brut), total(lives[rank + 1].him, Cumul::Brut),
+                    0.05)
+            << lives[rank].him;
 }
 
 // Rest may make up for it: then his salary pays all hours of the planning.
