@@ -270,9 +270,9 @@ double heuresDesSemainesLibres(ContexteEvaluation& contexte, const HeuresPrevues
 
 // Those of some days on which he didn't come, by his clock: a day of leave is worth what he would
 // have earned on it, whether an absence was told or not (article L3141-24). Who lacks more of them
-// comes less often than that.
+// comes less often than that. `payees`: with hours beyond his clock, these days were paid too.
 double heuresManquees(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours,
-                      PostesConnus connus)
+                      double payees, PostesConnus connus)
 {
     constexpr int exceptions = 5; // one day in so many
     HeuresParJour pointees;
@@ -294,7 +294,8 @@ double heuresManquees(ContexteEvaluation& contexte, const HeuresPrevues& prevues
         ++manques;
         heures += duJour;
     }
-    return exceptions * manques <= tous ? heures : 0;
+    const double horsPointage = std::max(0.0, payees - somme(pointees));
+    return exceptions * manques <= tous ? std::max(0.0, heures - horsPointage) : 0;
 }
 
 // Who did the hours of his contract in most of the months that another program paid was away in
@@ -395,7 +396,7 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
             duContrat || std::abs(paye.heures - heures) <= std::abs(paye.heures - jusquAuDepart);
         attendues += isWhole ? heures : jusquAuDepart;
         if (!duContrat)
-            attendues -= heuresManquees(contexte, prevues, paye.jours, connus);
+            attendues -= heuresManquees(contexte, prevues, paye.jours, paye.heures, connus);
         if (!duContrat) {
             ++tapes;
         } else if (std::abs(ecart) > rounding) {
