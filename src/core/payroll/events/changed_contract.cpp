@@ -14,6 +14,7 @@
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_overtime.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -502,6 +503,25 @@ double sansAvenant(ContexteEvaluation& contexte, Periode jours,
                        : std::ranges::count_if(joursDe(siens), estPrevu));
     };
     return sansAvenant(contexte, jours, valeur, nombre);
+}
+
+double heuresEnPlusDesAvenants(ContexteEvaluation& contexte, Periode jours, PostesConnus connus)
+{
+    const HeuresPrevues prevues(contexte, jours);
+    const auto absences =
+        absencesParJour(contexte, evenementsConnus(contexte, jours, connus), jours, connus);
+    const std::vector<Poste> postes = postesTravailles(contexte, jours, connus);
+    double heures = 0;
+    for (const DayNumber jour : joursDe(jours)) {
+        if (sansAvenant(contexte, {jour, jour}, [](Periode) { return 1.0; }) > 0)
+            continue;
+        for (const Poste& poste : postes)
+            heures += poste.jour == jour ? poste.heures : 0;
+        const auto absence = absences.find(jour);
+        const AbsenceDuJour absent = absence == absences.end() ? AbsenceDuJour() : absence->second;
+        heures -= std::max(0.0, prevues.employe(jour) * (1 - absent.conge) - absent.heures);
+    }
+    return std::max(0.0, heures);
 }
 
 double horaireSansAvenant(ContexteEvaluation& contexte, double horaire)

@@ -44,6 +44,8 @@ double horaireATempsPartiel(ContexteEvaluation& contexte);
 // without them.
 double sansAvenant(ContexteEvaluation& contexte, Periode jours,
                    const std::function<double(Periode)>& valeur);
+// What he worked beyond his planning on those of these days that have one.
+double heuresEnPlusDesAvenants(ContexteEvaluation& contexte, Periode jours, PostesConnus connus);
 // What is left of these, which the open payslip has, without the days of an amendment.
 double horaireSansAvenant(ContexteEvaluation& contexte, double horaire);
 // Whether he was paid by the hour on that day and has a monthly wage since, or the reverse.

@@ -61,10 +61,17 @@ struct Semaine {
         return std::min(0.0, faites - avant - std::min(0.0, ici.pointees));
     }
     double dues() const { return sansDates() + ici.pointees + ici.autres; }
+    // Those of an amendment that has a part of the week are beyond it (article L3123-22).
+    double desAvenants = 0, desAvenantsPayes = 0;
+
     double auDelaDuDixieme() const
     {
-        return std::max(0.0, payees() + dues() - dixieme) -
-               std::max({0.0, payees() - dixieme, avantAuDela});
+        const auto auDela = [this](double heures, double desAvenants) {
+            const double siennes = std::clamp(desAvenants, 0.0, std::max(0.0, heures));
+            return siennes + std::max(0.0, heures - siennes - dixieme);
+        };
+        return auDela(payees() + dues(), desAvenants) -
+               std::max(auDela(payees(), desAvenantsPayes), avantAuDela);
     }
 };
 
@@ -282,10 +289,19 @@ private:
     {
         Semaine& semaine = semaines_[jours.debut];
         if (semaine.jours.debut == 0) {
+            // By the rule that it had: he may follow another planning since.
+            const F_PARFOR_GHR_PHS& heuresSup =
+                *periodeReglee(*contexte_.fiche, groupe_, jours.fin).heuresSup;
             semaine.jours = jours;
-            semaine.contrat = heuresDuContrat(contexte_, groupe_.heuresSup, jours) *
-                              partDeLaPeriode(contexte_, groupe_.heuresSup, jours);
-            semaine.dixieme = dixiemeDe(jours, groupe_.heuresSup);
+            semaine.contrat = heuresDuContrat(contexte_, heuresSup, jours) *
+                              partDeLaPeriode(contexte_, heuresSup, jours);
+            semaine.dixieme = dixiemeDe(jours, heuresSup);
+            if (semaine.dixieme > 0 && semaine.dixieme < semaine.contrat / 10 - NegligibleHours) {
+                semaine.desAvenants =
+                    heuresEnPlusDesAvenants(contexte_, jours, PostesConnus::Aujourdhui);
+                semaine.desAvenantsPayes =
+                    heuresEnPlusDesAvenants(contexte_, jours, PostesConnus::QuandPayes);
+            }
         }
         return semaine;
     }

@@ -128,15 +128,25 @@ void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
             [](Periode) { return 1.0; });
         if (sans > 0 && sans < 1)
             continue;
+        // So has the week in which it begins, though the month before ended within it.
+        const DayNumber debut = bulletinPaye.affectation.HA_DebutPaiement;
+        const double duContrat =
+            sans == 0
+                ? heuresParSemaine(contrat) / 10 *
+                      sansAvenant(contexte,
+                                  {DonneLundiDeLaSemaine(debut), DonneDimancheDeLaSemaine(debut)},
+                                  [](Periode) { return 1.0; })
+                : 0;
         const LignePayee* ligne = bulletinPaye.ligne(Rubrique::HeuresCompl10);
         const double paye = ligne ? ligne->colonne(int(Element::TauxSalarial)) : 0;
         const double nombre = ligne ? ligne->colonne(int(Element::Nombre)) : 0;
         if (paye <= 0 || paye >= taux || nombre <= 0)
             continue;
-        const double avant =
-            heuresDAvantLAvenant(contexte, bulletinPaye.affectation, contrat + rounding);
-        du += ligne->colonne(int(Element::MontantSalarial)) * (taux / paye - 1) *
-              std::max(0.0, 1 - avant / nombre);
+        const double avant = duContrat + heuresDAvantLAvenant(contexte, bulletinPaye.affectation,
+                                                              contrat + rounding);
+        if (avant < nombre - rounding)
+            du += ligne->colonne(int(Element::MontantSalarial)) * (taux / paye - 1) *
+                  (1 - avant / nombre);
     }
 }
 

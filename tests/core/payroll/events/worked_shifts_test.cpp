@@ -2100,6 +2100,33 @@ TEST_F(Shifts, DatedExtraHoursHaveTheTenthOfTheWeeksThatGoTogether)
     EXPECT_NEAR(value(230, Element::Nombre), 2, 0.001);
 }
 
+// On the 30th one leaves a planning whose weeks go two by two, and the other begins with it.
+TEST_F(Shifts, ExtraHoursHaveTheTenthOfThePlanningOfTheirDay)
+{
+    constexpr int together = 166, alone = 167;
+    countOvertimeOfTwoWeeks(1);
+    const Horaire morning{9, 13};
+    for (const int planning : {together, alone})
+        hire(planning, {morning, morning, morning, morning, morning}, false);
+    const auto plannings = openFile<F_GHRTAB>();
+    PrepareCleTableEvenement(*plannings, TableTemps::Plannings, codeDuPlanning(together));
+    ASSERT_TRUE(found(SCHERCHER(plannings, 1)));
+    plannings->GT_ParametreHS = 1;
+    ASSERT_TRUE(written(SMODIFIER(plannings)));
+    for (const int planning : {together, alone}) {
+        const QString him = QString::number(planning);
+        hoursAre(86.67, 1200)(him);
+        dated(17, 4)(him);
+        follows(together + alone - planning, nov(30))(him);
+    }
+    calculateAll();
+    for (const auto& [him, lower] : {std::pair(together, 4), {alone, 2}}) {
+        select(QString::number(him));
+        EXPECT_NEAR(value(220, Element::Nombre), lower, 0.001) << him;
+        EXPECT_NEAR(value(230, Element::Nombre), 4 - lower, 0.001) << him;
+    }
+}
+
 TEST_F(Shifts, DatedExtraHoursBeyondTheLawOrOnADayOfAbsenceAreNamed)
 {
     const Horaire morning{9, 13}, day{9, 15};
@@ -2240,6 +2267,40 @@ TEST_F(Shifts, HoursBeyondAnAmendmentHaveTheHigherPremiumUntilItsEnd)
     EXPECT_EQ(remarks.size(), named) << remarks.join('\n').toStdString();
     EXPECT_THAT(remarks.value(0).toStdString(),
                 AllOf(HasSubstr("01/01/2027"), HasSubstr("86,67 h"), HasSubstr("200,00")));
+}
+
+// It begins on a Tuesday, and gives him the Wednesdays too. One had two extra hours on the day
+// before, which have the tenth of that day, and the other on the Saturday after it.
+TEST_F(Shifts, AnAmendmentThatBeginsWithinAWeekHasTheExtraHoursOfItsOwnDays)
+{
+    constexpr int amended = 163;
+    const Horaire off, morning{9, 13};
+    const QString before = "161", within = "162";
+    hire(amended, {morning, morning, morning, morning, morning}, false);
+    for (const QString& him : {before, within}) {
+        hire(him.toInt(), {morning, morning, off, morning, morning}, false);
+        hoursAre(69.33, 1000)(him);
+        clocks(30, him == before ? Horaire{9, 15} : morning)(him);
+    }
+    runMonths(1);
+    for (const QString& him : {before, within}) {
+        follows(amended, nov(31))(him);
+        amendedUntil(nov(61), nov(31), 86.67)(him);
+        for (int jour = 31; jour <= 34; ++jour)
+            clocks(jour, morning)(him);
+        if (him == within)
+            clocks(35, {9, 11})(him);
+    }
+    calculateAll();
+    for (const auto& [him, lower] : {std::pair(before, 0.32), {within, 0.0}}) {
+        select(him);
+        EXPECT_NEAR(value(220, Element::Nombre), lower, 0.001) << him.toStdString();
+        EXPECT_NEAR(value(230, Element::Nombre), 2 - lower, 0.001) << him.toStdString();
+    }
+    runMonths(1);
+    for (const QString& him : {before, within})
+        hoursAre(69.33, 1000)(him);
+    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("L3123-22")));
 }
 
 // Whoever is given his contract's hours back has them from the day after it, as if it were typed.
