@@ -382,7 +382,7 @@ private:
         const auto& paie = fiche.FP_Salaire_;
         if (!recompteLesHeuresSup(essai_, {paie.DebutPeriodePaie, paie.FinPeriodePaie}))
             return false;
-        aRegler_ = tardifs->evenements != 0 || fiche.FP_GHR_DateDerEnregHS != reglees;
+        aRegler_ = tardifs->changeLesHeures() || fiche.FP_GHR_DateDerEnregHS != reglees;
         return aRegler_;
     }
 
