@@ -477,7 +477,8 @@ TEST(LateFacts, ThatDifferedOnceDontAnyMore)
 {
     compare({79, 98, 251});
     compare({1065, 1156, 1169, 1263, 6119, 6279});
-    compare({2135, 2186, 2253, 7110, 7272});
+    compare({2135, 2186, 2193, 2253, 7110, 7272});
+    compare({3197});
     compare({4019, 4113, 4249});
     compare({8020, 8280});
 }

@@ -106,7 +106,11 @@ std::vector<F_GHRSAL> absencesReplanifiees(ContexteEvaluation& contexte)
 {
     const F_RENSSAL& fiche = *contexte.fiche;
     const DayNumber cloture = fiche.FP_Salaire_.DateDeCloture;
-    const Periode replanifies = joursReplanifies(contexte);
+    Periode replanifies = joursReplanifies(contexte);
+    // The arrears of another contract pay what comes with it, but count no days of leave.
+    const bool aUnRappel = replanifies.debut == 0;
+    if (aUnRappel)
+        replanifies = joursReplanifies(contexte, Replanifies::Tous);
     if (replanifies.debut == 0 && !aUneSemaineDiteApresLaCloture(contexte))
         return {};
     // The hours of a whole month make the price of each, and a leave before it has its first days
@@ -121,8 +125,9 @@ std::vector<F_GHRSAL> absencesReplanifiees(ContexteEvaluation& contexte)
                               {addDays(jours.debut, -DaysInAWeek), jours.fin});
     std::erase_if(absences, [&](const F_GHRSAL& e) {
         const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-        return e.EV_PeriodeFin < jours.debut &&
-               (estParti || !nature || !estUnConge(*contexte.donnees, *nature));
+        const bool isLeave = nature && estUnConge(*contexte.donnees, *nature);
+        return (aUnRappel && replanifies.debut != 0 && !isLeave) ||
+               (e.EV_PeriodeFin < jours.debut && (estParti || !isLeave));
     });
     return absences;
 }

@@ -315,6 +315,10 @@ bool oublieLePlanningConvenu(ContexteEvaluation& contexte, DayNumber cloture)
                          {PremierJour, DateSansFin})) {
         if (semaine.CL_Critere_.ConvenuDepuis == 0 || semaine.CL_Critere_.FinDuPlanning < cloture)
             continue;
+        // A leave may end with that day, and count the days up to the eve of his return.
+        const std::optional<int> suivi = planningSuivi(semaine);
+        if (suivi && contient({semaine.CL_PeriodeDebut, semaine.CL_PeriodeFin}, cloture))
+            contexte.fiche->FP_GHR_CodePAM = codeDuPlanning(*suivi);
         if (!found(readRecord(calendriers, semaine.NoEnreg)))
             return false;
         calendriers->CL_Critere_.ConvenuDepuis = 0;

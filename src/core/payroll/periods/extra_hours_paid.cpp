@@ -14,6 +14,7 @@ namespace ravo {
 
 std::map<PlaceDeValeur, double> sansLesHeuresDuContrat(ContexteEvaluation& contexte,
                                                        std::map<PlaceDeValeur, double> saisies,
+                                                       const std::set<PlaceDeValeur>& calculees,
                                                        double enPlus)
 {
     const auto retire = [&](const PlaceDeValeur& place) {
@@ -29,10 +30,10 @@ std::map<PlaceDeValeur, double> sansLesHeuresDuContrat(ContexteEvaluation& conte
         const F_CUMSAL* cumul = cumulNomme(contexte, code);
         return cumul && retire({PlaceDeValeur::Cumul, cumul->VB_Numero});
     };
-    const bool isATotal = retireDuCumul("H_COMPL");
+    const bool hasTotal = retireDuCumul("H_COMPL"); // of which these are parts
     for (const int item : {Rubrique::HeuresCompl10, Rubrique::HeuresCompl25}) {
         const PlaceDeValeur partie{int(Element::Nombre), item};
-        if (isATotal) // of which these are parts
+        if (hasTotal || calculees.contains(partie))
             saisies.erase(partie);
         else
             retire(partie);

@@ -398,7 +398,9 @@ private:
 
     bool remetLesSaisies(ContexteEvaluation& contexte, double enPlus) const
     {
-        auto saisies = enPlus > 0 ? sansLesHeuresDuContrat(contexte, saisies_, enPlus) : saisies_;
+        auto saisies = differ(enPlus, 0)
+                           ? sansLesHeuresDuContrat(contexte, saisies_, calculees_, enPlus)
+                           : saisies_;
         const auto total = saisies.find({PlaceDeValeur::Cumul, Cumul::HeuresPeriode});
         if (aLHeure_ && total != saisies.end())
             total->second += apprisTard_.heures;

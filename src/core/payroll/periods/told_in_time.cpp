@@ -16,6 +16,7 @@
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/computed_events.h"
+#include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_entry.h"
@@ -31,6 +32,7 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <set>
 
 namespace ravo {
 
@@ -152,6 +154,31 @@ int oublieLesArretsAnnules(ContexteEvaluation& contexte, std::span<const Periode
     return annules;
 }
 
+// Leave of these payslips that another planning counts otherwise was given back since, and told
+// again: in time, it would have been counted once. Answers how many events that took.
+int oublieLesCongesRedits(ContexteEvaluation& contexte, std::span<const Periode> payes)
+{
+    std::vector<F_GHRSAL> corrections =
+        evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                          addDays(payes.front().fin, 1));
+    std::set<int> redits; // the events that were paid
+    std::erase_if(corrections, [&](const F_GHRSAL& e) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        const bool isOther = e.EV_NumeroDeLaFicheDOrigine == 0 || !nature ||
+                             !estUnConge(*contexte.donnees, *nature) ||
+                             e.EV_PeriodeFin > payes.back().fin;
+        if (!isOther && e.CT_Nombre.isCode())
+            redits.insert(e.EV_NumeroDeLaFicheDOrigine);
+        return isOther;
+    });
+    std::erase_if(corrections, [&](const F_GHRSAL& e) {
+        return !redits.contains(e.EV_NumeroDeLaFicheDOrigine);
+    });
+    for (const F_GHRSAL& e : corrections)
+        removeEvenement(contexte, e);
+    return int(corrections.size());
+}
+
 // By the open payslip, for these days of a closed one.
 double heuresDonneesIci(ContexteEvaluation& contexte, Periode payes)
 {
@@ -259,6 +286,7 @@ std::optional<ApprisTard> ditToutATemps(ContexteEvaluation& contexte,
         [](const F_GHRCAL& semaine) { return semaine.CL_Critere_.ConvenuDepuis != 0; });
     tardifs.evenements = oublieLesArretsAnnules(contexte, payes);
     tardifs.arrets = tardifs.evenements != 0;
+    tardifs.evenements += oublieLesCongesRedits(contexte, payes);
     const auto evenements = contexte.donnees->file<F_GHRSAL>();
     for (const F_GHRSAL& e : evenementsValides(evenements, contexte.salarie->SA_No_Salarie,
                                                addDays(payes.front().fin, 1))) {
@@ -382,7 +410,7 @@ private:
         const auto& paie = fiche.FP_Salaire_;
         if (!recompteLesHeuresSup(essai_, {paie.DebutPeriodePaie, paie.FinPeriodePaie}))
             return false;
-        aRegler_ = tardifs->evenements != 0 || fiche.FP_GHR_DateDerEnregHS != reglees;
+        aRegler_ = tardifs->changeLesHeures() || fiche.FP_GHR_DateDerEnregHS != reglees;
         return aRegler_;
     }
 

@@ -64,20 +64,21 @@ protected:
         hireDateIs(JourDepuisDate(1, 3, 2022))(matricule);
     }
 
-    // The gross and net pay, and the meals.
-    std::array<double, 3> paidTo(const QString& matricule)
+    // The gross and net pay, the meals, and the leave that is left.
+    std::array<double, 4> paidTo(const QString& matricule)
     {
         select(matricule);
         HistoriqueDePaie paie;
         const Periode jours{JourDepuisDate(1, 4, 2026), DateSansFin - 1};
         paie.readEarlier(*files().file<F_SAL>(), jours);
         return {paie.cumul(Cumul::Brut, jours), paie.cumul(Cumul::NetAPayer, jours),
-                paie.rubrique(meals, int(Element::MontantSalarial), jours)};
+                paie.rubrique(meals, int(Element::MontantSalarial), jours),
+                fiche().FP_Conges_.ResteAPrendre + fiche().FP_Conges_.AcquisEnCours};
     }
 
     static constexpr int meals = 8130;
     // A contribution rounds each month.
-    static constexpr std::array<double, 3> rounding{0.02, 0.1, 0.005};
+    static constexpr std::array<double, 4> rounding{0.02, 0.1, 0.005, 0.01};
     const QScopedValueRollback<CalculDuRappel> program{calculDuRappel(), rappelDeSalaire};
     RecordedInteraction user;
 };
@@ -143,8 +144,10 @@ TEST_F(LateContract, PaysTheSameAsIfItHadBeenToldInTime)
     const Fact none{"", [](const QString&) {}}, clock{"a clocked day", stays},
         lateClock{"a clocked day, late", stays, true}, unpaid{"unpaid days", away("0100")},
         lateUnpaid{"unpaid days, late", away("0100"), true}, ill{"an illness", away("0110")},
-        lateIll{"an illness, late", away("0110"), true};
-    const std::vector<Fact> all{none, clock, lateClock, unpaid, lateUnpaid, ill, lateIll};
+        lateIll{"an illness, late", away("0110"), true}, leave{"leave", away("0200")};
+    const std::vector<Fact> most{none, clock, lateClock, unpaid, lateUnpaid, ill, lateIll};
+    std::vector<Fact> all = most;
+    all.push_back(leave);
     const struct {
         const char* name;
         std::vector<Geste> told, late;
@@ -155,12 +158,12 @@ TEST_F(LateContract, PaysTheSameAsIfItHadBeenToldInTime)
          {agrees(weekdays, may(4), may(31))},
          {isBackOn(may(23))},
          {agrees(weekdays, may(4), may(22)), isBackOn(may(23))},
-         {none, lateClock, unpaid, lateUnpaid, ill, lateIll}},
+         {none, lateClock, unpaid, lateUnpaid, ill, lateIll, leave}},
         {"one of the whole month that ended earlier",
          {agrees(weekdays, may(1), may(31))},
          {isBackOn(may(23))},
          {agrees(weekdays, may(1), may(22)), isBackOn(may(23))},
-         {none, lateClock, unpaid, lateUnpaid, ill, lateIll}},
+         {none, lateClock, unpaid, lateUnpaid, ill, lateIll, leave}},
         {"an amendment and its end",
          {},
          {agrees(weekdays, may(11), may(24)), isBackOn(may(25))},
@@ -168,7 +171,7 @@ TEST_F(LateContract, PaysTheSameAsIfItHadBeenToldInTime)
          all},
         {"other hours", {}, {agrees(paid(weekends, 1676.63, 130), may(11))}, {}, all},
         {"another salary", {}, {agrees(paid(weekends, 1500), may(11))}, {}, all},
-        {"another planning", {}, {agrees(mornings, may(11))}, {}, all},
+        {"another planning", {}, {agrees(mornings, may(11))}, {}, most},
         {"another post", {}, {agrees(weekdays, may(11))}, {}, all},
         {"another salary, then another planning",
          {},
