@@ -13,6 +13,8 @@ inline bool (*anOldFileMayGiveBack)(void* proprietaire, const char* salaries) = 
 // Since when others have a new situation; as a rule from the next payslip on.
 inline bool (*situationSince)(void* proprietaire, const char* salaries,
                               DayNumber& depuis) = nullptr;
+// Whether new hours of weekly models count in closed months too.
+inline bool (*weeksThatArePaid)(void* proprietaire, const char* modeles) = nullptr;
 
 // Answers the lines of the report.
 inline QString importWorkbookFile(const char* list, const QString& name,
@@ -31,8 +33,10 @@ inline QString importWorkbookFile(const char* list, const QString& name,
     };
     parametres.procAncien = anOldFileMayGiveBack;
     parametres.procSituation = situationSince;
+    parametres.procPasse = weeksThatArePaid;
     const int code = importeDonnees(parametres);
-    const bool mayStop = code == CodeImportation::Arretee && anOldFileMayGiveBack;
+    const bool mayStop =
+        code == CodeImportation::Arretee && (anOldFileMayGiveBack || weeksThatArePaid);
     EXPECT_TRUE(code == 0 || mayStop) << report.join('\n').toStdString();
     EXPECT_THAT(report.last().toStdString(), ::testing::HasSubstr(outcome))
         << report.join('\n').toStdString();

@@ -8,6 +8,7 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RUB.h"
 #include "core/datamodel/records/F_SAL.h"
 #include "core/payroll/constants/payroll_data.h"
@@ -128,6 +129,9 @@ BulletinPaye bulletinOuvert(FileOwner& fichiers, const F_SAL& salarie, bool coti
     bulletin.affectation.SA_No_Salarie = salarie.SA_No_Salarie;
     bulletin.affectation.HA_Date = bulletin.affectation.HA_FinPaiement = mois.fin;
     bulletin.affectation.HA_DebutPaiement = mois.debut;
+    // Without that of its closing it would pass for one of another program.
+    bulletin.affectation.HA_No_Cloture =
+        std::uint16_t(fichiers.files().add<F_RENSSAL>()->FP_Salaire_.CompteurCloture + 1);
 
     Class_BulletinSalarie& lines = Get_PBulletinSalarie(fichiers);
     F_RUB rubrique; // its code and its type are enough to find a line

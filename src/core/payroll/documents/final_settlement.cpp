@@ -148,8 +148,10 @@ void SoldeDeToutCompte::compute(bool nouveau)
     const DayNumber left = sejourDu(dossier.fiche(), dernierJour).FP_Societe_.DateDepart;
     const bool cameBack = retour != 0;
     const DayNumber derniere = cameBack ? DonneDebutDeMois(dernierJour) : dernierePaie(dossier);
+    // The sums that were paid (article L1234-20), whatever month they are for.
     const PaieDesDocuments paie(dossier,
-                                left != 0 ? std::min(derniere, DonneDebutDeMois(left)) : derniere);
+                                left != 0 ? std::min(derniere, DonneDebutDeMois(left)) : derniere,
+                                0, PaieDesDocuments::Absences::DeLeurBulletin);
     std::vector<BulletinDeDocument> payslips = paie.bulletins();
     if (cameBack)
         std::erase_if(payslips, [=](const BulletinDeDocument& each) {

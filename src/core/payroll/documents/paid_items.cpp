@@ -119,7 +119,8 @@ DayNumber dernierePaie(DossierSalarie& dossier)
                : DayNumber(0);
 }
 
-PaieDesDocuments::PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis, DayNumber rappels)
+PaieDesDocuments::PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis, DayNumber rappels,
+                                   Absences absences)
     : dossier_(dossier)
 {
     for (const F_RUB& item : records(dossier.files().add<F_RUB>(), 1)) {
@@ -129,8 +130,10 @@ PaieDesDocuments::PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis, Da
     paie_.read(dossier.salarie(), {depuis, DayNumber(DateSansFin - 1)});
     ContexteEvaluation contexte(dossier);
     ParBulletin rendus = rappels == 0 ? ParBulletin() : rendLesRappels(contexte, paie_, rappels);
-    for (const auto& [bulletin, montant] : rendLesAbsences(contexte, paie_))
-        rendus[bulletin] += montant;
+    if (absences == Absences::DeLeurMois) {
+        for (const auto& [bulletin, montant] : rendLesAbsences(contexte, paie_))
+            rendus[bulletin] += montant;
+    }
     for (const BulletinPaye& paid : paie_.bulletins()) {
         BulletinDeDocument& bulletin = bulletins_.emplace_back(paid.affectation, &paid);
         if (const auto rendu = rendus.find({bulletin.HA_Date, bulletin.HA_TypeDuBulletin});

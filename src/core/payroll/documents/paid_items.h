@@ -39,9 +39,12 @@ struct BulletinDeDocument : F_HAFF {
 
 class PaieDesDocuments {
 public:
-    // From that day on. Absences count in the months of their days, whenever they were known, and
-    // arrears of salary that were paid before `rappels` in those that they are for.
-    PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis, DayNumber rappels = 0);
+    // From that day on. Absences count in the months of their days, whenever they were known,
+    // unless one asks for what each payslip paid, and arrears of salary that were paid before
+    // `rappels` in those that they are for.
+    enum class Absences { DeLeurMois, DeLeurBulletin };
+    PaieDesDocuments(DossierSalarie& dossier, DayNumber depuis, DayNumber rappels = 0,
+                     Absences absences = Absences::DeLeurMois);
     PaieDesDocuments(const PaieDesDocuments&) = delete;
 
     const std::vector<BulletinDeDocument>& bulletins() const { return bulletins_; }

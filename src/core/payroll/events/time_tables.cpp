@@ -1,6 +1,7 @@
 #include "core/payroll/events/time_tables.h"
 
 #include "core/database/company/bases.h"
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/events/event_values.h"
 #include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/any_record.h"
@@ -19,6 +20,7 @@
 #include "core/payroll/constants/constant_definition.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/events/day_table.h"
+#include "core/runtime/dates.h"
 
 #include <algorithm>
 
@@ -347,6 +349,36 @@ bool recodeAffectation(int rang, const TMasqueCode& nouveau)
         });
     };
     return recodeTable(rang, masque) && std::ranges::all_of(eventsAndPlanning(), recodeEvents);
+}
+
+bool desMoisSontPayes()
+{
+    return anyRecord<F_RENSSAL>(
+        [](const F_RENSSAL& fiche) { return fiche.FP_Salaire_.DateDeCloture != 0; });
+}
+
+void changeModeleParDefaut(std::span<SemaineCalendrier> semaines, int modele, bool gardeLePasse)
+{
+    const double heures = heuresDuModele(modele);
+    const DayNumber debutMois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    for (SemaineCalendrier& semaine : semaines) {
+        if (semaine.saisie)
+            continue;
+        if (gardeLePasse && isBefore(semaine.fin, debutMois)) {
+            semaine.saisie = true;
+        } else {
+            semaine.modele = modele;
+            semaine.heures = heures;
+        }
+    }
+}
+
+std::array<double, DaysInAWeek> heuresDesJours(const F_PARFOR_GHR_PSEM& modele)
+{
+    std::array<double, DaysInAWeek> heures{};
+    std::ranges::transform(modele.GS_.P_.Jours_, heures.begin(),
+                           [](const THeuresJour& jour) { return jour.HTrav.get(); });
+    return heures;
 }
 
 THeuresJour heuresDesHoraires(const THorairesJour& horaires)

@@ -12,7 +12,9 @@
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
 #include "core/datamodel/records/TMasqueCode.h"
 #include "core/datamodel/tables/breakdown_kinds.h"
+#include "core/runtime/time_units.h"
 
+#include <span>
 #include <vector>
 
 namespace ravo {
@@ -68,8 +70,16 @@ bool elargitLaForme(const QString& ancienne, const QString& forme);
 // breakdowns. Two codes that come to the same are merged.
 [[nodiscard]] bool recodeAffectation(int rang, const TMasqueCode& masque);
 
+// Whether anybody has a closed payslip, which a change of the past would disagree with.
+bool desMoisSontPayes();
+// Gives the weeks that have the default model of their planning another one. With `gardeLePasse`
+// those before the open month keep it, as their own.
+void changeModeleParDefaut(std::span<SemaineCalendrier> semaines, int modele, bool gardeLePasse);
+
 // --- Parameter groups
 
+// The hours of its days of the week, from Saturday on.
+std::array<double, DaysInAWeek> heuresDesJours(const F_PARFOR_GHR_PSEM& modele);
 THeuresJour heuresDesHoraires(const THorairesJour& horaires);
 // Gives the model's title to its planning, which with `creer` is made when missing.
 [[nodiscard]] bool accordePlanningDuModele(const F_PARFOR_GHR_PSEM& modele, bool creer);

@@ -77,6 +77,12 @@ public:
             isFormer_ = true;
             code = pass();
         }
+        if (!paid_.isEmpty()) {
+            if (!parametres_.procPasse(parametres_.valeurConfirmation, paid_.join('\n').toUtf8()))
+                return report(CodeImportation::Arretee);
+            alsoPaid_ = true;
+            code = pass();
+        }
         if (undated_.isEmpty())
             return report(code);
         DayNumber depuis = 0;
@@ -189,6 +195,9 @@ private:
                       ? dansLeurAncienEtat(staff.avant(), pay.avant())
                       : QStringList();
         if (!former_.isEmpty())
+            return 0;
+        paid_ = done && !alsoPaid_ && parametres_.procPasse ? others.modelesPayes() : QStringList();
+        if (!paid_.isEmpty())
             return 0;
         undated_ = done && !depuis_ && parametres_.procSituation ? staff.sansDate() : QStringList();
         if (!undated_.isEmpty()) // undone, and made again once the user has given their day
@@ -471,6 +480,8 @@ private:
     bool samePeople_ = false;           // the answer
     QStringList former_;                // to whom an old file seems to give back what they had
     bool isFormer_ = false;             // the user wants it
+    QStringList paid_;                  // weekly models whose closed weeks change too
+    bool alsoPaid_ = false;             // the user wants it
     std::map<QString, bool> questions_; // by record: whether it may be changed
     QStringList undated_;               // whose situation changes on a day that is to be asked
     std::optional<DayNumber> depuis_;   // the answer

@@ -52,6 +52,9 @@ struct TParamImportation {
     // Whether a file that seems to be an old one gives those employees back what it said then.
     // False stops the import.
     bool (*procAncien)(void* proprietaire, const char* salaries) = nullptr;
+    // Whether the new hours of those weekly models count in closed months too. False stops the
+    // import.
+    bool (*procPasse)(void* proprietaire, const char* modeles) = nullptr;
 };
 
 constexpr const char* librairieImportation = "VAKOLIN.DLL";

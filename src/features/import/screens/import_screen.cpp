@@ -239,6 +239,9 @@ private:
         parametres.procAncien = [](void*, const char* salaries) {
             return accepte(u"IMDANC", salaries);
         };
+        parametres.procPasse = [](void*, const char* modeles) {
+            return accepte(u"IMDSEM", modeles);
+        };
         parametres.procProgression = [](void* self, int lignes, int total) {
             return static_cast<ImportationDonnees*>(self)->progression_.avance(lignes, total);
         };

@@ -5,7 +5,5 @@ namespace ravo {
 
 // After a change to what plannings are generated from.
 void annoncePlanningsGeneres();
-// Whether there is a past that another planning or other hours would change.
-bool desMoisSontPayes();
 
 } // namespace ravo

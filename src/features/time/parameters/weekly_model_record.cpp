@@ -78,13 +78,7 @@ private:
     THorairesJour& horaires() { return semaine_.JoursH_[storedDay(rows_.current())]; }
     THeuresJour& heures() { return semaine_.Jours_[storedDay(rows_.current())]; }
 
-    std::array<double, DaysInAWeek> heuresDeLaSemaine() const
-    {
-        std::array<double, DaysInAWeek> heures{};
-        std::ranges::transform(semaine_.Jours_, heures.begin(),
-                               [](const THeuresJour& jour) { return jour.HTrav.get(); });
-        return heures;
-    }
+    std::array<double, DaysInAWeek> heuresDeLaSemaine() const { return heuresDesJours(fiche); }
 
     std::pair<int, int> chomes() const { return {semaine_.Jour_Ferie, semaine_.Jour_Ferme}; }
 

@@ -5,6 +5,7 @@
 #include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/journal.h"
+#include "core/payroll/events/time_tables.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/time_units.h"
@@ -145,19 +146,11 @@ void SemainesDeLAnnee::load(const PlanningAnnuel& planning, bool copie)
 void SemainesDeLAnnee::changeModeleParDefaut(int modele, bool gardeLePasse)
 {
     planning_.modeleHebdomadaire = modele;
-    const double heures = heuresDuModele(modele);
-    const DayNumber debutMois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    const CalendrierAnnuel avant = semaines_;
+    ravo::changeModeleParDefaut(semaines_, modele, gardeLePasse);
     for (int rang = 0; rang < int(semaines_.size()); ++rang) {
-        SemaineCalendrier& semaine = semaines_[rang];
-        if (semaine.saisie)
-            continue;
-        if (gardeLePasse && isBefore(semaine.fin, debutMois)) {
-            semaine.saisie = true;
+        if (semaines_[rang].saisie != avant[rang].saisie)
             changed_.insert(rang);
-        } else {
-            semaine.modele = modele;
-            semaine.heures = heures;
-        }
     }
 }
 

@@ -1700,6 +1700,45 @@ TEST_F(PapersOfAStay, KeepWhatNoPayslipGivesAndTakeWhatTheyGiveNow)
     EXPECT_EQ(maladie.image.FM_.Am_Regul5_[0].Montant, 120);
 }
 
+// His last payslip takes back two days of the month before. The receipt has the sums that it paid,
+// and the certificate those of each month, whenever they are made.
+TEST_F(PapersOfAStay, AreTheSameOnEitherSideOfTheClosing)
+{
+    constexpr auto him = "0001";
+    const DayNumber day = JourDepuisDate(14, 1, 2026);
+    hirePaid(him, 2100);
+    runMonths(1);
+    isAbsent(him, "0100", {day, addDays(day, 1)}, std::nullopt);
+    leavesOn(JourDepuisDate(28, 2, 2026), "DEM")(him);
+    calculateAndPrint();
+    const auto papers = [&](bool receiptOnly) {
+        select(him);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        std::vector<double> amounts;
+        SoldeDeToutCompte receipt(dossier);
+        receipt.propose();
+        receipt.compute(true);
+        for (const auto& line : receipt.image.SC_.SomPercues_)
+            amounts.push_back(line.Montant);
+        if (receiptOnly)
+            return amounts;
+        const auto zones = proposed();
+        for (const auto& month : zones.Sal_12mois_)
+            amounts.push_back(month.SalaireBrut);
+        for (const auto& bonus : zones.Primes_)
+            amounts.push_back(bonus.Montant);
+        amounts.push_back(zones.Indem_CongesPayes);
+        return amounts;
+    };
+    const std::vector<double> sums = papers(true), before = papers(false);
+    select(him);
+    EXPECT_NEAR(std::accumulate(sums.begin(), sums.end(), 0.0), cumul(Cumul::Brut), 0.005);
+    ASSERT_TRUE(closeMois().moisCloture);
+    EXPECT_EQ(papers(false), before);
+    ASSERT_TRUE(openNextMonth());
+    EXPECT_EQ(papers(false), before);
+}
+
 // A bonus of the month after he left: whoever adds it to his certificate is not told again.
 TEST_F(PapersOfAStay, NameALaterPayslipUntilItsPayIsAdded)
 {

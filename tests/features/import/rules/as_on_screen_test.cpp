@@ -1,9 +1,8 @@
 // What a workbook says of the company's parameters has the effects of what is typed on their
 // screens.
+#include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/datamodel/records/F_BMOD.h"
-#include "core/datamodel/records/F_GROUPEBMOD.h"
-#include "core/payroll/calculation/model_application.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "support/core/sandbox.h"
 #include "support/import/import_lines.h"
 #include "support/import/workbooks.h"
@@ -42,6 +41,55 @@ TEST_F(AsOnScreen, TheEmployeesOfAModelTakeTheLinesOfItsWorkbook)
     calculateAll();
     select("0001");
     EXPECT_EQ(value(panier), 50);
+}
+
+// A late absence of a paid day is withheld for the hours that it had, whatever came of its week.
+TEST_F(AsOnScreen, PaidWeeksKeepTheHoursThatTheyHad)
+{
+    static int asked = 0;
+    asked = 0;
+    weeksThatArePaid = [](void*, const char* modeles) {
+        EXPECT_THAT(modeles, HasSubstr("Matin"));
+        return ++asked > 1;
+    };
+    const auto restore = qScopeGuard([] { weeksThatArePaid = nullptr; });
+    const auto hours = [](const char* numero, double perDay) {
+        return QString("Numéro;Intitulé;Heures du lundi;Heures du mardi;Heures du mercredi\n"
+                       "%1;Matin;%2;%2;%2\n")
+            .arg(numero)
+            .arg(perDay)
+            .replace('.', ',');
+    };
+    const auto weekOf = [](DayNumber day) {
+        SocieteCourante->ChargeParametres();
+        const PlanningAnnuel planning{
+            .modeleHebdomadaire = modeleDuPlanning(openFile<F_GHRTAB>(), "0020").value_or(0),
+            .code = "0020"};
+        for (const SemaineCalendrier& week :
+             GHR_ConstruitCalendrierAnnuel(openFile<F_GHRCAL>(), planning)) {
+            if (week.debut <= day && day <= week.fin)
+                return heuresDuModele(week.modele);
+        }
+        return 0.0;
+    };
+    hirePaid("0001", 2000);
+    importWorkbook("MS", hours("20", 7));
+    importWorkbook("MS", hours("21", 8));
+    importWorkbook("MS", hours("20", 7.5));
+    EXPECT_EQ(asked, 0) << "nothing is paid yet";
+    runMonths(1);
+    const DayNumber january = JourDepuisDate(14, 1, 2026), march = JourDepuisDate(11, 3, 2026);
+    importWorkbook("PL", "Code;Intitulé;Semaine\n0020;Matin;21\n");
+    EXPECT_EQ(weekOf(january), 22.5);
+    EXPECT_EQ(weekOf(march), 24);
+
+    importWorkbook("MS", hours("20", 7.5));
+    EXPECT_EQ(asked, 0) << "it changes nothing";
+    importWorkbook("MS", hours("20", 6), "arrêtée");
+    EXPECT_EQ(weekOf(january), 22.5);
+    importWorkbook("MS", hours("20", 6));
+    EXPECT_EQ(asked, 2);
+    EXPECT_EQ(weekOf(january), 18);
 }
 
 // Each cell in turn names nothing that exists.

@@ -60,8 +60,9 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsABonus)
     EXPECT_THAT(bonuses({"0001", "0002", "0003"}), Not(HasSubstr("répète")));
     EXPECT_THAT(bonuses({"0001", "0002", "0003"}), Not(HasSubstr("répète")));
     EXPECT_THAT(bonuses({"0001", "0002"}), HasSubstr("répète des valeurs"));
-    typed(310, Element::MontantSalarial, 0)("0003");
-    EXPECT_THAT(bonuses({"0001", "0002"}), Not(HasSubstr("répète")));
+    EXPECT_THAT(bonuses({"0001"}), Not(HasSubstr("répète"))) << "a correction";
+    typed(310, Element::MontantSalarial, 250)("0003");
+    EXPECT_THAT(bonuses({"0001", "0002"}), Not(HasSubstr("répète"))) << "no file gave that";
     EXPECT_THAT(bonuses({"0003"}, "150"), Not(HasSubstr("répète"))) << "a workbook of its own";
 }
 

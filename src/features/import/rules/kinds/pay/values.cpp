@@ -185,9 +185,10 @@ void ValeursLues::put(ContexteEvaluation& contexte, const Valeur& valeur)
     if (!moisDAvant_.estNouveau)
         compareAuMoisDAvant(contexte, valeur, place);
     setBackToCalculate(*contexte.fiche);
-    repete_ |= again;
     lu_.noteSiDejaDonnee(donneeDe(place));
     Lue& lue = lues_[place];
+    if (again)
+        lue.repetes.insert(lu_.matricule);
     lue.ligne = valeur.ligne;
     lue.matricules.insert(lu_.matricule);
     lue.valeurs.insert(texteDe(valeur.operande));
@@ -313,10 +314,22 @@ void ValeursLues::nommeLeMoisDAvant()
     lu_.journal.noteEnsemble(programText(autres == 0 ? u"IMDGAM" : u"IMDGAN"), ligne, matricules);
 }
 
+// What a file gave him, and no hand has changed since.
+bool ValeursLues::gardeCeQuUnFichierDonnait(ContexteEvaluation& contexte, PlaceDeValeur place) const
+{
+    const Valeur sienne{.place = place, .operande = valeurSaisie(contexte, place)};
+    return sienne.operande.isEntered() &&
+           (sienne.operande.isCode() || sienne.operande.value() != 0) &&
+           lu_.avant.estRedit(faitDe(contexte, sienne), etatDe(contexte, sienne));
+}
+
+// A file that takes the place of another repeats more people than it leaves out: one with a
+// correction or two says nothing of the others.
 void ValeursLues::finish()
 {
     nommeLeMoisDAvant();
-    if (!repete_)
+    std::erase_if(lues_, [](const auto& lue) { return lue.second.repetes.size() < 2; });
+    if (lues_.empty())
         return;
     std::map<PlaceDeValeur, QStringList> gardent;
     for (const F_SAL& salarie : records(openFile<F_SAL>(), 1)) {
@@ -328,16 +341,17 @@ void ValeursLues::finish()
             continue;
         ContexteEvaluation contexte(lu_.owner);
         for (const auto& [place, lue] : lues_) {
-            const Operand sienne = lue.matricules.contains(salarie.SA_Matricule)
-                                       ? Operand()
-                                       : valeurSaisie(contexte, place);
-            if (sienne.isEntered() && (sienne.isCode() || sienne.value() != 0))
+            if (!lue.matricules.contains(salarie.SA_Matricule) &&
+                gardeCeQuUnFichierDonnait(contexte, place))
                 gardent[place] << salarie.SA_Matricule.text().trimmed();
         }
     }
-    for (const auto& [place, matricules] : gardent)
-        lu_.journal.noteEnsemble(programText(u"IMDGAR").arg(titre(place)), lues_[place].ligne,
-                                 matricules);
+    for (const auto& [place, matricules] : gardent) {
+        const Lue& lue = lues_[place];
+        if (std::size_t(matricules.size()) <= lue.repetes.size())
+            lu_.journal.noteEnsemble(programText(u"IMDGAR").arg(titre(place)), lue.ligne,
+                                     matricules);
+    }
 }
 
 } // namespace ravo

@@ -35,6 +35,7 @@ private:
     struct Lue {
         int ligne = 0; // the last one
         std::set<QString> matricules;
+        std::set<QString> repetes; // who had that value already
         std::set<QString> valeurs;
     };
 
@@ -53,6 +54,7 @@ private:
                              PlaceDeValeur place);
     void nommeLeMoisDAvant();
     QString titre(PlaceDeValeur place);
+    bool gardeCeQuUnFichierDonnait(ContexteEvaluation& contexte, PlaceDeValeur place) const;
 
     SalarieLu& lu_;
     Byte typeElement_ = 0;
@@ -60,7 +62,6 @@ private:
     Valeur valeur_;
     std::vector<Valeur> valeurs_;
     std::map<PlaceDeValeur, Lue> lues_; // of the whole file
-    bool repete_ = false;               // what was typed already, which it may be meant to correct
     struct {
         std::map<QString, int> memes; // how many values of whom the last closed payslips had
         std::set<QString> valeurs;

@@ -42,6 +42,8 @@ public:
     void reset();
     // Carries the lines of payslip models over to their employees, before one of them is read.
     void suitLesModeles();
+    // The weekly models whose new hours count in closed months too.
+    const QStringList& modelesPayes() const { return modelesPayes_; }
     // At the end of the file: writes the accounting entries, works out the breakdowns, and sees
     // that the constants that sum others have something to sum.
     void finish();
@@ -96,6 +98,8 @@ private:
         CleDeLigne cle;
         ChangementModele changement;
     };
+    QStringList modelesPayes_;
+    int autresSemaines_ = 0;              // the last line that gives plannings some
     std::map<int, ModeleChange> modeles_; // whose employees don't know it yet, by code
     std::map<QString, int> constantes_; // that it wrote: the line of a new one, or 0
     std::vector<F_ETA> etablissements_; // that it created

@@ -2,6 +2,7 @@
 
 #include "core/datamodel/company/company_parameters.h"
 #include "core/datamodel/company/payroll_parameters.h"
+#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/records/F_ABSENCE_PARTIC.h"
 #include "core/datamodel/records/F_ACTE.h"
 #include "core/datamodel/records/F_ACTION.h"
@@ -367,6 +368,8 @@ std::vector<NatureFiche> temps()
         nature.prepareCle = cleAffectation;
         return nature;
     };
+    NatureFiche planning = table(183, TableTemps::Plannings);
+    planning.complete = completePlanning;
     constexpr int heuresSupplementaires = 5;
     constexpr int semaine = 9;
     constexpr int ponderation = 10;
@@ -383,7 +386,7 @@ std::vector<NatureFiche> temps()
         affectation(147, 2),
         affectation(148, 3),
         table(182, 5),
-        table(183, 6),
+        planning,
         {.numero = 184,
          .table = fichier<F_GHRCAL>(),
          .rattache = attachPlanning,

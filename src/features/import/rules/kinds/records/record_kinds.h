@@ -55,6 +55,8 @@ struct FicheLue {
     std::function<void(const DetailRemplace&)> remplaceDetail;
     // A payslip model has that item from now on, or counts it otherwise.
     std::function<void(int modele, int rubrique, bool ajoutee)> changeModele;
+    // Plannings have other weeks. Those that are paid are named when they change too.
+    std::function<void(const QString& modelePaye)> changeSemaines;
     VentilationsLues& ventilations;
     EcrituresLues& ecritures;
     const TParamImportation& options;

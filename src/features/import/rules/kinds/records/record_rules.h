@@ -128,6 +128,7 @@ bool completeSemaine(FicheLue& ligne);
 void prepareHeuresSup(RecordBytes fiche);
 int verifyHeuresSup(FicheLue& ligne);
 bool completeHeuresSup(FicheLue& ligne);
+bool completePlanning(FicheLue& ligne);
 int attachPlanning(const CleLue& cle);
 int verifySemaineDePlanning(FicheLue& ligne);
 bool completeSemaineDePlanning(FicheLue& ligne);

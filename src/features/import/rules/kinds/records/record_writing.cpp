@@ -23,7 +23,9 @@
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/events/time_generation.h"
 #include "core/printing/import/line_import.h"
+#include "core/runtime/texts.h"
 #include "core/session/rights.h"
 #include "features/import/rules/kinds/records/field_checks.h"
 #include "features/import/rules/kinds/records/links.h"
@@ -155,6 +157,12 @@ void ImportFiches::write()
                 if (ajoutee)
                     change.changement.ajoutees.insert(rubrique);
             },
+        .changeSemaines =
+            [this](const QString& modelePaye) {
+                autresSemaines_ = journal_.ligne;
+                if (!modelePaye.isEmpty())
+                    modelesPayes_ << modelePaye;
+            },
         .ventilations = ventilations_,
         .ecritures = ecritures_,
         .options = options_,
@@ -285,6 +293,11 @@ void ImportFiches::suitLesModeles()
 void ImportFiches::finish()
 {
     suitLesModeles();
+    if (autresSemaines_ != 0 && quelquUnADesJoursGeneres()) {
+        journal_.ligne = autresSemaines_;
+        journal_.cle = {};
+        journal_.avertit(programText(u"TPSGEN"));
+    }
     if (completeEtablissements() && remetLesDetails() &&
         ecritures_.write(owner_.files(), journal_, options_.remplaceVentilations) &&
         completeConstantes() &&

@@ -141,7 +141,42 @@ bool completeSemaine(FicheLue& ligne)
         return false;
     if (!existed && search())
         ligne.noteEcrite(plannings);
+    if (!ligne.nouvelle() &&
+        heuresDesJours(ligne.avant<F_PARFOR_GHR_PSEM>()) != heuresDesJours(modele))
+        ligne.changeSemaines(desMoisSontPayes() ? modele.GS_.P_.Libelle.text().trimmed()
+                                                : QString());
     return true;
+}
+
+static void nommeLesSemainesPayees(const FicheLue& ligne,
+                                   const std::vector<SemaineCalendrier>& payees)
+{
+    if (!payees.empty())
+        ligne.previent(programText(u"RAP973").arg(FormateDate(payees.front().debut),
+                                                  FormateDate(payees.back().fin)));
+}
+
+// Its paid weeks keep the model that they had.
+bool completePlanning(FicheLue& ligne)
+{
+    const F_GHRTAB& lu = ligne.lue<F_GHRTAB>();
+    const int avant =
+        ligne.nouvelle() ? lu.GT_ModeleHebdoDefaut : ligne.avant<F_GHRTAB>().GT_ModeleHebdoDefaut;
+    if (avant == lu.GT_ModeleHebdoDefaut)
+        return true;
+    const auto calendriers = openFile<F_GHRCAL>();
+    PlanningAnnuel planning{.modeleHebdomadaire = avant, .code = lu.GT_Code};
+    std::vector<SemaineCalendrier> semaines;
+    std::ranges::copy_if(GHR_ConstruitCalendrierAnnuel(calendriers, planning),
+                         std::back_inserter(semaines), std::not_fn(&SemaineCalendrier::saisie));
+    changeModeleParDefaut(semaines, lu.GT_ModeleHebdoDefaut, desMoisSontPayes());
+    const auto payees = retireSemainesPayees(calendriers, planning, semaines);
+    if (!payees)
+        return false;
+    nommeLesSemainesPayees(ligne, *payees);
+    ligne.changeSemaines({});
+    planning.modeleHebdomadaire = lu.GT_ModeleHebdoDefaut;
+    return GHR_EnregistreCalendrier(calendriers, planning, semaines);
 }
 
 void prepareHeuresSup(RecordBytes fiche)
@@ -245,9 +280,16 @@ bool completeSemaineDePlanning(FicheLue& ligne)
     const auto payees = retireSemainesPayees(calendriers, planning, semaines);
     if (!payees)
         return false;
-    if (!payees->empty())
-        ligne.previent(programText(u"RAP973").arg(FormateDate(payees->front().debut),
-                                                  FormateDate(payees->back().fin)));
+    nommeLesSemainesPayees(ligne, *payees);
+    if (semaines.empty())
+        return true;
+    const CalendrierAnnuel connues =
+        GHR_ConstruitCalendrierAnnuel(calendriers, planning, semaines.front().debut);
+    if (std::ranges::any_of(semaines, [&](const SemaineCalendrier& semaine) {
+            const auto connue = std::ranges::find(connues, semaine.fin, &SemaineCalendrier::fin);
+            return connue == connues.end() || connue->modele != semaine.modele;
+        }))
+        ligne.changeSemaines({});
     return GHR_EnregistreCalendrier(calendriers, planning, semaines);
 }
 
