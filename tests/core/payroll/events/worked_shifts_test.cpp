@@ -3484,6 +3484,11 @@ TEST_F(Shifts, AHolidayMayBeMovedButTheFirstOfMay)
         edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 8, 2026)); })(
             him);
     }
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    PARFOR_PrepareCleGHRPSEM(*modeles, told.toInt());
+    ASSERT_TRUE(found(SCHERCHER(modeles, 1)));
+    modeles->GS_.P_.Jour_Ferme = ChomesAUneDate; // as a new one has it
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
     const auto beyond = [this](const QString& him, int holiday, int dayOff) {
         clocks(dayOff, {9, 16})(him);
         if (him == "56")
@@ -3498,6 +3503,12 @@ TEST_F(Shifts, AHolidayMayBeMovedButTheFirstOfMay)
     EXPECT_FALSE(moved());
     EXPECT_EQ(beyond(told, 55, 51), 0);
     EXPECT_TRUE(moved());
+    select(told);
+    const int his = fiche().SA_No_Salarie;
+    ASSERT_TRUE(GHRCAL_MarqueJour(openFile<F_GHRCAL>(), his, nov(55), JourFerme));
+    EXPECT_FALSE(moved());
+    select(told);
+    EXPECT_EQ(value(107, Element::Nombre), 7);
     runMonths(5);
     EXPECT_EQ(beyond(planned, 182, 183), 7);
     EXPECT_EQ(beyond(told, 182, 183), 7);
