@@ -2692,6 +2692,36 @@ TEST_F(CompanyRemarks, ANewYearNeedsTheWeeksOfItsPlannings)
     EXPECT_EQ(semainesDeLAnPasse(), "");
 }
 
+// Somebody typed one week in two up to September, and some weeks of a summer.
+TEST_F(CompanyRemarks, ARotaThatHasRunOutIsNamedInItsMonth)
+{
+    constexpr int usual = 44, other = 45, summer = 46;
+    planningIs(weekOf(usual, {Lundi}, 12))(him);
+    weekOf(other, {Lundi}, 5);
+    hired(day(1))("0002");
+    planningIs(weekOf(summer, {Lundi}, 12))("0002");
+    const auto types = [](int planning, int first, int last, int step) {
+        const PlanningAnnuel its{TypeCalendrier::PlanningModele, planning,
+                                 codeDuPlanning(planning)};
+        const auto calendriers = openFile<F_GHRCAL>();
+        CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, its);
+        for (int rang = first; rang <= last; rang += step) {
+            semaines[rang].modele = other;
+            semaines[rang].saisie = true;
+        }
+        ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, its, semaines));
+    };
+    types(usual, 0, 36, 2); // up to Sunday the 13th
+    types(summer, 27, 35, 1);
+    runMonths(7);
+    EXPECT_EQ(roulementsQuiFinissent(), "");
+    runMonths(1);
+    EXPECT_THAT(roulementsQuiFinissent().toStdString(),
+                AllOf(HasSubstr("Semaine 44 (21/09/2026)"), Not(HasSubstr("Semaine 46"))));
+    types(usual, 38, 52, 2);
+    EXPECT_EQ(roulementsQuiFinissent(), "");
+}
+
 // The week that ends on 1 February changes, but for whoever was paid its first days.
 TEST_F(CompanyRemarks, WeeksThatPayslipsWerePaidByStayAsTheyWere)
 {

@@ -176,6 +176,13 @@ std::vector<DayNumber> joursFeries(int annee)
     return jours;
 }
 
+bool estLePremierMai(DayNumber jour)
+{
+    constexpr int mai = 5;
+    const CalendarDate date = DateDepuisJour(jour);
+    return date.jour == 1 && date.mois == mai;
+}
+
 bool GHRCAL_VerifieCalendrier(bool force)
 {
     const auto calendriers = openFile<F_GHRCAL>();

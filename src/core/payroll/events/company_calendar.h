@@ -15,6 +15,8 @@ constexpr int DerniereAnneeDuCalendrier = 2069;
 
 // Those of France, in order, each once.
 std::vector<DayNumber> joursFeries(int annee);
+// The one that nobody is to work on, and that is paid to all (articles L3133-4 and L3133-5).
+bool estLePremierMai(DayNumber jour);
 
 // Gives the open company its default calendar when it has none; unless `force`, only when nobody
 // else works in it. False when the file cannot be opened or written.

@@ -11,6 +11,7 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/seniority.h"
 #include "core/payroll/events/clocked_hours.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/hours_paid_as_work.h"
 #include "core/payroll/events/known_absences.h"
@@ -49,10 +50,9 @@ bool estUnExtra(DonneesDePaie& donnees, const F_RENSSAL& fiche)
 
 bool luiPaieSesFeries(const F_RENSSAL& fiche, DayNumber jour)
 {
-    constexpr int mai = 5, threeMonths = 3;
-    const CalendarDate date = DateDepuisJour(jour);
-    return !isBefore(jour, AjouteMois(debutDeLAnciennete(fiche), threeMonths)) ||
-           (date.jour == 1 && date.mois == mai);
+    constexpr int threeMonths = 3;
+    return estLePremierMai(jour) ||
+           !isBefore(jour, AjouteMois(debutDeLAnciennete(fiche), threeMonths));
 }
 
 double heuresDuFeriePaye(const F_RENSSAL& fiche, const HeuresPrevues& prevues, DayNumber jour)

@@ -7,13 +7,10 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/full_name.h"
 #include "core/datamodel/employee/payroll_state.h"
-#include "core/datamodel/events/kept_weeks.h"
-#include "core/datamodel/events/week_calendar.h"
 #include "core/datamodel/helpers/quarters.h"
 #include "core/datamodel/lines/cumuls.h"
 #include "core/datamodel/lines/payslip_lines.h"
 #include "core/datamodel/records/F_DUCS1.h"
-#include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PRET.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/datamodel/records/F_RIB.h"
@@ -36,7 +33,6 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/text_forms.h"
 #include "core/runtime/texts.h"
-#include "core/runtime/time_units.h"
 
 #include <QRegularExpression>
 #include <QStringList>
@@ -226,66 +222,6 @@ bool franchitUnSeuil(double effectif, int payes)
     return false;
 }
 
-constexpr int monthsOfAYear = 12;
-
-// In the place of the model of a week that was kept as his contract had it.
-constexpr int selonLeContrat = -1;
-
-// The Mondays of the weeks that somebody chose since the last payroll year, and of those that were
-// kept when the default changed, by planning.
-struct SemaineChoisie {
-    int modele = 0;
-    bool gardee = false; // of an earlier planning
-};
-using SemainesDunPlanning = std::map<DayNumber, SemaineChoisie>;
-using SemainesChoisies = std::map<std::pair<int, int>, SemainesDunPlanning>;
-
-SemainesChoisies semainesChoisies(DayNumber debut)
-{
-    SemainesChoisies choisies;
-    for (const F_GHRCAL& semaine : records(openFile<F_GHRCAL>(), 1)) {
-        const int type = semaine.CL_TypeCalendrier;
-        if ((type == TypeCalendrier::PlanningModele || type == TypeCalendrier::PlanningSalarie) &&
-            semaine.CL_SaisieUtilisateur != SemaineParDefaut && semaine.CL_PeriodeFin >= debut)
-            choisies[{type, semaine.SA_No_Salarie}].emplace(
-                DonneLundiDeLaSemaine(semaine.CL_PeriodeDebut),
-                SemaineChoisie{semaine.CL_SaisieUtilisateur == SemaineSelonLeContrat
-                                   ? selonLeContrat
-                                   : int(semaine.CL_Critere_.ModJournalier),
-                               groupeGarde(semaine).has_value()});
-    }
-    return choisies;
-}
-
-// The first week of a year that has no day of the last one
-DayNumber premierLundiEntier(DayNumber annee)
-{
-    return DonneLundiDeLaSemaine(addDays(annee, DaysInAWeek - 1));
-}
-
-// Whether the last year had weeks that come back, from `debut` on, and this one has none. One or
-// two are exceptions. Those that go from the start to some day were the default, before it changed:
-// all alike, or kept of an earlier planning.
-bool manquentCetteAnnee(const SemainesDunPlanning& semaines, int defaut, DayNumber debut,
-                        DayNumber annee)
-{
-    constexpr int exceptions = 2;
-    const DayNumber premiere = premierLundiEntier(annee);
-    DayNumber suivante = DonneLundiDeLaSemaine(debut);
-    int nombre = 0;
-    const int premier = semaines.empty() ? defaut : semaines.begin()->second.modele;
-    for (const auto& [lundi, semaine] : semaines) {
-        const int modele = semaine.modele;
-        if (lundi >= premiere && modele != selonLeContrat)
-            return false;
-        if (lundi <= suivante && (semaine.gardee || modele == premier))
-            suivante = addDays(lundi, DaysInAWeek);
-        else if (modele != defaut && modele != selonLeContrat)
-            ++nombre;
-    }
-    return nombre > exceptions;
-}
-
 } // namespace
 
 QString etapesOubliees(DonneesDePaie& donnees, int payes)
@@ -360,63 +296,6 @@ QString valeursDeLAnPasse(DonneesDePaie& donnees)
                              : constante->CT_Intitule.text());
     }
     return anciennes.isEmpty() ? QString() : programText(u"CAL105").arg(anciennes.join(", "));
-}
-
-DayNumber debutDesSemainesInconnues(const F_RENSSAL& fiche, DayNumber jusquAu)
-{
-    const DayNumber debut = DonneDatesPeriodeCourante(0).debut;
-    const DayNumber annee = AjouteMois(debut, monthsOfAYear);
-    const DayNumber premiere = premierLundiEntier(annee);
-    if (jusquAu < premiere)
-        return 0;
-    const SemainesChoisies choisies = semainesChoisies(debut);
-    const QString code = fiche.FP_GHR_CodePAM.text().trimmed();
-    const std::optional<int> defaut = modeleDuPlanning(openFile<F_GHRTAB>(), code);
-    const auto manquent = [&](int type, int numero, DayNumber depuis) {
-        const auto semaines = choisies.find({type, numero});
-        return semaines != choisies.end() &&
-               manquentCetteAnnee(semaines->second, defaut.value_or(0), depuis, annee);
-    };
-    const bool unknown =
-        (defaut && manquent(TypeCalendrier::PlanningModele, code.toInt(), debut)) ||
-        manquent(TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie,
-                 std::max(debut, fiche.FP_Societe_.DateDEmbauche.get()));
-    return unknown ? premiere : DayNumber(0);
-}
-
-QString semainesDeLAnPasse()
-{
-    const DayNumber annee = DonneDatesPeriodeCourante(0).debut;
-    const DayNumber derniere = DonneDatesPeriodeCourante(-1).debut;
-    if (isPremierMois() || SocieteCourante->DonnePAI().DonneMoisDePaie().debut != annee)
-        return {};
-    const SemainesChoisies choisies = semainesChoisies(derniere);
-    const auto manquent = [&](int type, int numero, int defaut, DayNumber debut) {
-        const auto semaines = choisies.find({type, numero});
-        return semaines != choisies.end() &&
-               manquentCetteAnnee(semaines->second, defaut, debut, annee);
-    };
-    const auto plannings = openFile<F_GHRTAB>();
-    std::map<QString, int> modeles; // the default week of those that somebody follows
-    QStringList oublies;
-    for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
-        const auto& presence = fiche.FP_Societe_;
-        if (choisies.empty() || fiche.FP_Etab_.MiseEnSommeil ||
-            (presence.DateDepart != 0 && presence.DateDepart < annee))
-            continue;
-        const QString code = fiche.FP_GHR_CodePAM.text().trimmed();
-        const auto [suivi, premier] = modeles.try_emplace(code, 0);
-        if (premier) {
-            const std::optional<int> defaut = modeleDuPlanning(plannings, code);
-            suivi->second = defaut.value_or(0);
-            if (defaut && manquent(TypeCalendrier::PlanningModele, code.toInt(), *defaut, derniere))
-                oublies << plannings->GT_Intitule.text();
-        }
-        if (manquent(TypeCalendrier::PlanningSalarie, fiche.SA_No_Salarie, suivi->second,
-                     std::max(derniere, presence.DateDEmbauche.get())))
-            oublies << nomComplet(fiche);
-    }
-    return oublies.isEmpty() ? QString() : programText(u"CALSEM").arg(oublies.join(", "));
 }
 
 QString declarationsDepassees(const std::set<DayNumber>& jours)

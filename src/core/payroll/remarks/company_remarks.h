@@ -37,6 +37,10 @@ QString valeursDeLAnPasse(DonneesDePaie& donnees);
 // alone: all their weeks are now the default one.
 QString semainesDeLAnPasse();
 
+// Those whose weeks take turns, when the open month has the first one that nobody gave: it and the
+// next are the default week.
+QString roulementsQuiFinissent();
+
 // The first of the next year's weeks up to that day that his planning doesn't know yet, while it
 // has others than its default one this year; else 0.
 DayNumber debutDesSemainesInconnues(const F_RENSSAL& fiche, DayNumber jusquAu);

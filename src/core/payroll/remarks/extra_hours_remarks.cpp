@@ -51,6 +51,20 @@ bool remarkOvertimeOfTheClock(const BulletinCalcule& bulletin, double tapees)
     return true;
 }
 
+// A total may also take back hours of closed months.
+void remarkFewerHoursThanTheClock(const BulletinCalcule& bulletin, double tapees)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const Periode jours = joursDuBulletin(contexte);
+    if (!sontPointes(contexte, jours, PostesConnus::Aujourdhui) ||
+        joursDejaPayes(contexte).debut != 0)
+        return;
+    const double auTaux = heuresAuTaux(contexte, jours);
+    if (tapees < auTaux - negligible)
+        bulletin.say(u"CALHPB", formatAmount(tapees), formatAmount(auTaux));
+}
+
 // Those that have a premium are paid beside them.
 void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees)
 {

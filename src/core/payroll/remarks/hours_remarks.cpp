@@ -544,6 +544,8 @@ void remarkForgottenOvertime(const BulletinCalcule& bulletin)
     remarkHoursWithoutNumber(bulletin);
     remarkFirstOfMay(bulletin);
     remarkUnpaidHolidays(bulletin);
+    remarkMovedHolidays(bulletin);
+    remarkPlannedDaysInOvertime(bulletin);
     remarkPlanningBesideContract(bulletin);
     remarkPlannedOvertime(bulletin);
     remarkWinterTime(bulletin);

@@ -105,6 +105,8 @@ void remarkEndedAmendment(const BulletinCalcule& bulletin);
 bool remarkOvertimeOfTheClock(const BulletinCalcule& bulletin, double tapees);
 // Or of whoever is paid by his clock, when these are others.
 void remarkHoursBesideTheClock(const BulletinCalcule& bulletin, double tapees);
+// Of whoever isn't, when some of them are missing.
+void remarkFewerHoursThanTheClock(const BulletinCalcule& bulletin, double tapees);
 // What this payslip, and others of its month, pay on that line of arrears.
 double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel);
 
@@ -124,6 +126,8 @@ void remarkUnplannedStay(const BulletinCalcule& bulletin);
 void remarkUnplannedArrival(const BulletinCalcule& bulletin);
 void remarkFirstOfMay(const BulletinCalcule& bulletin);
 void remarkUnpaidHolidays(const BulletinCalcule& bulletin);
+void remarkMovedHolidays(const BulletinCalcule& bulletin);
+void remarkPlannedDaysInOvertime(const BulletinCalcule& bulletin);
 void remarkPlanningBesideContract(const BulletinCalcule& bulletin);
 void remarkPlannedOvertime(const BulletinCalcule& bulletin);
 void remarkWinterTime(const BulletinCalcule& bulletin);

@@ -18,7 +18,10 @@
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/stopped_holidays.h"
+#include "core/payroll/events/unclocked_days.h"
 #include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/ungenerated_overtime.h"
 #include "core/payroll/events/usual_days.h"
@@ -169,7 +172,9 @@ void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
     const bool isUnknown = semaine <= twoDays || estIntermittent(fiche);
     if (tapees <= 0 || (isUnknown && fiche.FP_GHR_CodePAM.isBlank()))
         return;
-    const HeuresPrevues prevues(contexte, bulletin.periode);
+    HeuresPrevues prevues(contexte, bulletin.periode);
+    chomeLesFeriesArretes(contexte, prevues,
+                          evenementsConnus(contexte, bulletin.periode, PostesConnus::Aujourdhui));
     double feries = 0, autres = 0;
     for (const DayNumber day : joursDe(bulletin.periode)) {
         autres += prevues.employe(day, HeuresPrevues::MemeFermee);
@@ -181,6 +186,59 @@ void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
         CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) * semaine / joursOuvrables;
     if (feries > negligible && tapees < autres - away + feries / 2)
         bulletin.say(u"CALFER", formatAmount(tapees), formatAmount(feries));
+    else if (!fiche.FP_GHR_CodePAM.isBlank())
+        remarkFewerHoursThanTheClock(bulletin, tapees);
+}
+
+// Whether he chose that day off, or had to work there what his team lost, only the user knows.
+void remarkMovedHolidays(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const Periode jours = joursDuBulletin(contexte);
+    if (jours.debut == 0 || jours.fin < jours.debut || estAuForfait(bulletin.fiche()))
+        return;
+    for (const auto& [jour, travaille] : feriesDeplaces(contexte, jours)) {
+        if (luiPaieSesFeries(bulletin.fiche(), jour))
+            bulletin.say(u"CALFED", FormateDate(jour), FormateDate(travaille));
+    }
+}
+
+// A planned day that his clock lacks counts as planned. In a week in which he worked on a day off,
+// he may have moved his day, or his planning may be that of another week of his rota.
+void remarkPlannedDaysInOvertime(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_CUMSAL* complementaires = cumulNomme(contexte, "H_COMPL");
+    const double enPlus =
+        CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) +
+        (complementaires ? complementaires->VB_.ValeurCum_.Intermediaire.get() : 0);
+    const Periode jours = joursDuBulletin(contexte);
+    // The week that the month cuts is for the next payslip.
+    const Periode semaines{DonneLundiDeLaSemaine(jours.debut),
+                           addDays(DonneLundiDeLaSemaine(addDays(jours.fin, 1)), -1)};
+    if (enPlus <= 0 || jours.debut == 0 || semaines.fin < semaines.debut)
+        return;
+    const std::set<DayNumber> manquants = joursPayesSansPointage(contexte, semaines);
+    if (manquants.empty())
+        return;
+    const HeuresPrevues prevues(contexte, semaines);
+    const std::vector<F_GHRSAL> travail =
+        evenementsConnus(contexte, semaines, PostesConnus::Aujourdhui);
+    QStringList dates;
+    for (const DayNumber jour : manquants) {
+        const DayNumber lundi = DonneLundiDeLaSemaine(jour);
+        const bool isCounted = std::ranges::any_of(travail, [=](const F_GHRSAL& e) {
+            return e.EV_PeriodeDebut == jour && estCommePrevu(e) && valeurEvenement(e) > 0;
+        });
+        const bool cameOnADayOff = std::ranges::any_of(travail, [&](const F_GHRSAL& e) {
+            return estUnJourPointe(e) && DonneLundiDeLaSemaine(e.EV_PeriodeDebut) == lundi &&
+                   prevues(e.EV_PeriodeDebut, HeuresPrevues::CommeLesAutresJours) <= 0;
+        });
+        if (isCounted && cameOnADayOff)
+            dates << FormateDate(jour);
+    }
+    if (!dates.isEmpty())
+        bulletin.say(u"CALHSJ", dates.join(", "));
 }
 
 namespace {

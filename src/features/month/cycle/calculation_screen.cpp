@@ -259,6 +259,7 @@ private:
                           valeursDeLAnPasse(*donnees),
                           taxeDesAssociations(*donnees),
                           semainesDeLAnPasse(),
+                          roulementsQuiFinissent(),
                           declarationsDepassees(bilan.cotisationsChangees),
                           bilan.taxe};
         if (bilan.calcules != 0) {

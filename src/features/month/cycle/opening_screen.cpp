@@ -72,7 +72,7 @@ private:
             lines << programText(u"OUVIMP").arg(nomDuMoisDePaie(-1)) + '\n' +
                          listeAbregee(bilan.sansBulletin);
         if (bilan.issue == BilanOuverture::Ouvert)
-            lines << arretsQuiFinissent();
+            lines << arretsQuiFinissent() << roulementsQuiFinissent();
         if (bilan.nouvelleAnnee)
             lines << semainesDeLAnPasse();
         return lines;

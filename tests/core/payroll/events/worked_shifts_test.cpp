@@ -3472,6 +3472,98 @@ TEST_F(Shifts, WhoAlternatesWeeksWithAndWithoutWorkIsPaidAsASeasonalWorker)
     EXPECT_NE(paid("96").first, 151.67);
 }
 
+// Christmas is a Friday, and the 1st of May 2027 a Saturday. Whoever works on holidays, has such a
+// day off and comes on a day off of the same week may have moved his day; but nobody works the
+// hours of the 1st of May on another one (articles L3133-2 and L3133-4).
+TEST_F(Shifts, AHolidayMayBeMovedButTheFirstOfMay)
+{
+    const Horaire off, day{9, 16};
+    const QString planned = "55", told = "56"; // by his planning, or by a 0
+    for (const QString& him : {planned, told}) {
+        hire(him.toInt(), {off, day, day, day, day, day}, him == told);
+        edited([](SaisieSalarie& saisie) { saisie.changeEmbauche(JourDepuisDate(1, 8, 2026)); })(
+            him);
+    }
+    const auto modeles = openFile<F_PARFOR_GHR_PSEM>();
+    PARFOR_PrepareCleGHRPSEM(*modeles, told.toInt());
+    ASSERT_TRUE(found(SCHERCHER(modeles, 1)));
+    modeles->GS_.P_.Jour_Ferme = ChomesAUneDate; // as a new one has it
+    ASSERT_TRUE(written(SMODIFIER(modeles)));
+    const auto beyond = [this](const QString& him, int holiday, int dayOff) {
+        clocks(dayOff, {9, 16})(him);
+        if (him == "56")
+            works(holiday, 0)(him);
+        calculateAll();
+        select(him);
+        return value(107, Element::Nombre);
+    };
+    const auto moved = [this] { return remarksOfAll().contains("a donc changé de jour"); };
+    runMonths(1);
+    EXPECT_EQ(beyond(planned, 55, 51), 7);
+    EXPECT_FALSE(moved());
+    EXPECT_EQ(beyond(told, 55, 51), 0);
+    EXPECT_TRUE(moved());
+    select(told);
+    const int his = fiche().SA_No_Salarie;
+    ASSERT_TRUE(GHRCAL_MarqueJour(openFile<F_GHRCAL>(), his, nov(55), JourFerme));
+    EXPECT_FALSE(moved());
+    select(told);
+    EXPECT_EQ(value(107, Element::Nombre), 7);
+    runMonths(5);
+    EXPECT_EQ(beyond(planned, 182, 183), 7);
+    EXPECT_EQ(beyond(told, 182, 183), 7);
+    EXPECT_FALSE(moved());
+}
+
+// His clock has 20 days of 7 hours, and 0 on the 11th, on which he is paid all the same.
+TEST_F(Shifts, TypedHoursThatLackSomeOfTheClockAreNamed)
+{
+    const Horaire day{9, 16};
+    const QString him = "57";
+    hire(57, {day, day, day, day, day}, true);
+    edited([](SaisieSalarie& saisie) {
+        saisie.changeEmbauche(JourDepuisDate(1, 6, 2026));
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(13, Operand::Entered);
+    })(him);
+    for (int jour = 2; jour <= 30; ++jour) {
+        const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+        if (weekday != Samedi && weekday != Dimanche)
+            jour == 11 ? works(jour, 0)(him) : clocks(jour, day)(him);
+    }
+    const auto named = [&](double hours) {
+        typed(Cumul::HeuresPeriode, hours)(him);
+        const QString said = remarksOfAll();
+        return std::pair(said.contains("celles des jours fériés"),
+                         said.contains("ses pointages en donnent 147,00"));
+    };
+    EXPECT_EQ(named(140), std::pair(true, false));
+    EXPECT_EQ(named(145), std::pair(false, true));
+    EXPECT_EQ(named(147), std::pair(false, false));
+}
+
+// His planning has the Monday, and he came on the Saturday: his rota has another week.
+TEST_F(Shifts, APlannedDayWithoutAClockIsNamedBesideADayOff)
+{
+    const Horaire day{9, 16};
+    const QString him = "58";
+    hire(58, {day, day, day, day, day}, false);
+    hasHisPlanning(him);
+    for (int jour = 2; jour <= 30; ++jour) {
+        const JourSemaine weekday = JourDeLaSemaine(nov(jour));
+        if (weekday != Dimanche && jour != 11 && (weekday == Samedi ? jour == 21 : jour != 16))
+            clocks(jour, day)(him);
+    }
+    const auto named = [this] { return remarksOfAll().contains("sans pointage"); };
+    EXPECT_TRUE(named());
+    select(him);
+    EXPECT_EQ(value(200, Element::Nombre), 7);
+    works(16, 0)(him);
+    EXPECT_FALSE(named());
+    select(him);
+    EXPECT_EQ(value(200, Element::Nombre), 0);
+}
+
 // He stopped coming after the 13th, and was paid the hours of his contract. He is owed 9 days and
 // the holiday, of which 5 hours were paid as overtime.
 TEST_F(Shifts, HoursPaidToASeasonalWorkerWhoHadLeftAreTakenBack)
