@@ -11,7 +11,9 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/stays.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/runtime/calendar.h"
 
 namespace ravo {
@@ -77,6 +79,14 @@ DemandeCumul ofOpenPayslip(const DemandeCumul& demande)
             .complet = demande.complet};
 }
 
+// Whether this company paid it, and not the employer who had his contract before.
+bool estPayeIci(FileOwner& owner, const F_HAFF& bulletin)
+{
+    return !isRepris(bulletin) ||
+           !LIRE_SAL(owner.files(), bulletin.SA_No_Salarie, LireSal::Fiche) ||
+           !estChezLEmployeurDAvant(*owner.files().add<F_RENSSAL>(), bulletin.HA_Date);
+}
+
 // Whether he was there before that month and stays after it.
 bool goesOn(const std::vector<TPresenceSociete>& stays, const Periode& month)
 {
@@ -135,7 +145,7 @@ std::vector<F_HAFF> LecteurDePaie::bulletins(const F_SAL& salarie, const Demande
         // The open payslip is later still.
         if (bulletin.HA_Date > demande.periode.fin)
             return paid;
-        if (!demande.filtre || demande.filtre(salarie, bulletin))
+        if ((!demande.filtre || demande.filtre(salarie, bulletin)) && estPayeIci(owner_, bulletin))
             paid.push_back(bulletin);
     }
     if (countsOpenPayslip(salarie, demande))

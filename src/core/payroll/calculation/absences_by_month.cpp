@@ -25,6 +25,8 @@ namespace ravo {
 namespace {
 
 constexpr double cent = 0.01;
+// An illness earns 2 days of leave a month in place of 2.5 (article L3141-5-1).
+constexpr double partDUneMaladieHorsConges = 0.2;
 
 // What a payslip withheld of the days of one payslip; below 0 when it gave them back.
 struct Retenue {
@@ -205,6 +207,20 @@ void ajouteHeures(ContexteEvaluation& contexte, BulletinPaye& bulletin, const Re
     bulletin.cumuls[numeroDuCumul(contexte, "J_TRAVAIL")] += sens * jours;
 }
 
+// Leave counts a stoppage as work (article L3141-5): its gross pay lacks none of that salary, or a
+// part for an illness.
+double salaireCompteEnConges(ContexteEvaluation& contexte, const Retenue& retenue)
+{
+    const auto heures = [&](const char* code) {
+        const auto known = retenue.cumuls.find(numeroDuCumul(contexte, code));
+        return known == retenue.cumuls.end() ? 0 : known->second;
+    };
+    return retenue.heures == 0
+               ? 0
+               : retenue.salaire / retenue.heures *
+                     (heures("H_MALADIE") - partDUneMaladieHorsConges * heures("H_MAL_ORD"));
+}
+
 struct Reglement {
     BulletinPaye* paye;
     BulletinPaye* sien; // none when the history lacks it
@@ -254,6 +270,9 @@ ParBulletin rendLesAbsences(ContexteEvaluation& contexte, HistoriqueDePaie& paie
             ajoute(bulletin, gain, sens);
             rendus[cleDe(bulletin)] += sens * gain.montant;
         }
+        if (const F_RUB* hors = contexte.donnees->rubrique(Rubrique::ArretsHorsDesConges))
+            ajouteAuBrut(bulletin, *hors,
+                         sens * salaireCompteEnConges(contexte, reglement.retenue));
         ajouteHeures(contexte, bulletin, reglement.retenue, sens);
     };
     for (const Reglement& reglement : reglements) {

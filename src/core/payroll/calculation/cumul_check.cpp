@@ -5,8 +5,11 @@
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
+#include "core/payroll/employees/former_employer.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -54,10 +57,10 @@ private:
     TotauxElement sum(const std::vector<R>& history, Day R::*date, const Value& value,
                       int mode) const
     {
-        const int leaveMonth = salarie_.donnees.moisClotureConges(salarie_.fiche);
         TotauxElement totals;
         for (const R& record : history)
-            totauxDuJour(record.*date, mode, leaveMonth, salarie_.salarie->SA_Etat_Paie)
+            totauxDuBulletin(salarie_.donnees, salarie_.fiche, salarie_.salarie->SA_Etat_Paie,
+                             record.*date, mode)
                 .add(value(record), totals.mois, totals.trimestre, totals.annee);
         return totals;
     }
@@ -199,6 +202,22 @@ bool VERIFCUM_RegulariseSalarie(SalarieEnPaie& salarie)
     if (!comparison.gaps.empty())
         setBackToCalculate(salarie.fiche);
     return !comparison.full;
+}
+
+bool suitSonAncienEmployeur(SalarieEnPaie& salarie, const F_RENSSAL& avant)
+{
+    const F_RENSSAL& fiche = salarie.fiche;
+    if (avant.FP_Etab_.TypeDEntree == fiche.FP_Etab_.TypeDEntree &&
+        avant.FP_Societe_.DateDEmbauche == fiche.FP_Societe_.DateDEmbauche &&
+        avant.FP_Societe_.DateAnciennete == fiche.FP_Societe_.DateAnciennete)
+        return true;
+    const std::vector<F_HAFF> bulletins = bulletinsClotures(salarie.donnees, fiche.SA_No_Salarie);
+    if (std::ranges::none_of(bulletins, [&](const F_HAFF& bulletin) {
+            return isRepris(bulletin) && estChezLEmployeurDAvant(avant, bulletin.HA_Date) !=
+                                             estChezLEmployeurDAvant(fiche, bulletin.HA_Date);
+        }))
+        return true;
+    return !Comparison(salarie, true, compteDansLAnnee).full;
 }
 
 void recompteTotaux(SalarieEnPaie& salarie, const std::function<bool(int mode)>& concerne)

@@ -11,6 +11,7 @@
 namespace ravo {
 
 class SalarieEnPaie;
+struct F_RENSSAL;
 
 struct EcartDeCumul {
     QString libelle; // the item or the cumul, its column and the period
@@ -23,6 +24,10 @@ std::vector<EcartDeCumul> VERIFCUM_ChercheEcarts(SalarieEnPaie& salarie);
 // A calculated payslip that rested on wrong totals is to be calculated again. False when his
 // payslip has no room for a line that the history needs.
 [[nodiscard]] bool VERIFCUM_RegulariseSalarie(SalarieEnPaie& salarie);
+
+// His record has changed since `avant`: the totals of the year gain or lose what was paid by the
+// employer whose contract goes on here, as it now says. False when his payslip has no room.
+[[nodiscard]] bool suitSonAncienEmployeur(SalarieEnPaie& salarie, const F_RENSSAL& avant);
 
 // Gives the items and the cumuls whose closing mode `concerne` accepts the totals that their
 // history comes to in the pay month; without a history, 0.

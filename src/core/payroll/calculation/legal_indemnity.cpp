@@ -8,6 +8,7 @@
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/other_gains.h"
 #include "core/payroll/calculation/planned_premiums.h"
+#include "core/payroll/calculation/yearly_arrears.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
@@ -397,6 +398,7 @@ IndemniteDeDepart indemniteDeLaLoi(ContexteEvaluation& contexte, double rappels)
                                             DonneFinDeMois(contexte.finPeriode))});
     if (fin >= fiche.FP_Societe_.DateDepart)
         oteCeQuePaieLeDepart(contexte, paie, rappels);
+    etaleLeRappelDeLAnnee(contexte, paie, fin >= fiche.FP_Societe_.DateDepart ? rappels : 0);
     rendLesRappels(contexte, paie);
     rendLesAbsences(contexte, paie);
     const DayNumber dernier = DonneFinDeMois(fiche.FP_Societe_.DateDepart);

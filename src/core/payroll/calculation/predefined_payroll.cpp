@@ -20,6 +20,7 @@
 #include "core/payroll/constants/predefined_codes.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/instalments/loan_items.h"
 #include "core/runtime/amounts.h"
@@ -442,8 +443,9 @@ bool aUnAncienContrat(ContexteEvaluation& contexte)
         for (const F_HAFF& bulletin : recordsOf(bulletins, 1, &F_HAFF::SA_No_Salarie)) {
             if (bulletin.HA_Date > year.fin)
                 break;
-            if (bulletin.HA_Date < contrat ||
-                estDUnAncienSejour(bulletin, fiche.FP_Societe_.DateDEmbauche))
+            const bool isFormer = bulletin.HA_Date < contrat ||
+                                  estDUnAncienSejour(bulletin, fiche.FP_Societe_.DateDEmbauche);
+            if (isFormer && !estChezLEmployeurDAvant(fiche, bulletin.HA_Date))
                 return 1;
         }
         return 0;

@@ -99,9 +99,9 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie,
     const F_PAI& pai = parametresPaie();
     ZonesChomage& zones = image.FA_;
     const int months = int(zones.Sal_12mois_.size());
-    F_RENSSAL fiche = contratEntier(dossier.fiche(), sejour());
+    F_RENSSAL fiche = sejour();
+    F_RENSSAL entiere = contratEntier(dossier.fiche(), fiche);
     ContexteEvaluation contexte(dossier);
-    contexte.fiche = &fiche;
     for (const BulletinDeDocument& bulletin : paie.entre(PremierJour, fin)) {
         const int rank = months - MoisEcart(bulletin.HA_Date, fin);
         const std::optional<double> brut = paie.brut(salaireBrut, bulletin);
@@ -109,6 +109,8 @@ void AttestationChomage::sumTwelveMonths(const PaieDesDocuments& paie,
             continue;
         auto& line = zones.Sal_12mois_[rank];
         const Periode jours = joursDuContrat(bulletin, presence);
+        // The first employer of a transferred contract had his own clock and planning.
+        contexte.fiche = jours.fin < fiche.FP_Societe_.DateDEmbauche ? &entiere : &fiche;
         // Another payslip of the month may have paid some of its days.
         const Periode nouveaux{std::max(jours.debut, addDays(line.PeriodeFin, 1)), jours.fin};
         if (line.PeriodeDebut == 0)

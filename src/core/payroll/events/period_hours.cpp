@@ -6,6 +6,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/changed_contract.h"
@@ -409,6 +410,30 @@ double ecartDesNuitsEchangees(ContexteEvaluation& contexte, std::span<const F_GH
                          : heuresApresMinuit(contexte, avant, connus);
 }
 
+// The week in which his contract was transferred is one week (article L1224-1): its days with the
+// first employer have their clocked hours, or the planned ones.
+double heuresAvantSonTransfert(ContexteEvaluation& contexte, Periode periode, PostesConnus connus)
+{
+    const Periode avant{
+        periode.debut,
+        std::min(periode.fin, addDays(contexte.fiche->FP_Societe_.DateDEmbauche, -1))};
+    if (avant.fin < avant.debut || !estChezLEmployeurDAvant(*contexte.fiche, avant.fin))
+        return 0;
+    const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, avant, connus);
+    const JoursALHeure aLHeure(contexte, evenements, avant);
+    const HeuresPrevues prevues(contexte, avant);
+    double heures = 0;
+    for (const DayNumber jour : joursDe(avant)) {
+        double faites = 0;
+        for (const F_GHRSAL& e : evenements)
+            faites += e.EV_PeriodeDebut == jour && isValued(e) && countsAsWork(contexte, e)
+                          ? e.EV_Valeur.get()
+                          : 0;
+        heures += faites != 0 || aLHeure.seulementDits(jour) ? faites : prevues(jour);
+    }
+    return heures;
+}
+
 } // namespace
 
 HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Periode periode,
@@ -420,7 +445,8 @@ HeuresFaites heuresTravaillees(ContexteEvaluation& contexte, Events base, Period
     for (const F_GHRSAL& e : travail)
         jours.insert(e.EV_PeriodeDebut);
     const double heures = heuresDesJours(contexte, travail, periode, connus);
-    return {heures + ecartDesNuitsEchangees(contexte, travail, periode, heures, connus),
+    return {heures + ecartDesNuitsEchangees(contexte, travail, periode, heures, connus) +
+                heuresAvantSonTransfert(contexte, periode, connus),
             halfAHundredth * double(jours.size())};
 }
 

@@ -8,6 +8,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/law_figures.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
 #include "core/payroll/events/call_outs.h"
@@ -133,7 +134,7 @@ namespace {
 // The week, its events up to a departure, the hours that these make and those of the contract.
 struct SemaineTapee {
     Periode periode;
-    Periode siens; // his days of it since he was hired
+    Periode siens; // his days of it since he was hired, or all of a contract that was transferred
     Events evenements;
     double total = 0;
     double contrat = 0;
@@ -281,7 +282,10 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
     double feries = 0, feriesRetenus = 0, retenues = 0;
     double horsContrat = 0, prevuesHorsContrat = 0; // before he came, suspended, or since he left
     const JoursSuspendus estSuspendu(*contexte.fiche);
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
     for (const DayNumber jour : joursDe(semaine.periode)) {
+        if (jour < embauche && contient(semaine.siens, jour))
+            continue;
         if (estSuspendu(jour)) {
             horsContrat += prevues(jour, HeuresPrevues::CommeLesAutresJours);
             prevuesHorsContrat += prevues(jour);
@@ -537,7 +541,10 @@ void addSemaine(HeuresNonPayees& trouvees, ContexteEvaluation& contexte,
     const std::optional<double> convenues = heuresDuPlanningConvenu(contexte, periode, connus);
     const double sienne = heuresDeSaSemaine(contexte, prevues, periode, contrat, convenues);
     const double legales = heuresLegales(contexte, heuresSup) * part;
-    const Periode siens{std::max(worked->debut, contexte.fiche->FP_Societe_.DateDEmbauche.get()),
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    const Periode siens{estChezLEmployeurDAvant(*contexte.fiche, addDays(embauche, -1))
+                            ? worked->debut
+                            : std::max(worked->debut, embauche),
                         worked->fin};
     const SemaineTapee semaine{periode, siens, base, total, sienne, legales, connus, convenues};
     const double duMois = contratConvenu(contexte, worked->debut).heures;

@@ -14,6 +14,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/instalments/schedule.h"
@@ -34,8 +35,8 @@ Real* valeurHistorique(F_HCUM& historique, Element element)
 
 TotauxDuJour totalsOf(const SalarieEnPaie& salarie, DayNumber date, int mode)
 {
-    return totauxDuJour(date, mode, salarie.donnees.moisClotureConges(salarie.fiche),
-                        salarie.salarie->SA_Etat_Paie);
+    return totauxDuBulletin(salarie.donnees, salarie.fiche, salarie.salarie->SA_Etat_Paie, date,
+                            mode);
 }
 
 // The file's buffer holds the first key of the payslip.
@@ -169,10 +170,9 @@ bool removeItem(DonneesDePaie& donnees, const F_RENSSAL& fiche, Class_BulletinSa
     const DayNumber day = (*file).*date;
     const F_RUB* rubrique = donnees.rubrique(ligne.code);
     return written(SDETRUIRE(file)) &&
-           (!rubrique ||
-            carryEcarts(bulletin, *rubrique, ecarts,
-                        totauxDuJour(day, rubrique->RU_Cloture, donnees.moisClotureConges(fiche),
-                                     fiche.FP_Salaire_.EtaPaie)));
+           (!rubrique || carryEcarts(bulletin, *rubrique, ecarts,
+                                     totauxDuBulletin(donnees, fiche, fiche.FP_Salaire_.EtaPaie,
+                                                      day, rubrique->RU_Cloture)));
 }
 
 } // namespace
@@ -402,8 +402,8 @@ bool retireLigneReprise(DonneesDePaie& donnees, const F_RENSSAL& fiche,
     return written(SDETRUIRE(file)) &&
            (!constante || &cumulTable(ligne.code) != &F_CUMSAL::table() ||
             carryEcart(cumuls, ligne.code, -value,
-                       totauxDuJour(day, lowByte(constante->CT_Operande3),
-                                    donnees.moisClotureConges(fiche), fiche.FP_Salaire_.EtaPaie)));
+                       totauxDuBulletin(donnees, fiche, fiche.FP_Salaire_.EtaPaie, day,
+                                        lowByte(constante->CT_Operande3))));
 }
 
 bool retireBulletin(SalarieEnPaie& salarie, const F_HAFF& bulletin)

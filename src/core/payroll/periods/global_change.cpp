@@ -12,6 +12,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/cumul_check.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/employees/category_change.h"
 #include "core/payroll/employees/employee_dates.h"
@@ -168,7 +169,8 @@ SalarieModifie ModificationGlobale::modify()
     if (!options_.simulation && fiche_ != before) {
         const EnsembleHistoriques types =
             options_.historique ? HST_DetecteChangements(before, fiche_) : EnsembleHistoriques();
-        failed_ |= !followChangement(before, valeursSalaire(), types) || !salarie_.write();
+        failed_ |= !followChangement(before, valeursSalaire(), types) ||
+                   !suitSonAncienEmployeur(salarie_, before) || !salarie_.write();
     }
     failed_ |= !savepoint.commit();
     return failed_ ? SalarieModifie{SalarieModifie::Echec} : result;

@@ -11,6 +11,7 @@
 #include "core/payroll/calculation/former_stay.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/settled_leave.h"
+#include "core/payroll/calculation/yearly_arrears.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
@@ -21,8 +22,6 @@
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
-#include "core/payroll/events/planned_hours.h"
-#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/weekly_extra_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_part.h"
@@ -250,101 +249,33 @@ void remarkRest(const BulletinCalcule& bulletin)
                      contexte.donnees->rubrique(Rubrique::RappelDeSalaire)->RU_Intitule.text());
 }
 
-// The year of a school or a club starts after its summer, which may have some weeks of work, and
-// fewer hours than his contract in all. 0 when his planning has none, and he was there before.
-DayNumber debutDeSaison(ContexteEvaluation& contexte, DayNumber depart)
+// Of these arrears, what this payslip lacks.
+RappelDeLAnnee rappelAnnuelManquant(const BulletinCalcule& bulletin)
 {
-    constexpr int week = 7, longestSeason = 14; // in months: up to the end of the next summer
-    constexpr int shortestSummer = 4, longestCourse = 4;
-    const DayNumber first = DonneLundiDeLaSemaine(AjouteMois(depart, -longestSeason));
-    const HeuresPrevues prevues(contexte, {first, addDays(depart, week)});
-    const DayNumber contrat = debutDuContrat(*contexte.fiche);
-    const double moyenne = heuresParSemaine(contratDuJour(contexte, depart).heures);
-    const auto isLow = [&](DayNumber lundi) {
-        constexpr double negligible = 0.25;
-        return prevues.somme({lundi, addDays(lundi, week - 1)},
-                             HeuresPrevues::CommeLesAutresJours) < moyenne - negligible;
-    };
-    DayNumber debut = contrat < first ? DayNumber(0) : contrat;
-    int free = 0, worked = 0, longest = shortestSummer;
-    for (DayNumber lundi = first; lundi <= depart; lundi = addDays(lundi, week)) {
-        if (isLow(lundi)) {
-            free = worked > longestCourse ? 1 : free + 1;
-            worked = 0;
-        } else if (++worked == 1 && free >= longest && lundi > contrat) {
-            longest = free;
-            debut = lundi;
-        }
-    }
-    return debut;
-}
-
-// In months whose first and last may be cut, which he is paid by their weekdays.
-double heuresPayees(ContexteEvaluation& contexte, Periode jours)
-{
-    const auto weekdays = [](Periode each) {
-        int count = 0;
-        for (const DayNumber jour : joursDe(each))
-            count += JourDeLaSemaine(jour) > Dimanche;
-        return count;
-    };
-    double heures = 0;
-    for (DayNumber mois = DonneDebutDeMois(jours.debut); mois <= jours.fin;
-         mois = AjouteMois(mois, 1)) {
-        const Periode entier{mois, DonneFinDeMois(mois)};
-        const Periode sien{std::max(mois, jours.debut), std::min(entier.fin, jours.fin)};
-        heures += contratDuJour(contexte, sien.debut).heures * weekdays(sien) / weekdays(entier);
-    }
-    return heures;
-}
-
-// Each month pays the average of his year: who leaves before the weeks without hours has worked
-// more than he was paid.
-struct RappelDeLAnnee {
-    double montant = 0;
-    Periode jours = {};
-    double prevues = 0, payees = 0;
-};
-RappelDeLAnnee rappelDeLAnnee(const BulletinCalcule& bulletin)
-{
-    constexpr double weeksInAMonth = 52 / 12.0, daysInAYear = 365;
     ContexteEvaluation& contexte = bulletin.contexte;
-    const F_RENSSAL& fiche = bulletin.fiche();
-    const DayNumber depart = fiche.FP_Societe_.DateDepart;
-    const F_RUB* rappel = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
-    if (!rappel || fiche.FP_Salaire_.Type == TypeSalaire::Horaire ||
-        isBefore(depart, bulletin.periode.debut) || !aUneAnneeDecoupee(contexte, depart))
+    if (isBefore(bulletin.fiche().FP_Societe_.DateDepart, bulletin.periode.debut))
         return {};
-    const Periode jours{debutDeSaison(contexte, depart), depart};
-    // Another program paid him since, by a planning that isn't known.
-    if (jours.debut < premierMoisPaye())
-        return {0, jours};
-    const double prevues =
-        HeuresPrevues(contexte, jours).somme(jours, HeuresPrevues::CommeLesAutresJours);
-    const double payees = heuresPayees(contexte, jours);
-    const double dues = ArrondiDecimales(2, prevues - payees);
-    // A year may have a week more than its average was worked out from.
-    const double partDeLAnnee = (daysBetween(jours.debut, jours.fin) + 1) / daysInAYear;
-    if (dues < contratDuJour(contexte, depart).heures / weeksInAMonth * partDeLAnnee)
-        return {};
-    const double montant = ArrondiDecimales(
-        contexte.decimales.montant, dues * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire));
-    const LigneBulletin ligne(*contexte.bulletin, *rappel);
+    const RappelDeLAnnee annee = rappelDeLAnnee(contexte);
+    if (annee.montant == 0)
+        return annee;
+    const LigneBulletin ligne(*contexte.bulletin,
+                              *contexte.donnees->rubrique(Rubrique::RappelDeSalaire));
     const F_CUMSAL* enPlus = cumulNomme(contexte, "H_COMPL");
     constexpr double nearly = 0.99;
     // Those that his clock has beyond his planning are others.
-    if ((ligne && estPayeEnRappel(bulletin, ligne.valeur(Element::MontantSalarial), montant)) ||
+    if ((ligne &&
+         estPayeEnRappel(bulletin, ligne.valeur(Element::MontantSalarial), annee.montant)) ||
         (enPlus &&
          enPlus->VB_.ValeurCum_.Intermediaire - std::max(0.0, heuresEnPlus(contexte).heures) >=
-             dues * nearly))
+             (annee.prevues - annee.payees) * nearly))
         return {};
-    return {montant, jours, prevues, payees};
+    return annee;
 }
 
 void remarkAnnualHours(const BulletinCalcule& bulletin)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
-    const auto [montant, jours, prevues, payees] = rappelDeLAnnee(bulletin);
+    const auto [montant, jours, prevues, payees] = rappelAnnuelManquant(bulletin);
     if (jours.fin == 0)
         return;
     const F_RUB& rappel = *contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
@@ -360,7 +291,7 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
 double rappelsDemandes(const BulletinCalcule& bulletin)
 {
     return rappelDesPeriodesCoupees(bulletin).montant + rappelDuRepos(bulletin) +
-           rappelDeLAnnee(bulletin).montant;
+           rappelAnnuelManquant(bulletin).montant;
 }
 
 // Days that an earlier payslip paid at his departure, before his leave was known.

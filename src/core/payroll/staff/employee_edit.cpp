@@ -18,6 +18,7 @@
 #include "core/datamodel/records/F_ORG.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/accounting/account_titles.h"
+#include "core/payroll/calculation/cumul_check.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/model_application.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -543,6 +544,10 @@ bool SaisieSalarie::writeChangement()
     const auto audit = auditOnly(SuiviFichePersonnel | SuiviCumuls);
     fiche.FP_ModiFiche_ = modificationActuelle();
     *stockee_ = fiche;
+    const auto donnees = donneesDePaie(owner_);
+    SalarieEnPaie enPaie(owner_, *donnees);
+    if (!suitSonAncienEmployeur(enPaie, lue))
+        return false;
     if (fiche.FP_Salaire_.EtaPaie == EtatPaie::ACloturer)
         shareNet();
     return bool(saveSalarie(set_));

@@ -10,6 +10,7 @@
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/training/declaration_columns.h"
@@ -115,6 +116,7 @@ void PaieDeclaree::addSalarie(const F_SAL& salarie, FormationsDeclarees& formati
         formations.compteSalarie(salarie, c, femme);
 
     paie_.read(salarie, periode_);
+    gardeLaPaieDIci(paie_, personne);
     bool manque = false;
     for (std::size_t rang = 0; rang < sejours.size(); ++rang) {
         const Periode manquants = joursSansBulletin(sejours[rang], periode_);

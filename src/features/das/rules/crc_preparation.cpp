@@ -19,6 +19,7 @@
 #include "core/payroll/calculation/item_totals.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/stays.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -177,6 +178,7 @@ public:
             last = addDays(stay.FP_Societe_.DateDEmbauche, -1);
         }
         paie_.read(*salarie, periode_, true);
+        gardeLaPaieDIci(paie_, fiche);
         F_CRC computed = line;
         for (const Colonne& colonne : colonnes)
             computed.RS_.*colonne.valeur = 0;
@@ -224,6 +226,7 @@ private:
     void addEmployee(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
         paie_.read(salarie, periode_, true);
+        gardeLaPaieDIci(paie_, fiche);
         const std::vector<F_RENSSAL> hirings = sejoursDans(fiche);
         const auto stayOf = [&hirings](const F_HAFF& a) {
             const auto own = std::ranges::find_if(hirings, [&a](const F_RENSSAL& each) {

@@ -17,6 +17,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/period_totals.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
@@ -172,6 +173,7 @@ private:
     void readEmployee(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
         paie_.read(salarie, periode_);
+        gardeLaPaieDIci(paie_, fiche);
         if (!paie_.bulletins().empty()) {
             const Periode ailleurs = joursSansBulletin(fiche, periode_);
             if (ailleurs.debut <= ailleurs.fin)

@@ -125,5 +125,26 @@ TEST_F(ArrearsByMonth, LeaveLaterOnesForOtherReasonsInTheirMonth)
         EXPECT_THAT(amounts, ::testing::Contains(month));
 }
 
+// An illness takes nothing from it (article R1234-4), whenever it was learnt.
+TEST_F(ArrearsByMonth, AnIllnessLearntLateAddsNothingToAnIndemnity)
+{
+    const auto isIll = [](const QString& matricule) {
+        isAbsent(matricule, "0110", {day(28, 7), day(29, 7)}, std::nullopt);
+    };
+    for (const char* each : {known, late, twice})
+        hired(JourDepuisDate(10, 1, 2022), 5, 2200)(each);
+    runMonths(3);
+    isIll(known);
+    runMonths(1); // July
+    isIll(late);
+    runMonths(2);
+    for (const char* each : {known, late, twice})
+        leavesOn(day(16, 10), "LIC")(each);
+    calculateAll();
+    const double given = departure(twice).front(); // who was never ill
+    EXPECT_NEAR(departure(known).front(), given, 0.01);
+    EXPECT_NEAR(departure(late).front(), given, 0.01);
+}
+
 } // namespace
 } // namespace ravo::test

@@ -3,6 +3,7 @@
 #include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/records/F_GHRTAB.h"
 #include "core/datamodel/records/F_PARFOR_GHR_PSEM.h"
+#include "core/payroll/calculation/yearly_arrears.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/absence_checks.h"
 #include "core/payroll/events/company_calendar.h"
@@ -93,6 +94,25 @@ protected:
         *modeles = modele;
         ASSERT_TRUE(written(SCREER(modeles)) && accordePlanningDuModele(modele, true));
         fiche().FP_GHR_CodePAM = codeDuPlanning(numero);
+    }
+
+    // The weeks that are free have the hours of that model.
+    void plansItsYear(int numero, int free,
+                      const std::function<bool(const SemaineCalendrier&)>& isFree)
+    {
+        const PlanningAnnuel hers{.type = TypeCalendrier::PlanningSalarie,
+                                  .modeleHebdomadaire = numero,
+                                  .code = fiche().FP_GHR_CodePAM.text(),
+                                  .salarie = fiche().SA_No_Salarie};
+        const auto calendriers = openFile<F_GHRCAL>();
+        CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, hers);
+        for (SemaineCalendrier& semaine : semaines) {
+            if (semaine.debut != 0 && isFree(semaine)) {
+                semaine.modele = free;
+                semaine.saisie = true;
+            }
+        }
+        ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, hers, semaines));
     }
 
     void generate()
@@ -656,21 +676,7 @@ TEST_F(Weeks, WeeksWithoutHoursAreNoLeaveAndMakeNoHourDearer)
     constexpr int free = 201, term = 202, rotation = 203;
     const double hours = 108.33, salary = 1420;
     hire({"", hours, salary, {}}, free);
-    const auto plan = [&](int numero, auto isFree) {
-        const PlanningAnnuel hers{.type = TypeCalendrier::PlanningSalarie,
-                                  .modeleHebdomadaire = numero,
-                                  .code = fiche().FP_GHR_CodePAM.text(),
-                                  .salarie = fiche().SA_No_Salarie};
-        const auto calendriers = openFile<F_GHRCAL>();
-        CalendrierAnnuel semaines = GHR_ConstruitCalendrierAnnuel(calendriers, hers);
-        for (SemaineCalendrier& semaine : semaines) {
-            if (semaine.debut != 0 && isFree(semaine)) {
-                semaine.modele = free;
-                semaine.saisie = true;
-            }
-        }
-        ASSERT_TRUE(GHR_EnregistreCalendrier(calendriers, hers, semaines));
-    };
+    const auto plan = [&](int numero, auto isFree) { plansItsYear(numero, free, isFree); };
     const auto leave = [&](Periode jours, const Operand& nombre) {
         F_GHRSAL conge;
         PrepareCleEvenement(conge, fiche().SA_No_Salarie, "0200", jours.debut, 0);
@@ -760,6 +766,39 @@ TEST_F(Weeks, WeeksWithoutHoursAreNoLeaveAndMakeNoHourDearer)
     plan(rotation, [](const SemaineCalendrier& semaine) { return semaine.numero % 2 == 1; });
     EXPECT_EQ(leave({jan(5), jan(9)}, itsDates), std::pair(12., std::string()));
     EXPECT_NEAR(lost({jan(5), jan(5)}), salary / 10, 0.01) << "of ten days";
+}
+
+// Who leaves before his free weeks is paid four months of hours at once. An indemnity counts his
+// last three months (article R1234-4), whether they are on his payslip yet or not.
+TEST_F(Weeks, ArrearsOfAYearCountInEachOfItsMonths)
+{
+    constexpr int free = 201, coach = 208, rappel = 110;
+    constexpr double salary = 858;
+    hire({"", 52, salary, {}}, free);
+    hire({"", 52, salary, {5, 0, 7, 5, 0}}, coach);
+    plansItsYear(coach, free, [](const SemaineCalendrier& semaine) {
+        return semaine.debut >= JourDepuisDate(6, 7, 2026) &&
+               semaine.debut <= JourDepuisDate(24, 8, 2026);
+    });
+    fiche().FP_Societe_.DateAnciennete = JourDepuisDate(1, 1, 2010);
+    fiche().FP_Conges_.AncienneteSociete = 16 * 12; // a month of salary
+    save();
+    runMonths(3);
+    leavesOn(JourDepuisDate(30, 4, 2026), "RET")(QString::number(coach));
+    select(QString::number(coach));
+    ASSERT_TRUE(calculate());
+    save();
+    ContexteEvaluation contexte(owner());
+    const double due = rappelDeLAnnee(contexte).montant;
+    EXPECT_GT(due, 100);
+    const auto minimum = [this] {
+        return minimumDuDepart(owner(), {JourDepuisDate(1, 4, 2026), JourDepuisDate(30, 4, 2026)})
+            .montant;
+    };
+    EXPECT_NEAR(minimum(), salary + due / 4, 0.02);
+    enter(rappel, Element::MontantSalarial, due);
+    ASSERT_TRUE(calculate());
+    EXPECT_NEAR(minimum(), salary + due / 4, 0.02);
 }
 
 TEST_F(Weeks, AnAbsenceOnDaysOffIsNamed)

@@ -16,6 +16,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/documents/employee_dossier.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
 #include "core/platform/paths.h"
@@ -215,6 +216,7 @@ private:
     {
         HistoriqueDePaie paie;
         paie.read(salarie_.salarie(), period_);
+        gardeLaPaieDIci(paie, salarie_.fiche());
         return std::ranges::any_of(paie.bulletins(), [](const BulletinPaye& each) {
             const auto gross = each.cumuls.find(Cumul::Brut);
             return gross != each.cumuls.end() && gross->second != 0;

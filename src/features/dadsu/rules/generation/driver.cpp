@@ -17,6 +17,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/employees/criteria.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/pay_state.h"
 #include "core/payroll/employees/salary_values.h"
@@ -311,8 +312,9 @@ void Generateur::walkEmployees(const std::function<void(Salarie&)>& then)
             throw EchecGeneration{CodeGeneration::Arretee};
         if (!LIRE_SAL(owner_.files(), salarie.SA_No_Salarie, LireSal::Fiche | LireSal::Cumuls))
             throw EchecGeneration{CodeGeneration::SalariesIllisibles};
-        paie.read(salarie, lus);
         const F_RENSSAL fiche = file<F_RENSSAL>();
+        paie.read(salarie, lus);
+        gardeLaPaieDIci(paie, fiche);
         const ValeursSalaire salaire =
             readValeursDuContrat(Get_PCumulSalarie(owner_), fiche.FP_Salaire_.Type).salaire;
         Salarie employee{.salarie = salarie, .actuelle = {fiche, salaire}, .paie = paie};

@@ -4,6 +4,7 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/constants/owner_files.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/selection/generator_selection.h"
@@ -107,6 +108,7 @@ std::optional<BilanDUCS::Issue> readPaies(const PlageDUCS& plage, const Periode&
         if (site && plage.contient(*site)) {
             constexpr bool cotisationsSeules = true;
             paie.read(*salaries, periode, cotisationsSeules);
+            gardeLaPaieDIci(paie, *fiche);
             visit({*salaries, ficheAuJour(*fiche, periode.fin), *site, paie,
                    joursSansBulletin(*fiche, periode)});
         }

@@ -10,6 +10,7 @@
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/period_totals.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/payroll/employees/hidden_employees.h"
 #include "core/payroll/employees/new_employee.h"
 #include "core/payroll/employees/stays.h"
@@ -160,8 +161,10 @@ private:
     // Those who are not counted were paid all the same.
     void addAmounts(const F_SAL& salarie, const F_RENSSAL& fiche)
     {
-        if (pastYear_)
+        if (pastYear_) {
             paie_.read(salarie, year_);
+            gardeLaPaieDIci(paie_, fiche);
+        }
         const auto ofYear = [&](int numero) {
             if (pastYear_)
                 return paie_.cumul(numero, year_);

@@ -5,6 +5,7 @@
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
+#include "core/payroll/employees/former_employer.h"
 #include "core/runtime/dates.h"
 #include "features/import/rules/kinds/records/record_kinds.h"
 
@@ -21,8 +22,8 @@ double replace(Real& stored, double given)
 
 TotauxDuJour totalsOf(const ContexteEvaluation& contexte, DayNumber date, int mode)
 {
-    return totauxDuJour(date, mode, contexte.donnees->moisClotureConges(*contexte.fiche),
-                        contexte.fiche->FP_Salaire_.EtaPaie);
+    return totauxDuBulletin(*contexte.donnees, *contexte.fiche, contexte.fiche->FP_Salaire_.EtaPaie,
+                            date, mode);
 }
 
 bool manqueLePlafond(const ContexteEvaluation& contexte, const F_RUB& rubrique, double base,
