@@ -3,6 +3,7 @@
 #include "core/database/company/bases.h"
 #include "core/datamodel/lines/model_lines.h"
 #include "core/payroll/calculation/model_application.h"
+#include "core/payroll/constants/constant_definition.h"
 
 namespace ravo {
 namespace {
@@ -36,6 +37,12 @@ std::vector<F_GROUPE> groupesParDefaut()
     for (const char* code : GroupesDUnNouveauModele)
         groupes.push_back(readGroupe(code));
     return groupes;
+}
+
+Operand horaireDUnNouveauModele()
+{
+    constexpr QStringView code = u"HORAISOC";
+    return readConstante(code.toString()) ? Operand::ofCode(code, Operand::Entered) : Operand();
 }
 
 bool writeGroupesDuModele(int modele, const std::vector<F_GROUPE>& groupes)

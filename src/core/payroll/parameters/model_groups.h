@@ -11,6 +11,9 @@ namespace ravo {
 std::vector<F_GROUPE> groupesDuModele(int modele);
 std::vector<F_GROUPE> groupesParDefaut();
 
+// The constant of the company's hours: with none, the employees of the model would have no salary.
+Operand horaireDUnNouveauModele();
+
 [[nodiscard]] bool writeGroupesDuModele(int modele, const std::vector<F_GROUPE>& groupes);
 
 } // namespace ravo

@@ -9,6 +9,7 @@
 #include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/payroll/accounting/entry_models.h"
+#include "core/payroll/accounting/fund_entries.h"
 #include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/constants/constant_rules.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -18,6 +19,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/instalments/schedule.h"
+#include "core/payroll/parameters/item_usage.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/texts.h"
@@ -471,6 +473,18 @@ bool noteCaisseCorrigee(const F_RUB& cotisation, int ancienneCaisse, const TDesc
             return false;
     }
     return true;
+}
+
+bool accordeLaCotisation(const F_RUB& cotisation, const F_RUB* ancienne)
+{
+    if (cotisation.RU_type != RubriqueCotisation)
+        return true;
+    const int avant = ancienne ? ancienne->RU_Caisse.get() : 0;
+    const bool suivie =
+        ancienne ? suitSaCaisse(cotisation, avant) && revoitSesDeclarations(cotisation, *ancienne)
+                 : comptabiliseCotisation(cotisation);
+    return suivie && ouvreLesEcrituresDeSaCaisse(cotisation, avant) &&
+           noteCaisseCorrigee(cotisation, avant);
 }
 
 std::vector<EcartDeCumul> ecartsDesLignes(SalarieEnPaie& salarie)

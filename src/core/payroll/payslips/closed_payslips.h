@@ -68,6 +68,10 @@ std::optional<QString> supprimeBulletinRepris(SalarieEnPaie& salarie, const F_HA
 [[nodiscard]] bool noteCaisseCorrigee(const F_RUB& cotisation, int ancienneCaisse,
                                       const TDescripteurBase* bases = nullptr);
 
+// What goes with a contribution once it is written, whoever writes it: the lines that book it, and
+// what closed months owe its fund. `ancienne` is null for a new one.
+[[nodiscard]] bool accordeLaCotisation(const F_RUB& cotisation, const F_RUB* ancienne);
+
 // The cumuls of his corrected payslips that are no longer the sum of the lines that feed them.
 // Which of the two is right, only the user knows.
 std::vector<EcartDeCumul> ecartsDesLignes(SalarieEnPaie& salarie);

@@ -591,18 +591,12 @@ bool FicheRubrique::writeDependances()
         return false;
     if (prendSesEcritures_ && !joinsSesEcritures(source_, fiche.RU_Rubrique))
         return false;
-    if (!creating() && isCotisation() &&
-        !(suitSaCaisse(fiche, lue_.RU_Caisse) && revoitSesDeclarations(fiche, lue_)))
-        return false;
-    const int ancienneCaisse = creating() ? 0 : lue_.RU_Caisse.get();
-    if (!ouvreLesEcrituresDeSaCaisse(fiche, ancienneCaisse) ||
-        !noteCaisseCorrigee(fiche, ancienneCaisse))
+    if (!accordeLaCotisation(fiche, creating() ? nullptr : &lue_))
         return false;
     if (desactivee_)
         return clearMonthAmounts(fiche);
     return (!modelesChanges() || placeRubriqueDansModeles(fiche, modeles_, aRecalculer_)) &&
-           (!creating() || (comptabiliseCotisation(fiche) &&
-                            VAN_CopieVentilationsRubrique(fiche.RU_Rubrique, source_)));
+           (!creating() || VAN_CopieVentilationsRubrique(fiche.RU_Rubrique, source_));
 }
 
 void RUB_G_GereRubrique(const OptionsFiche& options, bool surCumuls, bool parametrage)

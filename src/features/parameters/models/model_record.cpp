@@ -132,10 +132,8 @@ private:
         fiche.BM_Code = std::exchange(preset_, 0);
         fiche.BM_CompteurNumero = 0;
         fiche.BM_ChoixTypeBulletin = bulletinParDefaut;
-        // With no hours, the employees of the model would have no salary.
-        const Operand horaire = Operand::ofCode(u"HORAISOC", Operand::Entered);
-        if (!source_ && !intituleConstante(horaire).isEmpty())
-            fiche.BM_HoraireStandard = horaire;
+        if (!source_)
+            fiche.BM_HoraireStandard = horaireDUnNouveauModele();
     }
 
     void recordLoaded() override

@@ -3,6 +3,9 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/events/week_calendar.h"
+#include "core/datamodel/records/F_BMOD.h"
+#include "core/datamodel/records/F_MOD.h"
+#include "core/payroll/parameters/model_groups.h"
 #include "support/core/sandbox.h"
 #include "support/import/import_lines.h"
 #include "support/import/workbooks.h"
@@ -15,7 +18,27 @@ using ::testing::HasSubstr;
 
 class AsOnScreen : public MonthTest {
 protected:
-    AsOnScreen() { EXPECT_TRUE(installImportFormats()); }
+    AsOnScreen()
+    {
+        EXPECT_TRUE(installImportFormats());
+        parametres.fichierImport = "données.txt";
+        parametres.fichierDefinition = "STANDARD";
+        parametres.mode = ModeImportation::Remplace;
+        parametres.valeurConfirmation = &report;
+        parametres.procRapport = [](void* to, const LigneImportation& line) {
+            *static_cast<QStringList*>(to) << line.message;
+        };
+    }
+
+    int import(const QByteArray& lines)
+    {
+        writeFile("données.txt", lines);
+        report.clear();
+        return importeDonnees(parametres);
+    }
+
+    QStringList report;
+    TParamImportation parametres;
 };
 
 TEST_F(AsOnScreen, TheEmployeesOfAModelTakeTheLinesOfItsWorkbook)
@@ -41,6 +64,29 @@ TEST_F(AsOnScreen, TheEmployeesOfAModelTakeTheLinesOfItsWorkbook)
     calculateAll();
     select("0001");
     EXPECT_EQ(value(panier), 50);
+}
+
+TEST_F(AsOnScreen, ANewItemIsBookedAndANewModelHasHours)
+{
+    ASSERT_EQ(import(importLine("RU", {{"Code", "6999"},
+                                       {"Intitulé", "Essai"},
+                                       {"Type", "2"},
+                                       {"Formule", "1"},
+                                       {"Caisse", "1"},
+                                       {"En activité", "1"}}) +
+                     importLine("MO", {{"Code", "9"}, {"Intitulé", "Saisonniers"}})),
+              0);
+    EXPECT_EQ(report.size(), 1) << report.join('\n').toStdString();
+    const std::vector<F_MOD> amounts = all<F_MOD>();
+    EXPECT_TRUE(std::ranges::any_of(
+        amounts, [](const F_MOD& amount) { return amount.MO_CodeElement.text() == u"6999"; }));
+    const F_BMOD model = all<F_BMOD>().back();
+    ASSERT_EQ(model.BM_Code, 9);
+    EXPECT_EQ(model.BM_HoraireStandard.code(), "HORAISOC");
+    EXPECT_EQ(groupesDuModele(9).size(), groupesParDefaut().size());
+
+    ASSERT_EQ(import(importLine("MG", {{"Modèle", "9"}, {"Groupe", "ABSENCE"}})), 0);
+    EXPECT_EQ(groupesDuModele(9).size(), 1u);
 }
 
 // A late absence of a paid day is withheld for the hours that it had, whatever came of its week.
@@ -96,20 +142,6 @@ TEST_F(AsOnScreen, PaidWeeksKeepTheHoursThatTheyHad)
 TEST_F(AsOnScreen, AWrongCellCostsItsLineAlone)
 {
     hirePaid("0001", 2500);
-    QStringList report;
-    TParamImportation parametres;
-    parametres.fichierImport = "données.txt";
-    parametres.fichierDefinition = "STANDARD";
-    parametres.mode = ModeImportation::Remplace;
-    parametres.valeurConfirmation = &report;
-    parametres.procRapport = [](void* to, const LigneImportation& line) {
-        *static_cast<QStringList*>(to) << line.message;
-    };
-    const auto import = [&](const QByteArray& lines) {
-        writeFile("données.txt", lines);
-        report.clear();
-        return importeDonnees(parametres);
-    };
     const auto lines = linesOfACompany();
     QByteArray company;
     for (const auto& [list, cells] : lines)

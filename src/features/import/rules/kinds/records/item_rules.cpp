@@ -16,6 +16,8 @@
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/parameters/fund_dependents.h"
 #include "core/payroll/parameters/item_usage.h"
+#include "core/payroll/parameters/model_groups.h"
+#include "core/payroll/payslips/closed_payslips.h"
 #include "core/runtime/text_forms.h"
 #include "features/import/rules/kinds/records/field_checks.h"
 #include "features/import/rules/kinds/records/record_rules.h"
@@ -147,8 +149,9 @@ bool completeRubrique(FicheLue& ligne)
     const F_RUB& rubrique = ligne.lue<F_RUB>();
     const bool stopped =
         !ligne.nouvelle() && ligne.avant<F_RUB>().RU_activite != 0 && rubrique.RU_activite == 0;
+    const F_RUB ancienne = ligne.nouvelle() ? F_RUB() : ligne.avant<F_RUB>();
     return (!stopped || clearMonthAmounts(rubrique)) &&
-           (ligne.nouvelle() || revoitSesDeclarations(rubrique, ligne.avant<F_RUB>()));
+           accordeLaCotisation(rubrique, ligne.nouvelle() ? nullptr : &ancienne);
 }
 
 // --- Funds
@@ -191,6 +194,14 @@ void prepareModele(RecordBytes fiche)
 {
     constexpr Byte bulletinStandard = 23;
     ficheDe<F_BMOD>(fiche).BM_ChoixTypeBulletin = bulletinStandard;
+    ficheDe<F_BMOD>(fiche).BM_HoraireStandard = horaireDUnNouveauModele();
+}
+
+// Those that the file gives take the place of the usual ones.
+bool completeModele(FicheLue& ligne)
+{
+    return !ligne.nouvelle() ||
+           writeGroupesDuModele(ligne.lue<F_BMOD>().BM_Code, groupesParDefaut());
 }
 
 int verifyModele(FicheLue& ligne)

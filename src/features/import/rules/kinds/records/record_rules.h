@@ -102,6 +102,7 @@ int verifyCaisse(FicheLue& ligne);
 bool completeCaisse(FicheLue& ligne);
 void prepareModele(RecordBytes fiche);
 int verifyModele(FicheLue& ligne);
+bool completeModele(FicheLue& ligne);
 int verifyGroupe(FicheLue& ligne);
 int verifyGroupeDeModele(FicheLue& ligne);
 bool completeGroupeDeModele(FicheLue& ligne);
