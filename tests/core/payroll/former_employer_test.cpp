@@ -99,7 +99,7 @@ TEST_F(FormerMonths, AreItsOwnWhenOnlyTheProgramWasAnother)
     EXPECT_EQ(totalsOf(him, Cumul::Brut).Annee, 4000);
 }
 
-// He came on a Wednesday, and went out on that Sunday.
+// He came on a Wednesday, and went out on that Sunday. His first employer paid a long Monday.
 TEST_F(FormerEmployer, TheWeekOfATransferHasItsOvertime)
 {
     hired(JourDepuisDate(1, 3, 2014), 5, 2000)(colleague);
@@ -108,6 +108,7 @@ TEST_F(FormerEmployer, TheWeekOfATransferHasItsOvertime)
     comesFromAnother(day(1, 7))(him);
     for (const char* each : {him, colleague, newcomer})
         clocked({{day(5, 7), 9 * 60, 14 * 60}})(each);
+    clocked({{day(29, 6), 8 * 60, 18 * 60}})(him);
     calculateAll();
     constexpr int premium = 200, ordinary = 107;
     for (const auto& [matricule, overtime] : {std::pair(him, 5), {colleague, 5}, {newcomer, 0}}) {

@@ -11,6 +11,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/absence_prices.h"
@@ -25,8 +26,6 @@ namespace ravo {
 namespace {
 
 constexpr double cent = 0.01;
-// An illness earns 2 days of leave a month in place of 2.5 (article L3141-5-1).
-constexpr double partDUneMaladieHorsConges = 0.2;
 
 // What a payslip withheld of the days of one payslip; below 0 when it gave them back.
 struct Retenue {
@@ -218,7 +217,7 @@ double salaireCompteEnConges(ContexteEvaluation& contexte, const Retenue& retenu
     return retenue.heures == 0
                ? 0
                : retenue.salaire / retenue.heures *
-                     (heures("H_MALADIE") - partDUneMaladieHorsConges * heures("H_MAL_ORD"));
+                     (heures("H_MALADIE") - Loi::partDUneMaladieHorsConges * heures("H_MAL_ORD"));
 }
 
 struct Reglement {

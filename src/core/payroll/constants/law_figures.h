@@ -23,6 +23,8 @@ constexpr double heuresAuPremierTaux = 8, majorationAuPremierTaux = 0.25, majora
 
 // Days of leave that a month earns (article L3141-3)
 constexpr double congesParMois = 2.5;
+// An illness earns 2 (article L3141-5-1): leave counts none of that part of its salary.
+constexpr double partDUneMaladieHorsConges = 0.2;
 
 // An apprentice's part of the minimum wage, in each year of his contract, before 18, before 21 and
 // from then on (article D6222-26)

@@ -411,7 +411,7 @@ double ecartDesNuitsEchangees(ContexteEvaluation& contexte, std::span<const F_GH
 }
 
 // The week in which his contract was transferred is one week (article L1224-1): its days with the
-// first employer have their clocked hours, or the planned ones.
+// first employer have their clocked hours, or the planned ones. He has paid what is beyond these.
 double heuresAvantSonTransfert(ContexteEvaluation& contexte, Periode periode, PostesConnus connus)
 {
     const Periode avant{
@@ -431,7 +431,7 @@ double heuresAvantSonTransfert(ContexteEvaluation& contexte, Periode periode, Po
                           : 0;
         heures += faites != 0 || aLHeure.seulementDits(jour) ? faites : prevues(jour);
     }
-    return heures;
+    return std::min(heures, prevues.somme(avant));
 }
 
 } // namespace
