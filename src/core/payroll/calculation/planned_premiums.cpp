@@ -39,9 +39,10 @@ struct Majoration {
     const char* compte;
     const char* nombre;
     const char* taux;
+    const char* tauxDAvant = taux; // that of an older plan
 };
-constexpr Majoration dimanches{101, "DIM_COMPTE", "DIM_NOMBRE", "TX_DIMANCH"},
-    feries{102, "FER_COMPTE", "FER_NOMBRE", "TX_FERIE"},
+constexpr Majoration dimanches{101, "DIM_COMPTE", "DIM_NOMBRE", "DIM_TAUX", "TX_DIMANCH"},
+    feries{102, "FER_COMPTE", "FER_NOMBRE", "FER_TAUX", "TX_FERIE"},
     nuits{103, "NUI_COMPTE", "NUI_NOMBRE", "TX_NUIT"};
 
 // As many hours as would cost the same without a premium.
@@ -51,9 +52,10 @@ double heuresDe(ContexteEvaluation& contexte, const Majoration& majoration, Peri
     if (valueOf(contexte, majoration.compte).value_or(0) == 0)
         return 0;
     const double majorees = heuresPesees(contexte, majoration.ponderation, jours, connus);
-    return majorees != 0 && estSurSonBulletin(contexte, majoration.nombre)
-               ? majorees * valueOf(contexte, majoration.taux).value_or(0) / 100
-               : 0;
+    if (majorees == 0 || !estSurSonBulletin(contexte, majoration.nombre))
+        return 0;
+    const std::optional<double> taux = valueOf(contexte, majoration.taux);
+    return majorees * (taux ? *taux : valueOrZero(contexte, majoration.tauxDAvant)) / 100;
 }
 
 double auPrixDesJours(ContexteEvaluation& contexte, double heures, Periode jours)

@@ -54,6 +54,7 @@ struct NombreDHeures {
     int ponderation = 0;
     std::string_view passees = {}; // what a premium is due for closed months
     std::string_view compte = {};  // whether it is counted at all
+    std::string_view taux = {};    // what the company gives for it
 };
 
 constexpr NombreDHeures nombres[] = {
@@ -67,9 +68,9 @@ constexpr NombreDHeures nombres[] = {
     {"H_SUP50", Heures::Supplementaires},
     {"HC_10", Heures::Complementaires, "H_COMPL"},
     {"HC_25", Heures::Complementaires, "H_COMPL"},
-    {"DIM_NOMBRE", Heures::Pesees, {}, 101, "DIM_PASSEE", "DIM_COMPTE"},
-    {"FER_NOMBRE", Heures::Pesees, {}, 102, "FER_PASSEE", "FER_COMPTE"},
-    {"NUI_NOMBRE", Heures::Pesees, {}, 103, "NUI_PASSEE", "NUI_COMPTE"},
+    {"DIM_NOMBRE", Heures::Pesees, {}, 101, "DIM_PASSEE", "DIM_COMPTE", "TX_DIMANCH"},
+    {"FER_NOMBRE", Heures::Pesees, {}, 102, "FER_PASSEE", "FER_COMPTE", "TX_FERIE"},
+    {"NUI_NOMBRE", Heures::Pesees, {}, 103, "NUI_PASSEE", "NUI_COMPTE", "TX_NUIT"},
 };
 
 QString codeDe(std::string_view constante)
@@ -180,13 +181,11 @@ bool seCompensent(ContexteEvaluation& contexte, const NombreDHeures& nombre)
     return valueOrZero(contexte, codeDe(nombre.compte)) != 0;
 }
 
-// What an element of the line that is being calculated had in the month of that day, for one that
-// it has now: its company may have given it another value since.
-double rapportDuMois(ContexteEvaluation& contexte, Element element, DayNumber jour)
+// What a constant had in the month of that day, for one that it has now: the company may have given
+// it another value since.
+double rapportDuMois(ContexteEvaluation& contexte, const CodeConstante& code, DayNumber jour)
 {
-    const Operand& usuel = operandeDeRubrique(*contexte.rubrique, element);
-    const F_CST* constante =
-        usuel.isCode() ? contexte.donnees->BSEL_D_LitConstante(usuel.code()) : nullptr;
+    const F_CST* constante = contexte.donnees->BSEL_D_LitConstante(code);
     if (!constante)
         return 1;
     const DayNumber fin = DonneFinDeMois(jour);
@@ -205,7 +204,7 @@ public:
     PrixDuJour(ContexteEvaluation& contexte, const NombreDHeures& nombre, double prix, double taux)
         : contexte_(contexte), taux_(taux), prix_(estLeTaux(prix) ? taux : prix),
           prixMoyen_(nombre.heures == Heures::Absences ? prixMoyenDuBulletin(contexte) : 0),
-          estChomee_(nombre.heures == Heures::Chomees), estPesee_(nombre.heures == Heures::Pesees)
+          estChomee_(nombre.heures == Heures::Chomees), tauxPese_(nombre.taux)
     {
         const Operand& base = operandeDeRubrique(*contexte.rubrique, Element::Base);
         if (base.isCode() && base.code().trimmedBytes() == "HS_PRIX")
@@ -229,7 +228,7 @@ public:
         const double base =
             ArrondiDecimales(contexte_.decimales.of(Element::Base),
                              primes_ ? alors + primesParHeure(jour) : prix_ * alors / taux_);
-        return estPesee_ ? base * rapportDuMois(contexte_, Element::TauxSalarial, jour) : base;
+        return !tauxPese_.empty() ? base * rapportDuMois(contexte_, codeDe(tauxPese_), jour) : base;
     }
 
 private:
@@ -271,7 +270,7 @@ private:
     const double prix_;      // before it was rounded, if it is his rate
     const double prixMoyen_; // of an hour of absence
     const bool estChomee_;
-    const bool estPesee_; // at the rate of a premium
+    const std::string_view tauxPese_; // of a premium
     const F_CUMSAL* primes_ = nullptr;
     std::map<DayNumber, double> mois_;
 };
@@ -312,11 +311,13 @@ double ecartDesPrixDesJours(ContexteEvaluation& contexte, const NombreDeJours& n
     const double passes =
         valueOrZero(contexte, codeDe(nombre.passes)) *
         (nombre.parJour.empty() ? 1 : valueOrZero(contexte, codeDe(nombre.parJour)));
+    const Operand& usuel = operandeDeRubrique(*contexte.rubrique, Element::Base);
     double ecart = 0, ecartDuPremier = 0;
     int tous = 0;
     for (DayNumber mois = DonneDebutDeMois(appris.debut); mois <= appris.fin;
          mois = AjouteMois(mois, 1)) {
-        const double sien = prix * (rapportDuMois(contexte, Element::Base, mois) - 1);
+        const double sien =
+            usuel.isCode() ? prix * (rapportDuMois(contexte, usuel.code(), mois) - 1) : 0;
         const Periode jours{std::max(mois, appris.debut),
                             std::min(DonneFinDeMois(mois), appris.fin)};
         const int repas = joursAvecRepas(contexte, jours) - repasPayes(contexte, jours);

@@ -13,9 +13,11 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/known_absences.h"
+#include "core/payroll/events/leave_prices.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/uneven_year.h"
@@ -29,6 +31,7 @@
 #include <cmath>
 #include <map>
 #include <ranges>
+#include <set>
 
 namespace ravo {
 namespace {
@@ -268,6 +271,58 @@ double heuresDesSemainesLibres(ContexteEvaluation& contexte, const HeuresPrevues
     return heures;
 }
 
+// Whether this leave, which is paid, is in weeks in which he has no work, as a school's holidays:
+// none is planned for it, or his clock knows of none in the week before nor in that after it. A
+// month without a clock tells that only when it had no hours (`sansHeures`).
+bool estSansTravail(ContexteEvaluation& contexte, Periode conge,
+                    const std::function<bool(DayNumber)>& sansHeures, PostesConnus connus)
+{
+    constexpr int longest = 92; // that he may have been away before it
+    const HeuresPrevues prevues(contexte, conge);
+    if (!prevues.selonLeContrat(conge.debut))
+        return prevues.somme(conge, HeuresPrevues::CommeLesAutresJours) == 0;
+    const Periode autour{
+        std::max(contexte.fiche->FP_Societe_.DateDEmbauche.get(), addDays(conge.debut, -longest)),
+        std::min(addDays(conge.fin, DaysInAWeek), DonneFinDeMois(conge.fin))};
+    const std::vector<F_GHRSAL> evenements = evenementsConnus(contexte, autour, connus);
+    const auto away = joursDAbsence(contexte, evenements, autour, connus);
+    std::set<DayNumber> travailles;
+    for (const F_GHRSAL& e : evenements) {
+        if (countsAsWork(contexte, e) && !estCommePrevu(e) && valeurEvenement(e) > 0)
+            travailles.insert(e.EV_PeriodeDebut);
+    }
+    if (travailles.upper_bound(conge.fin) != travailles.end())
+        return false;
+    int libres = 0;
+    for (DayNumber jour = addDays(conge.debut, -1); jour >= autour.debut && libres < DaysInAWeek;
+         jour = addDays(jour, -1)) {
+        if (away.contains(jour))
+            continue;
+        const Periode mois{DonneDebutDeMois(jour), DonneFinDeMois(jour)};
+        if (travailles.contains(jour) || !(sansHeures(jour) || sontPointes(contexte, mois, connus)))
+            return false;
+        ++libres;
+    }
+    return libres == DaysInAWeek;
+}
+
+// The same of all the leave that the payslip pays.
+bool sontSansTravail(ContexteEvaluation& contexte, const std::map<DayNumber, MoisPaye>& mois,
+                     PostesConnus connus)
+{
+    if (!estIntermittent(*contexte.fiche))
+        return false;
+    const auto sansHeures = [&](DayNumber jour) {
+        const auto sien = mois.find(DonneDebutDeMois(jour));
+        return sien != mois.end() && sien->second.heures == 0;
+    };
+    std::vector<F_GHRSAL> conges = congesAPayer(contexte);
+    std::erase_if(conges, [](const F_GHRSAL& conge) { return valeurEvenement(conge) <= 0; });
+    return !conges.empty() && std::ranges::all_of(conges, [&](const F_GHRSAL& conge) {
+        return estSansTravail(contexte, joursComptes(conge), sansHeures, connus);
+    });
+}
+
 // Those of some days on which he didn't come, by his clock: a day of leave is worth what he would
 // have earned on it, whether an absence was told or not (article L3141-24). Who lacks more of them
 // comes less often than that. `payees`: with hours beyond his clock, these days were paid too.
@@ -366,6 +421,7 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
     int tapes = 0, proposes = 0; // months
     std::map<DayNumber, MoisPaye> mois = moisPayesDepuis(contexte, debut, ouvert);
     oublieLesMoisSansPlanning(contexte, mois);
+    const bool isFree = sontSansTravail(contexte, mois, connus);
     suisLePointage(contexte, mois, ouvert);
     trouveLesAbsencesReprises(mois, [&](const MoisPaye& paye) { return heuresDe(paye.jours); });
     double payees = 0;
@@ -395,7 +451,7 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
         const bool isWhole =
             duContrat || std::abs(paye.heures - heures) <= std::abs(paye.heures - jusquAuDepart);
         attendues += isWhole ? heures : jusquAuDepart;
-        if (!duContrat)
+        if (!duContrat && !isFree)
             attendues -= heuresManquees(contexte, prevues, paye.jours, paye.heures, connus);
         if (!duContrat) {
             ++tapes;

@@ -119,8 +119,9 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin)
     if (!rubrique)
         return;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
-    // An older plan counts them at the rate of the other holidays.
-    if (valueOrZero(contexte, "FER_COMPTE") != 0 && valueOf(contexte, "FER_POIDS"))
+    // An older plan counts them at the rate of the other holidays, which may be nothing.
+    if (valueOrZero(contexte, "FER_COMPTE") != 0 && valueOf(contexte, "FER_POIDS") && ligne &&
+        ligne.valeur(Element::TauxSalarial) != 0)
         return;
     const double heures = heuresDansLaJournee(contexte, jour);
     const double due = heures * CALCCST_LitValeurCumul(contexte, Cumul::SalaireHoraire);

@@ -3676,12 +3676,16 @@ TEST(FirstOfMay, IsPaidDoubleWhateverTheOthersAre)
 TEST(FirstOfMay, PaysItsOvertimeTwice)
 {
     const RecordedInteraction user;
-    for (const double percent : {0, 50, 100}) {
+    const struct {
+        bool areCounted;
+        double percent;
+    } others[] = {{false, 100}, {false, 0}, {true, 0}, {true, 50}, {true, 100}};
+    for (const auto& [areCounted, percent] : others) {
+        const auto which = testing::Message() << areCounted << " at " << percent;
         MonthCompany company(2026, 5);
         ASSERT_TRUE(GHRCAL_VerifieCalendrier(true));
-        constantIs("FER_COMPTE", percent != 0);
-        if (percent != 0)
-            constantIs("TX_FERIE", percent);
+        constantIs("FER_COMPTE", areCounted);
+        constantIs("TX_FERIE", percent);
         const Geste works = clocked({{JourDepuisDate(1, 5, 2026), 9 * 60, 18 * 60}});
         for (const char* him : {"1", "2"}) {
             company.hirePaid(him, 1516.70);
@@ -3690,12 +3694,12 @@ TEST(FirstOfMay, PaysItsOvertimeTwice)
         works("1");
         company.calculateAll();
         company.select("1");
-        EXPECT_NEAR(company.value(307), 10 * (7 + 2 * 1.25), 0.05) << percent;
+        EXPECT_NEAR(company.value(307), 10 * (7 + 2 * 1.25), 0.05) << which;
         company.runMonths(1);
         works("2");
         company.calculateAll();
         company.select("2");
-        EXPECT_NEAR(company.value(307), 10 * (7 + 2 * 1.25), 0.05) << percent;
+        EXPECT_NEAR(company.value(307), 10 * (7 + 2 * 1.25), 0.05) << which;
     }
 }
 
@@ -3712,6 +3716,8 @@ TEST_F(Shifts, ASundayThatTheTownGrantsIsPaidDouble)
         return value(306, Element::Nombre);
     };
     EXPECT_EQ(paidAt(50), 7 * (3 + 2));
+    EXPECT_EQ(paidAt(0), 7);
+    EXPECT_DOUBLE_EQ(value(306), 7 * value(306, Element::Base));
     EXPECT_EQ(paidAt(100), 7 * 4);
     EXPECT_EQ(paidAt(120), 7 * 4);
     ASSERT_TRUE(GHRCAL_MarqueJour(calendriers, 0, nov(15), JourFerie));

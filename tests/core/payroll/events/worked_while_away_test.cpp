@@ -386,6 +386,53 @@ TEST_F(MonthTest, AClockedMorningStaysPaidWheneverTheIllnessIsTold)
     EXPECT_NEAR(paid["1"], 23 * (4 * 4 + 5 * 3 + 4), 0.02);
 }
 
+// He would have earned nothing in a school's holidays (article L3141-24), clocked or typed; in the
+// middle of its weeks of work, the hours that his leave takes.
+TEST_F(MonthTest, LeaveOfAnIntermittentIsWorthWhatItsWeeksHave)
+{
+    constexpr Byte intermittent = 2;
+    constexpr int leave = 510, days = 10;
+    constexpr double ofADay = 4.5, price = 13;
+    const auto clocksFrom = [](DayNumber monday) {
+        std::vector<ClockedLine> lines;
+        for (const DayNumber jour : joursDe({monday, addDays(monday, 4)}))
+            lines.push_back({jour, 7 * 60, 7 * 60 + int(ofADay * 60)});
+        return clocked(lines);
+    };
+    for (const char* matricule : {"1", "2", "3"}) {
+        hirePaid(matricule, 2100);
+        editEmployee(matricule, [=](SaisieSalarie& saisie) {
+            changeExerciceDuTravail(saisie.fiche, intermittent);
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(price, Operand::Entered);
+            saisie.valeurs.salaire.HoraireBase = Operand::ofValue(67.5, Operand::Entered);
+        });
+    }
+    for (const char* matricule : {"1", "3"}) {
+        clocksFrom(jan(5))(matricule);
+        clocksFrom(jan(12))(matricule);
+    }
+    clocksFrom(jan(26))("3");
+    typed(Cumul::HeuresPeriode, days * ofADay)("2");
+    runMonths(1);
+    const DayNumber monday = JourDepuisDate(2, 2, 2026);
+    clocksFrom(addDays(monday, 14))("3");
+    std::map<QString, double> paid;
+    for (const char* matricule : {"1", "2", "3"}) {
+        if (matricule != QLatin1StringView("3"))
+            typed(Cumul::HeuresPeriode, 0)(matricule);
+        isAbsent(matricule, "0200", {monday, addDays(monday, 12)}, {});
+    }
+    calculateAll();
+    for (const char* matricule : {"1", "2", "3"}) {
+        select(matricule);
+        paid[matricule] = value(leave);
+    }
+    EXPECT_GT(paid["1"], 0);
+    EXPECT_NEAR(paid["1"], paid["2"], 0.02);
+    EXPECT_GE(paid["3"], days * ofADay * price - 0.05);
+}
+
 // The clock had them at work that day. In the month itself nobody knows who is right; once it is
 // paid, an absence corrects it.
 TEST_F(MonthTest, AnAbsenceOnAClockedDayCorrectsItOnceItIsPaid)

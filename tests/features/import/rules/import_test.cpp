@@ -1146,7 +1146,7 @@ TEST_F(ImportDonnees, AnotherPlanningHasTheDayThatTheUserGives)
 {
     const DayNumber monday = JourDepuisDate(16, 2, 2026);
     parametres.procSituation = [](void*, const char* salaries, DayNumber& depuis) {
-        EXPECT_THAT(salaries, HasSubstr("0002"));
+        EXPECT_THAT(salaries, testing::AnyOf(HasSubstr("0002"), HasSubstr("0003")));
         depuis = JourDepuisDate(16, 2, 2026);
         return true;
     };
@@ -1178,6 +1178,22 @@ TEST_F(ImportDonnees, AnotherPlanningHasTheDayThatTheUserGives)
     fiche().FP_Salaire_.DateDeCloture = JourDepuisDate(31, 1, 2026);
     save();
     EXPECT_EQ(follows(42), addDays(monday, -1));
+    // Whoever had none followed the usual week until then.
+    hirePaid("0003", 2500);
+    fiche().FP_Societe_.DateDEmbauche = JourDepuisDate(1, 9, 2025);
+    fiche().FP_Salaire_.DateDeCloture = JourDepuisDate(31, 1, 2026);
+    save();
+    file.clear();
+    add("S5", {{"Matricule", "0003"}, {"Planning annuel modèle", codeDuPlanning(42)}});
+    EXPECT_EQ(run(), 0) << said();
+    const int first = select("0003");
+    DayNumber last = 0;
+    for (const F_GHRCAL& semaine : all<F_GHRCAL>()) {
+        if (semaine.SA_No_Salarie == first &&
+            semaine.CL_TypeCalendrier == TypeCalendrier::PlanningSalarie)
+            last = std::max(last, semaine.CL_PeriodeFin.get());
+    }
+    EXPECT_EQ(last, addDays(monday, -1)) << said();
     writeFile("equipes.csv", "Matricule;Planning annuel modèle\n0002;Équipe 41\n");
     EXPECT_EQ(runWorkbook("S5", QDir::current().filePath("equipes.csv")), 0);
     select("0002");

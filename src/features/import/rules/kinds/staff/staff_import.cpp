@@ -427,13 +427,14 @@ void ImportSalaries::noteSansDate()
         sansDate_ << nom;
 }
 
-// Who goes from one team to another within a month has the nights and the Sundays of both. 0 for
-// the pay month, and for a first planning or one that no payslip has followed.
+// Who goes from one team to another within a month has the nights and the Sundays of both; whoever
+// has no planning yet follows the company's usual week until then. 0 for the pay month, and for one
+// that no payslip has followed.
 DayNumber ImportSalaries::debutDuPlanning()
 {
     const F_RENSSAL& lue = saisie_.lue;
-    if (saisie_.creation() || revient_ || lue.FP_GHR_CodePAM.isBlank() ||
-        lue.FP_GHR_CodePAM == saisie_.fiche.FP_GHR_CodePAM || lue.FP_Salaire_.DateDeCloture == 0)
+    if (saisie_.creation() || revient_ || lue.FP_GHR_CodePAM == saisie_.fiche.FP_GHR_CodePAM ||
+        lue.FP_Salaire_.DateDeCloture == 0)
         return 0;
     if (const DayNumber poste = debutDuPoste())
         return poste;
