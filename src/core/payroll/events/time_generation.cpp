@@ -9,6 +9,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/whole_minutes.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/planned_hours.h"
@@ -558,9 +559,9 @@ QString gardeSesJoursPayes(const F_RENSSAL& fiche, DayNumber depuis)
     const Periode payes{
         std::max({depuis, fiche.FP_Societe_.DateDEmbauche.get(), premierJourRegleIci(fiche)}),
         dernierJourPaye(fiche)};
-    return payes.fin < payes.debut
-               ? QString()
-               : programText(u"SALDEJ").arg(FormateDate(payes.debut), FormateDate(payes.fin));
+    return payes.fin < payes.debut ? QString()
+                                   : programText(departDejaPaye(fiche) ? u"SALDED" : u"SALDEJ")
+                                         .arg(FormateDate(payes.debut), FormateDate(payes.fin));
 }
 
 } // namespace ravo
