@@ -15,6 +15,7 @@
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -213,6 +214,14 @@ double autresGainsParHeure(ContexteEvaluation& contexte, const std::vector<F_GHR
     return ventesParHeure(contexte, jour) + (heures > 0 ? perdues / heures : 0);
 }
 
+// What gives back the hours of a closed payslip takes none from those that count in their place.
+std::vector<F_GHRSAL> sansLesCorrigees(std::vector<F_GHRSAL> evenements)
+{
+    std::erase_if(evenements,
+                  [](const F_GHRSAL& e) { return estUneCorrection(e) && valeurEvenement(e) < 0; });
+    return evenements;
+}
+
 // Adds the days of that stoppage that these are due for. Events tell what each of them withheld.
 void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arrets,
               const ArretConnu& arret, const Periode& retenus, int wait,
@@ -229,7 +238,7 @@ void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
     const DayNumber connue = arret.jours.fin == 0 ? droit.fin : arret.jours.fin;
     const Periode tous{addDays(premier, wait), std::min(connue, droit.fin)};
     const HeuresPrevues prevues(contexte, {debut, fin});
-    const auto absences = retenuParJour(contexte, evenements, {debut, fin});
+    const auto absences = retenuParJour(contexte, sansLesCorrigees(evenements), {debut, fin});
     JoursMaintenus* jours = nullptr;
     double autres = 0;
     for (const DayNumber jour : joursDe({debut, fin})) {

@@ -19,6 +19,10 @@ namespace ravo {
 double majorationsPerdues(ContexteEvaluation& contexte, const F_GHRSAL& absence)
 {
     const Periode jours = joursComptes(absence);
+    // What it gives back had the planning of its payslip.
+    const auto planning =
+        planningConnu(contexte, valeurEvenement(absence) < 0 ? PostesConnus::QuandPayes
+                                                             : PostesConnus::Aujourdhui);
     const HeuresPrevues parJour(contexte, jours);
     double prevues = 0;
     for (const DayNumber jour : joursDe(jours))

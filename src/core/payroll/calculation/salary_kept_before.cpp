@@ -17,6 +17,7 @@
 #include "core/payroll/events/events_taken.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/stoppage_entry.h"
+#include "core/payroll/events/told_absence.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -129,7 +130,8 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
     const std::span<const BulletinPaye> bulletin(&paye, 1);
     // It may give back hours that it withholds itself.
     const auto isItsOwn = [&](const F_GHRSAL& rendu) {
-        return arretRegularise(rendu) == 0 && std::ranges::any_of(siens, [&](const F_GHRSAL& e) {
+        return arretRegularise(rendu) == 0 && !estUneCorrection(rendu) &&
+               std::ranges::any_of(siens, [&](const F_GHRSAL& e) {
                    return !isGivenBack(e) &&
                           contient({e.EV_PeriodeDebut, e.EV_PeriodeFin}, rendu.EV_PeriodeDebut);
                });
@@ -148,8 +150,12 @@ void garde(ContexteEvaluation& contexte, const BulletinPaye& paye,
         montantPaye(bulletin, Rubrique::IndemnitesBrutesEnPartie, Element::MontantSalarial);
     const double salaire =
         montantPaye(bulletin, rubriqueDuMaintien(donnees)->RU_Rubrique, Element::MontantSalarial);
-    const bool isWhole = salaireMaintenu(donnees, bulletin) == Maintenu::EnEntier ||
-                         (repris.enEntier && indemnites == 0);
+    // One that only counts days again has the difference alone.
+    const bool compteDeNouveau =
+        repris.salaire != 0 && std::abs(salairePerdu(donnees, bulletin)) < negligible;
+    const bool isWhole =
+        (!compteDeNouveau && salaireMaintenu(donnees, bulletin) == Maintenu::EnEntier) ||
+        (repris.enEntier && indemnites == 0);
     auto maintenues =
         isWhole ? std::map<DayNumber, double>() : maintienParJour(contexte, paye, siens);
     if (std::ranges::all_of(std::views::values(maintenues), [](double due) { return due == 0; }))

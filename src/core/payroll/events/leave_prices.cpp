@@ -362,7 +362,10 @@ public:
         else if (enRend)
             retrouveLeDixieme(mois, ecartPaye, ajoutes);
         const double du = apres_.indemnite(premier, mois.apres, ecartDu, ajoutes + enPlus);
-        const double paye = avant_.indemnite(premier, mois.avant, ecartPaye, ajoutes);
+        const double paye = [&] {
+            const auto planning = planningConnu(contexte_, PostesConnus::QuandPayes);
+            return avant_.indemnite(premier, mois.avant, ecartPaye, ajoutes);
+        }();
         const double reste = (du - paye) * (enRend ? partPayee(mois, paye) : 1);
         if (premier >= annee_)
             apres_.ajouteAuBrut(reste - retenue(mois.apres, ecartDu) +

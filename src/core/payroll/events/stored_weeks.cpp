@@ -397,7 +397,9 @@ DayNumber debutDuPlanning(ContexteEvaluation& contexte, DayNumber premier, DayNu
         const F_GHRCAL* semaine = semaineDu(semaines, day);
         if (!semaine || !groupeGarde(*semaine))
             return 0;
-        const DayNumber convenu = semaine->CL_Critere_.ConvenuDepuis;
+        const bool estConnu =
+            !contexte.commeConnuAlors || !vientDEtreConvenue(*semaine, *contexte.fiche);
+        const DayNumber convenu = estConnu ? semaine->CL_Critere_.ConvenuDepuis.get() : 0;
         return convenu != 0 && day >= convenu ? 0 : semaine->CL_Critere_.FinDuPlanning.get();
     };
     const DayNumber sien = finDuPlanning(jour);

@@ -22,6 +22,7 @@
 #include "core/payroll/events/event_split.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/time_batch.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
@@ -4141,7 +4142,11 @@ TEST_F(Shifts, NightsOfALastMonthArePaidWheneverHisTeamIsLearnt)
     for (int month = 0; month < 3; ++month) {
         if (month == 2) {
             follows(82, nov(16))(late);
+            const QString says = gardeSesJoursPayes(fiche(), nov(16));
+            EXPECT_TRUE(says.contains("Un bulletin complémentaire suivra")) << says.toStdString();
             furtherPayslip(true)(late);
+            select(late);
+            EXPECT_TRUE(gardeSesJoursPayes(fiche(), nov(16)).contains("le bulletin suivant"));
         }
         calculateAll();
         for (const QString& him : {inTime, late}) {
@@ -5078,6 +5083,119 @@ TEST_F(TeamOfTwoWeeks, AbsencesFollowATeamThatIsToldOrTakenBackLate)
         EXPECT_EQ(daysThen, days) << which;
         EXPECT_NEAR(amountThen, amount, 0.05) << which;
     }
+}
+
+// With a record of its own.
+void isStopped(const QString& matricule, const char* nature, Periode jours)
+{
+    onTime(matricule, [=](ContexteEvaluation& contexte) {
+        F_ArretDeTravail arret;
+        arret.SA_NumeroSal = contexte.salarie->SA_No_Salarie;
+        arret.NE_CodeNature = nature;
+        arret.ARR_DateDeDebut = jours.debut;
+        arret.ARR_DateDeFin = jours.fin;
+        proposeJours(arret, contexte.donnees->nature(arret.NE_CodeNature));
+        return saveArret(contexte, arret, {});
+    });
+}
+
+// By its events alone.
+void isAway(const QString& matricule, const char* nature, Periode jours)
+{
+    isAbsent(matricule, nature, jours, std::nullopt);
+}
+
+// He had joined a night team, or left it, when he was on leave, ill or hurt at work: both are paid
+// as the nights that he would have worked (articles L3141-24 and D1226-1). Payroll hears of the
+// team a month late, or believes it for a month.
+TEST_F(TeamOfTwoWeeks, WhatIsPaidWithoutWorkFollowsATeamThatIsToldOrTakenBackLate)
+{
+    constexpr int byDay = 101, byNight = 102, since = 9;
+    const Horaire day{9, 16}, night{21, 28};
+    give("TX_NUIT", 20);
+    hire(byDay, {day, day, day, day, day}, false);
+    hire(byNight, {night, night, night, night, night}, false);
+    struct Lives {
+        int from, to;
+        const char* nature;
+        std::vector<int> lines;
+        void (*tells)(const QString&, const char*, Periode);
+        int end = 27;
+        std::array<QString, 4> who = {}; // told in time, late, unchanged, taken back
+    };
+    std::vector<Lives> all;
+    for (const auto& [from, to] : {std::pair(byDay, byNight), {byNight, byDay}}) {
+        for (const auto tells : {&isStopped, &isAway}) {
+            all.push_back({from, to, "0120", {420, 435, 8210}, tells});
+            all.push_back({from, to, "0120", {420, 430, 8200}, tells}); // the whole salary
+        }
+        all.push_back({from, to, "0110", {420, 435, 8210}, &isStopped});
+        all.push_back({from, to, "0120", {}, &isStopped}); // none
+        all.push_back({from, to, "0200", {}, &isAway});
+        all.push_back({from, to, "0120", {420, 435, 8210}, &isStopped, 41});
+    }
+    int next = 1000;
+    for (Lives& lives : all) {
+        for (QString& him : lives.who) {
+            him = QString::number(next++);
+            hirePaid(him, 2000);
+            followsThePlanning(lives.from)(him);
+            edited([](SaisieSalarie& saisie) {
+                saisie.changeEmbauche(JourDepuisDate(1, 9, 2019));
+                saisie.fiche.FP_Conges_.ResteAPrendre = saisie.fiche.FP_Conges_.AcquisPrecedent =
+                    30;
+            })(him);
+            if (&him == &lives.who[0])
+                follows(lives.to, since)(him);
+            enterPayslip(him, [&](BulletinEnSaisie& b) {
+                for (const int item : lives.lines)
+                    EXPECT_TRUE(b.addRubrique(itemOf(item)));
+            });
+            lives.tells(him, lives.nature, {nov(12), nov(lives.end)});
+        }
+    }
+    runMonths(1);
+    for (const Lives& lives : all) {
+        for (const int late : {1, 3})
+            follows(lives.to, since)(lives.who[late]);
+    }
+    runMonths(1);
+    for (const Lives& lives : all)
+        follows(lives.from, since)(lives.who[3]);
+    runMonths(1);
+    for (const Lives& lives : all) {
+        const auto paid = [&](int which) { return brutDe(lives.who[which], {nov(1), nov(92)}); };
+        for (const int late : {1, 3})
+            EXPECT_NEAR(paid(late), paid(late - 1), 0.05)
+                << lives.nature << " with " << lives.lines.size() << " lines until " << lives.end
+                << ", from " << lives.from << (late == 1 ? ", late" : ", taken back");
+        EXPECT_GT(std::abs(paid(0) - paid(2)), 50);
+    }
+}
+
+// Whoever typed more than the law asks for knows what that has.
+TEST_F(Shifts, ASalaryThatWasTypedForAnIllnessStaysWhenHisTeamIsLearntLate)
+{
+    constexpr auto him = "103";
+    const Horaire day{9, 16}, night{21, 28};
+    give("TX_NUIT", 20);
+    hire(101, {day, day, day, day, day}, false);
+    hire(102, {night, night, night, night, night}, false);
+    hirePaid(him, 2000);
+    follows(101, 0)(him);
+    hireDateIs(JourDepuisDate(1, 9, 2019))(him);
+    enterPayslip(him, [](BulletinEnSaisie& b) {
+        for (const int item : {420, 435, 8210})
+            EXPECT_TRUE(b.addRubrique(itemOf(item)));
+    });
+    isStopped(him, "0120", {nov(12), nov(27)});
+    typed(420, Element::MontantSalarial, 1100)(him);
+    runMonths(1);
+    follows(102, nov(9))(him);
+    calculateAll();
+    select(him);
+    EXPECT_GT(value(308), 0);
+    EXPECT_EQ(value(420), 0);
 }
 
 // In the week of a public holiday, of which he worked two hours more, or came back for three.

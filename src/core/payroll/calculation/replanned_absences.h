@@ -1,6 +1,7 @@
 // Absences of closed days that turn out to have had another planning: they took its hours, or its
-// days of leave, and not those that their payslips knew. So may a leave at the end of a month, which
-// lasts until the eve of his return, when the next weeks are told later.
+// days of leave, and not those that their payslips knew; and leave, or a salary that was kept, has
+// its nights and Sundays. So may a leave at the end of a month, which lasts until the eve of his
+// return, when the next weeks are told later.
 #pragma once
 
 namespace ravo {

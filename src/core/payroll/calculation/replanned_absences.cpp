@@ -1,9 +1,15 @@
-#include "core/payroll/events/replanned_absences.h"
+#include "core/payroll/calculation/replanned_absences.h"
 
+#include "core/payroll/calculation/closed_stoppages.h"
+#include "core/payroll/calculation/kept_salary.h"
+#include "core/payroll/calculation/planned_premiums.h"
+#include "core/payroll/calculation/salary_kept_before.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
@@ -18,6 +24,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <set>
 
 namespace ravo {
@@ -70,6 +77,58 @@ double valeurPayee(ContexteEvaluation& contexte, const F_GHRSAL& absence)
                : valeurSelon(contexte, absence, PostesConnus::QuandPayes);
 }
 
+double majorationsSelon(ContexteEvaluation& contexte, const F_GHRSAL& absence, PostesConnus connus)
+{
+    const auto planning = planningConnu(contexte, connus);
+    const QScopedValueRollback known(contexte.evaluees, {});
+    return majorationsPrevues(contexte, joursComptes(absence));
+}
+
+// What that payslip kept of the salary of its stoppages is what the law asks for, or all of it,
+// with the premiums of their days. Somebody typed any other amount, and knows what it has.
+bool aGardeLesMajorations(ContexteEvaluation& contexte, const BulletinPaye& paye, double garde)
+{
+    constexpr double roundings = 0.01;
+    std::vector<F_GHRSAL> siens = arretsDejaPayes(contexte);
+    std::erase_if(siens,
+                  [&](const F_GHRSAL& e) { return !contient(joursDe(paye), e.EV_DateValidite); });
+    if (salaireMaintenu(*contexte.donnees, {&paye, 1}) == Maintenu::EnEntier) {
+        double entier = salairePerdu(*contexte.donnees, {&paye, 1});
+        for (const F_GHRSAL& e : siens)
+            entier += isGivenBack(e) ? 0 : majorationsSelon(contexte, e, PostesConnus::QuandPayes);
+        return garde >= entier * (1 - roundings);
+    }
+    const auto planning = planningConnu(contexte, PostesConnus::QuandPayes);
+    const QScopedValueRollback known(contexte.evaluees, {});
+    double du = 0;
+    for (const double duJour : std::views::values(maintienParJour(contexte, paye, siens)))
+        du += duJour;
+    return garde <= du * (1 + roundings);
+}
+
+// A stoppage alone loses its premiums, unless its payslip kept the salary.
+bool estPayeeAvecSesMajorations(ContexteEvaluation& contexte, const F_GHRSAL& absence)
+{
+    DonneesDePaie& donnees = *contexte.donnees;
+    const F_GHR& nature = *donnees.nature(absence.NE_CodeNature);
+    if (estUnConge(donnees, nature))
+        return true;
+    const F_RUB* maintien = rubriqueDuMaintien(donnees);
+    if (!maintien || nature.NE_ArretsDeTravail == 0)
+        return false;
+    constexpr double aCent = 0.01;
+    HistoriqueDePaie paie;
+    paie.readEarlier(*contexte.salarie, {DonneDebutDeMois(absence.EV_DateValidite),
+                                         DonneFinDeMois(absence.EV_DateValidite)});
+    return std::ranges::any_of(paie.bulletins(), [&](const BulletinPaye& paye) {
+        const double garde =
+            montantPaye({&paye, 1}, maintien->RU_Rubrique, Element::MontantSalarial);
+        // One that counted them again has the difference alone.
+        const bool compteDeNouveau = std::abs(salairePerdu(donnees, {&paye, 1})) < aCent;
+        return garde != 0 && (compteDeNouveau || aGardeLesMajorations(contexte, paye, garde));
+    });
+}
+
 // What was given back since, or corrected, is left as it is. So are the hours that somebody typed
 // for a stoppage.
 bool vautAutreChose(ContexteEvaluation& contexte, const F_GHRSAL& absence,
@@ -87,9 +146,13 @@ bool vautAutreChose(ContexteEvaluation& contexte, const F_GHRSAL& absence,
                sharesADay(autre, absence) &&
                (!estUneCorrection(autre) || autre.EV_NumeroDeLaFicheDOrigine == absence.IdGHrSal);
     });
-    return !isCorrected && !continueIci(contexte, absence) &&
-           std::abs(valeurSelon(contexte, absence, PostesConnus::Aujourdhui) -
-                    valeurPayee(contexte, absence)) > negligible;
+    if (isCorrected || continueIci(contexte, absence))
+        return false;
+    return std::abs(valeurSelon(contexte, absence, PostesConnus::Aujourdhui) -
+                    valeurPayee(contexte, absence)) > negligible ||
+           (estPayeeAvecSesMajorations(contexte, absence) &&
+            std::abs(majorationsSelon(contexte, absence, PostesConnus::Aujourdhui) -
+                     majorationsSelon(contexte, absence, PostesConnus::QuandPayes)) > negligible);
 }
 
 bool redit(ContexteEvaluation& contexte, const F_GHRSAL& payee)
