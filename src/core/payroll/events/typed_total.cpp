@@ -4,6 +4,7 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
@@ -121,6 +122,27 @@ double heuresDansLeTotal(ContexteEvaluation& contexte, double enPlus)
         return 0;
     const double autres = heuresDuBulletin(contexte) - enPlus;
     return std::clamp(total->VB_.ElementCum.value() - autres, 0.0, enPlus);
+}
+
+double heuresSupOmisesAvant(ContexteEvaluation& contexte, double heuresSup)
+{
+    const Periode jours = joursDuBulletin(contexte);
+    DayNumber debut = jours.debut;
+    for (const F_GHRSAL& e : evenementsFinissant(contexte.donnees->file<F_GHRSAL>(),
+                                                 contexte.salarie->SA_No_Salarie, jours)) {
+        if (e.EV_FlagsControl.test(EtatEvenement::Impose) && !isCancelled(e))
+            debut = std::min(debut, e.EV_PeriodeDebut.get());
+    }
+    const Periode avant{DonneDebutDeMois(debut), addDays(jours.debut, -1)};
+    if (debut >= jours.debut || !sontPointes(contexte, avant, PostesConnus::QuandPayes))
+        return 0;
+    HistoriqueDePaie paie;
+    lisLaPaieALHeure(contexte, paie, avant);
+    if (paie.bulletins().empty())
+        return 0;
+    const double omises = somme(toutesSesHeures(contexte, avant, PostesConnus::QuandPayes)) -
+                          heuresDeLaPaie(contexte, paie, avant);
+    return omises < rounding ? 0 : std::min(omises, heuresSup);
 }
 
 } // namespace ravo

@@ -20,5 +20,8 @@ double sansJoursFermes(ContexteEvaluation& contexte, Periode mois, double payees
 // Of his extra hours of this month, those that a total holds which somebody typed: it is more than
 // the others.
 double heuresDansLeTotal(ContexteEvaluation& contexte, double enPlus);
+// Of the overtime that the open payslip pays by his clock, what the typed totals of closed months
+// left out: its weeks may have begun in them.
+double heuresSupOmisesAvant(ContexteEvaluation& contexte, double heuresSup);
 
 } // namespace ravo

@@ -20,6 +20,8 @@
 #include "core/payroll/events/late_extra_hours.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/typed_total.h"
+#include "core/payroll/events/unpaid_hours.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -35,20 +37,53 @@ double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel)
                  : 0;
 }
 
+namespace {
+
+// Overtime is known once its weeks are over. Those that the month leaves open may have some, which
+// a later payslip pays by his clock: typed in this one, they would be paid twice.
+bool remarkOvertimeOfOpenWeeks(const BulletinCalcule& bulletin, double tapees, double pointees)
+{
+    constexpr double negligible = 0.01;
+    ContexteEvaluation& contexte = bulletin.contexte;
+    double apart = 0;
+    for (const char* code : cumulsDHeuresSup) {
+        const F_CUMSAL* cumul = cumulNomme(contexte, code);
+        apart += cumul && cumul->VB_.ElementCum.isTyped() ? cumul->VB_.ElementCum.value() : 0;
+    }
+    if (apart <= 0)
+        return tapees <= pointees + negligible;
+    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, bulletin.fiche());
+    const Periode finies = periodeDesHeuresSup(bulletin.fiche(), groupe, 0);
+    if ((std::abs(tapees + apart - pointees) > negligible &&
+         std::abs(tapees - pointees) > negligible) ||
+        finies.fin >= joursDuBulletin(contexte).fin ||
+        !heuresSupOubliees(contexte, groupe, finies).empty())
+        return false;
+    bulletin.say(u"CALHSO", formatAmount(apart), formatAmount(pointees));
+    return true;
+}
+
+} // namespace
+
 bool remarkOvertimeOfTheClock(const BulletinCalcule& bulletin, double tapees)
 {
     constexpr double negligible = 0.01;
     ContexteEvaluation& contexte = bulletin.contexte;
     const Periode jours = joursDuBulletin(contexte);
-    if (CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) <= 0 ||
-        !sontPointes(contexte, jours, PostesConnus::Aujourdhui) ||
-        std::abs(tapees - heuresDuBulletin(contexte)) > negligible)
+    if (!sontPointes(contexte, jours, PostesConnus::Aujourdhui) ||
+        estATempsPartiel(contexte, CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat)))
         return false;
     const double auTaux = heuresAuTaux(contexte, jours);
-    if (tapees - auTaux <= negligible)
-        return false;
-    bulletin.say(u"CALHCG", formatAmount(tapees - auTaux), formatAmount(auTaux));
-    return true;
+    if (CALCCST_LitValeurCumul(contexte, Cumul::HeuresSupplementaires) > 0 &&
+        std::abs(tapees - heuresDuBulletin(contexte)) <= negligible) {
+        const double apart = tapees - auTaux;
+        const double enTrop = apart - heuresSupOmisesAvant(contexte, apart);
+        if (enTrop > negligible)
+            bulletin.say(u"CALHCG", formatAmount(enTrop), formatAmount(tapees - enTrop));
+        if (apart > negligible)
+            return true;
+    }
+    return remarkOvertimeOfOpenWeeks(bulletin, tapees, auTaux);
 }
 
 // Those that have a premium are paid beside them.

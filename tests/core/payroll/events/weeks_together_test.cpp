@@ -9,6 +9,7 @@
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/event_entry.h"
+#include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/periods/salary_raise.h"
@@ -35,6 +36,11 @@ DayNumber monday(int week)
 struct Post {
     double start = 0, pause = 0, again = 0, end = 0;
 };
+
+DayNumber jan(int jour)
+{
+    return addDays(JourDepuisDate(1, 1, 2026), jour - 1);
+}
 
 class WeeksTogether : public ::testing::Test, public MonthCompany {
 protected:
@@ -160,6 +166,63 @@ private:
 
     std::vector<std::pair<int, double>> weeks_;
 };
+
+// Seven hours more on the 24th of January, in weeks that end in February. Whoever types the hours
+// of a month may leave these out, as the guide says, or not: their premium comes once they are
+// over.
+TEST_F(WeeksTogether, OvertimeOfWeeksThatGoOnIsPaidOnceWhateverTheTypedTotalHas)
+{
+    constexpr double more = 7, holiday = 7;
+    constexpr int overtime = 90;
+    const Periode january{jan(1), jan(31)}, february{jan(32), jan(59)};
+    const QString all = "1", without = "2";
+    const auto clocks = [](const QString& matricule, Periode month) {
+        std::vector<ClockedLine> lines;
+        onTime(matricule, [&](ContexteEvaluation& contexte) {
+            const HeuresPrevues prevues(contexte, month);
+            for (const DayNumber jour : joursDe(month)) {
+                if (prevues.employe(jour) > 0 || jour == jan(24))
+                    lines.push_back({jour, 5 * 60, 12 * 60});
+            }
+            return true;
+        });
+        clocked(lines)(matricule);
+        return 7.0 * double(lines.size());
+    };
+    const auto remarks = [this](const char* words) {
+        return int(remarksOfAll().split('\n').filter(words).size());
+    };
+    for (const QString& him : {all, without}) {
+        hireFor(him, 0);
+        edited([](SaisieSalarie& saisie) {
+            saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+            saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(14, Operand::Entered);
+        })(him);
+        const double total = clocks(him, january) + holiday;
+        typed(Cumul::HeuresPeriode, him == all ? total : total - more)(him);
+    }
+    EXPECT_EQ(remarks("ont une majoration"), 0);
+    typed(overtime, more)(without);
+    EXPECT_EQ(remarks("qui ne sont pas toutes finies"), 1);
+    typed(overtime, 0)(without);
+    EXPECT_EQ(remarks("qui ne sont pas toutes finies"), 0);
+    runMonths(1);
+    double total = 0;
+    for (const QString& him : {all, without})
+        typed(Cumul::HeuresPeriode, total = clocks(him, february))(him);
+    EXPECT_EQ(remarks("dont 7,00 que le bulletin paie à part"), 1);
+    typed(Cumul::HeuresPeriode, total - more)(all);
+    EXPECT_EQ(remarks("paie à part"), 0);
+    runMonths(1);
+    const auto gross = [&](const QString& matricule) {
+        select(matricule);
+        HistoriqueDePaie paie;
+        paie.readEarlier(*files().file<F_SAL>(), {january.debut, february.fin});
+        return paie.cumul(Cumul::Brut, {january.debut, february.fin});
+    };
+    EXPECT_GT(gross(all), 0);
+    EXPECT_NEAR(gross(all), gross(without), 0.02);
+}
 
 // Six hours more on a day off, and an absence in the same week or in another: however it is told,
 // they are paid, and have the premium unless the absence takes them below the legal hours.
