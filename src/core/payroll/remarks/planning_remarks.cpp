@@ -18,6 +18,7 @@
 #include "core/payroll/events/day_table.h"
 #include "core/payroll/events/days_to_settle.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/ungenerated_overtime.h"
@@ -145,6 +146,18 @@ void remarkUncertainHolidays(const BulletinCalcule& bulletin)
                      formatAmount(toutes - heures));
 }
 
+// The planned hours of his leave of these days, whose weeks may have others than his contract.
+double heuresDesConges(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours)
+{
+    const auto absences = absencesParJour(
+        contexte, evenementsConnus(contexte, jours, PostesConnus::Aujourdhui), jours);
+    double heures = 0;
+    for (const auto& [jour, absence] : absences)
+        heures +=
+            std::clamp(absence.conge, 0.0, 1.0) * prevues.employe(jour, HeuresPrevues::MemeFermee);
+    return heures;
+}
+
 } // namespace
 
 // Public holidays cost nobody his pay after three months, nor the 1st of May anybody (articles
@@ -175,10 +188,12 @@ void remarkUnpaidHolidays(const BulletinCalcule& bulletin)
         autres += prevues.employe(day, HeuresPrevues::MemeFermee);
         feries += heuresDuFeriePaye(fiche, prevues, day);
     }
-    // Leave has its own pay, and so have the holidays of a stoppage.
-    const double away =
-        valueOrZero(contexte, "ABS_H_ICI") +
-        CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) * semaine / joursOuvrables;
+    // Leave has its own pay, and so have the holidays of a stoppage. It may be typed without dates.
+    const double conges = heuresDesConges(contexte, prevues, bulletin.periode);
+    const double away = valueOrZero(contexte, "ABS_H_ICI") +
+                        (conges > 0 ? conges
+                                    : CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) *
+                                          semaine / joursOuvrables);
     if (feries > negligible && tapees < autres - away + feries / 2)
         bulletin.say(u"CALFER", formatAmount(tapees), formatAmount(feries));
 }
