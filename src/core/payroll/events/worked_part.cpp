@@ -146,16 +146,32 @@ std::map<DayNumber, MoisPaye> moisPayesDepuis(ContexteEvaluation& contexte, DayN
     return mois;
 }
 
-// A school's planning may start with the company's first year here: nobody knows which weeks of the
-// months before were free, and they tell nothing of how much he works.
+// Whether the weeks from that one on have other hours than the usual one, as when they take turns.
+bool sontAutresQueLHabituelle(ContexteEvaluation& contexte, DayNumber premiere)
+{
+    constexpr int weeks = 12; // any rotation comes round in these
+    const DayNumber debut = DonneLundiDeLaSemaine(premiere);
+    const Periode habituelle{addDays(debut, -DaysInAWeek), addDays(debut, -1)};
+    const Periode donnees{debut, addDays(debut, weeks * DaysInAWeek - 1)};
+    const HeuresPrevues prevues(contexte, {habituelle.debut, donnees.fin});
+    const double heures = weeks * prevues.somme(habituelle, HeuresPrevues::CommeLesAutresJours);
+    return std::abs(prevues.somme(donnees, HeuresPrevues::CommeLesAutresJours) - heures) >
+           negligible * heures;
+}
+
+// The planning of a school, or of weeks that take turns, may start with the company's first year
+// here: nobody knows which weeks the months before had, and they tell nothing of how much he works.
 void oublieLesMoisSansPlanning(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>& mois)
 {
     constexpr int aYear = -12;
     const auto isRepris = [](const auto& each) { return each.second.repris; };
-    if (std::ranges::none_of(mois, isRepris) || !aUneAnneeDecoupee(contexte, contexte.debutPeriode))
+    if (std::ranges::none_of(mois, isRepris))
         return;
     const DayNumber premiere = premiereSemaineDonnee(
         contexte, {AjouteMois(mois.begin()->first, aYear), contexte.finPeriode});
+    if (!aUneAnneeDecoupee(contexte, contexte.debutPeriode) &&
+        (premiere == DateSansFin || !sontAutresQueLHabituelle(contexte, premiere)))
+        return;
     std::erase_if(mois, [&](const auto& each) {
         return isRepris(each) && addDays(DonneFinDeMois(each.first), 1 - DaysInAWeek) < premiere;
     });

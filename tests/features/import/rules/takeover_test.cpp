@@ -11,6 +11,7 @@
 #include "core/payroll/documents/salary_certificates.h"
 #include "core/payroll/documents/unemployment_certificate.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/company_calendar.h"
 #include "core/payroll/periods/history_purge.h"
 #include "core/payroll/periods/unsettled_nets.h"
 #include "core/payroll/staff/employee_edit.h"
@@ -1178,6 +1179,48 @@ TEST_F(Takeover, LeaveByTheHourKnowsNoSchoolWeeksOfFormerMonths)
     firstRemarks(); // calculates
     EXPECT_NEAR(payOf("0001")["rubrique 510"], hoursOfAWeek * price, 0.05);
     EXPECT_NEAR(company->constant("RG_H_CONGE"), hoursOfAWeek, 0.01) << "for the reduction";
+}
+
+// Weeks of 40 and 30 hours take turns, from the first month here on: nobody brings those of before.
+// His leave is a week of 40, and the 14th of July is a holiday of 7.50.
+TEST_F(Takeover, LeaveByTheHourKnowsNoTurnsOfFormerMonths)
+{
+    constexpr double price = 20, worked = 107.5, holiday = 7.5;
+    company.emplace(2026, 7);
+    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+    importWorkbook("SALARIES", staffTitles + staffRow({"0001", "ROUX", 1000}, 18, 9000, 30, 17.5));
+    QString cumuls = cumulTitles;
+    for (DayNumber end = JourDepuisDate(31, 7, 2025); end < JourDepuisDate(1, 7, 2026);
+         end = DonneFinDeMois(addDays(end, 1)))
+        cumuls += QString("0001;%1;H_TRAVAIL;151,67\n").arg(FormateDate(end));
+    importWorkbook("HC", cumuls);
+    const QString short_ = ";8:00;15:30", long_ = ";8:00;16:00";
+    importWorkbook("MS", "Numéro;Intitulé;Lundi de;Lundi à;Mardi de;Mardi à;Mercredi de;Mercredi à;"
+                         "Jeudi de;Jeudi à;Vendredi de;Vendredi à;Fériés non travaillés\n41;Haute" +
+                             long_.repeated(5) + ";Oui\n42;Basse" + short_.repeated(4) +
+                             ";;;Oui\n");
+    importWorkbook("PL", "Code;Intitulé;Semaine;Heures supplémentaires\n0201;Équipe;41;0\n");
+    QString weeks = "Planning;Du;Au;Semaine\n";
+    for (DayNumber monday = JourDepuisDate(29, 6, 2026); monday < JourDepuisDate(1, 12, 2026);
+         monday = addDays(monday, 14))
+        weeks +=
+            QString("0201;%1;%2;42\n").arg(FormateDate(monday), FormateDate(addDays(monday, 6)));
+    importWorkbook("SE", weeks);
+    edited([=](SaisieSalarie& saisie) {
+        saisie.changeTypeDeSalaire(TypeSalaire::Horaire);
+        saisie.valeurs.salaire.SalaireHoraire = Operand::ofValue(price, Operand::Entered);
+        saisie.valeurs.salaire.HoraireBase = Operand::ofValue(151.67, Operand::Entered);
+        saisie.fiche.FP_GHR_CodePAM = "0201";
+    })("0001");
+    importWorkbook("ABSENCES", "Matricule;Nature;Du;Au\n0001;0200;20/07/2026;25/07/2026\n");
+    const auto remarks = [&](double hours) {
+        enter("0001", [=, this] { company->enterCumul(Cumul::HeuresPeriode, hours); });
+        return firstRemarks().toStdString();
+    };
+    constexpr auto lacksTheHoliday = "doivent comprendre celles des jours fériés";
+    EXPECT_THAT(remarks(worked), HasSubstr(lacksTheHoliday));
+    EXPECT_THAT(remarks(worked + holiday), Not(HasSubstr(lacksTheHoliday)));
+    EXPECT_NEAR(payOf("0001")["rubrique 510"], 40 * price, 0.05);
 }
 
 // The leave that ended his first contract settled the gross pay that it was the tenth of.
