@@ -13,6 +13,7 @@
 #include "core/runtime/calendar.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 namespace ravo {
@@ -90,6 +91,27 @@ JoursPrevus joursPrevus(ContexteEvaluation& contexte, const std::vector<F_GHRSAL
     return siens;
 }
 
+// Whether he clocks the days that go as planned as well, up to the last one that his clock knows:
+// it may have broken down since. Whoever clocks what differs from his planning has none of these.
+bool pointaitCommePrevu(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& dits,
+                        const JoursPrevus& siens)
+{
+    constexpr double negligible = 0.25; // in hours
+    if (siens.pointes.empty())
+        return false;
+    const Periode jours{*siens.pointes.begin(), *siens.pointes.rbegin()};
+    const HeuresPrevues prevues(contexte, jours);
+    const auto commePrevu = std::ranges::count_if(siens.pointes, [&](DayNumber jour) {
+        double heures = 0;
+        for (const F_GHRSAL& e : dits)
+            heures += e.EV_PeriodeDebut == jour && estUnJourPointe(e) ? e.EV_Valeur.get() : 0;
+        return std::abs(heures - prevues.employe(jour)) < negligible;
+    });
+    const auto manquants =
+        std::ranges::count_if(siens.manquants, [=](DayNumber jour) { return jour <= jours.fin; });
+    return commePrevu > manquants && 2 * commePrevu > std::ssize(siens.pointes);
+}
+
 // A certificate that is late follows weeks of absence, in which no clock could know him.
 bool pointaitSesDerniersJours(ContexteEvaluation& contexte, DayNumber avant)
 {
@@ -159,8 +181,8 @@ std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode
     const std::size_t pointes = siens.pointes.size() + avantEux.pointes.size();
     const std::size_t manquants =
         siens.manquants.size() + (avantEux.pointes.empty() ? 0 : avantEux.manquants.size());
-    const bool pointeLesAutres =
-        manquants < pointes || pointaitSesDerniersJours(contexte, jours.debut);
+    const bool pointeLesAutres = manquants < pointes || pointaitCommePrevu(contexte, dits, siens) ||
+                                 pointaitSesDerniersJours(contexte, jours.debut);
     return pointeLesAutres ? siens.manquants : std::set<DayNumber>();
 }
 

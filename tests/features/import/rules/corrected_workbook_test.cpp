@@ -253,6 +253,23 @@ TEST_F(CorrectedWorkbook, NamesWhoKeepsHoursOfTheClock)
     EXPECT_THAT(clock({"0001"}, {19, 21, 22, 23, 24}), Not(HasSubstr("comme prévu")));
 }
 
+// All his days went as planned until then. Who has the hours that differ from his planning alone in
+// the file has no clock.
+TEST_F(CorrectedWorkbook, NamesTheDaysSinceAClockBrokeDown)
+{
+    const auto clock = [](const QString& person, int hours) {
+        const DayNumber lastDay = JourDepuisDate(13, 1, 2026);
+        QString rows = "Matricule;Nature;Du;Au;Nombre\n0002;1000;30/01/2026;30/01/2026;7\n";
+        for (const DayNumber day : joursDe({JourDepuisDate(5, 1, 2026), lastDay})) {
+            if (JourDeLaSemaine(day) != Samedi && JourDeLaSemaine(day) != Dimanche)
+                rows += QString("%1;1000;%2;%2;%3\n").arg(person, FormateDate(day)).arg(hours);
+        }
+        return importWorkbook("PT", rows).toStdString();
+    };
+    EXPECT_THAT(clock("0001", 7), HasSubstr("comptent comme prévu (du 14/01/2026 au 16/01/2026"));
+    EXPECT_THAT(clock("0003", 9), Not(HasSubstr("comptent comme prévu")));
+}
+
 // The file has everybody up to its last day, and whoever was in the last one.
 TEST_F(CorrectedWorkbook, NamesPlannedDaysThatNobodyClocked)
 {
