@@ -86,7 +86,8 @@ bool remarkOvertimeOfTheClock(const BulletinCalcule& bulletin, double tapees)
     return remarkOvertimeOfOpenWeeks(bulletin, tapees, auTaux);
 }
 
-// A total may also take back hours of closed months.
+// A total may also take back hours of closed months, or leave out what may turn out to be overtime
+// of weeks that go on.
 void remarkFewerHoursThanTheClock(const BulletinCalcule& bulletin, double tapees)
 {
     constexpr double negligible = 0.01;
@@ -96,7 +97,15 @@ void remarkFewerHoursThanTheClock(const BulletinCalcule& bulletin, double tapees
         joursDejaPayes(contexte).debut != 0)
         return;
     const double auTaux = heuresAuTaux(contexte, jours);
-    if (tapees < auTaux - negligible)
+    const Periode finies = periodeDesHeuresSup(
+        bulletin.fiche(), parametresHeuresSup(*contexte.donnees, bulletin.fiche()), 0);
+    const Periode ouvertes{std::max(jours.debut, addDays(finies.fin, 1)), jours.fin};
+    const double enPlus =
+        ouvertes.debut > ouvertes.fin
+            ? 0
+            : std::max(0.0, somme(heuresFaites(contexte, ouvertes, PostesConnus::Aujourdhui)) -
+                                HeuresPrevues(contexte, ouvertes).somme(ouvertes));
+    if (tapees < auTaux - enPlus - negligible)
         bulletin.say(u"CALHPB", formatAmount(tapees), formatAmount(auTaux));
 }
 

@@ -149,10 +149,6 @@ void remarkUncertainHolidays(const BulletinCalcule& bulletin)
                      formatAmount(toutes - heures));
 }
 
-} // namespace
-
-namespace {
-
 // The planned hours of his leave of these days, whose weeks may have others than his contract.
 double heuresDesConges(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode jours)
 {
