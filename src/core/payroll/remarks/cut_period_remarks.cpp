@@ -122,15 +122,19 @@ bool estPayeCommePrevu(ContexteEvaluation& contexte, DayNumber jour)
            changeDeContrat(contexte, mois);
 }
 
-// What his monthly salary pays of a whole week of his contract.
+// What his monthly salary pays of a whole week of his contract, in hours at its rate. A part of a
+// month that was to have few of them pays more for each.
 double heuresPayees(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode semaine,
                     double duContrat)
 {
     double payees = 0;
-    for (const DayNumber jour : joursDe(semaine))
-        payees += estPayeCommePrevu(contexte, jour)
-                      ? prevues.somme({jour, jour}, HeuresPrevues::CommeLesAutresJours)
+    for (const DayNumber jour : joursDe(semaine)) {
+        const double taux = tauxHoraireDu(contexte, jour);
+        payees += estPayeCommePrevu(contexte, jour) && taux > 0
+                      ? prevues.somme({jour, jour}, HeuresPrevues::CommeLesAutresJours) *
+                            std::max(1.0, prixDeLHeure(contexte, jour) / taux)
                       : duContrat / DaysInAWeek;
+    }
     return payees;
 }
 
