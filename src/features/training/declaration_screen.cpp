@@ -124,8 +124,9 @@ private:
 
     bool complete() const
     {
-        return forme_.EstComplete() ||
-               MAIN_AfficheMessage(Boite::Question, DeclarationIncomplete) == Reponse::Oui;
+        const QStringList manquants = forme_.manquants();
+        return manquants.isEmpty() || MAIN_AfficheMessage(Boite::Question, DeclarationIncomplete,
+                                                          manquants.join(", ")) == Reponse::Oui;
     }
 
     bool save()

@@ -12,6 +12,7 @@
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
+#include "core/runtime/texts.h"
 
 namespace ravo {
 
@@ -227,13 +228,26 @@ void TForm2483::CalculeMontants(bool recalculeExterne)
                     f.CER_InsuffDeVrsmtAuFdsParitSPP;
 }
 
-bool TForm2483::EstComplete() const
+QStringList TForm2483::manquants() const
 {
-    const auto rempli = [](const auto&... textes) { return (!textes.isBlank() && ...); };
-    return fiche.CER_Annee != 0 && fiche.CER_DateDebut != 0 && fiche.CER_DateFin != 0 &&
-           rempli(fiche.CER_NomEntreprise, fiche.CER_EntCP_Et_Commune, fiche.CER_IdentificationDest,
-                  fiche.CER_DestCP_Et_Commune, fiche.CER_SIE, fiche.CER_SIREN, fiche.CER_NIC,
-                  fiche.CER_CodeAPE, fiche.CER_CodeNAF2008);
+    const bool vides[] = {fiche.CER_Annee == 0 || fiche.CER_DateDebut == 0 ||
+                              fiche.CER_DateFin == 0,
+                          fiche.CER_NomEntreprise.isBlank(),
+                          fiche.CER_EntCP_Et_Commune.isBlank(),
+                          fiche.CER_IdentificationDest.isBlank(),
+                          fiche.CER_DestCP_Et_Commune.isBlank(),
+                          fiche.CER_SIE.isBlank(),
+                          fiche.CER_SIREN.isBlank(),
+                          fiche.CER_NIC.isBlank(),
+                          fiche.CER_CodeAPE.isBlank(),
+                          fiche.CER_CodeNAF2008.isBlank()};
+    const QStringList noms = programText(u"FOR006").split(';');
+    QStringList manquants;
+    for (int rang = 0; rang < std::ssize(vides); ++rang) {
+        if (vides[rang])
+            manquants << noms.value(rang);
+    }
+    return manquants;
 }
 
 } // namespace ravo

@@ -71,8 +71,8 @@ public:
     void CalculeTotaux();
     // The expenses of outside training are those computed, unless the user enters others.
     void CalculeMontants(bool recalculeExterne);
-    // Whether who declares, to whom and for which period are all there.
-    bool EstComplete() const;
+    // What it lacks of who declares, to whom and for which period, by the names of the fields.
+    QStringList manquants() const;
 };
 
 } // namespace ravo

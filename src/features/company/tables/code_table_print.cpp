@@ -48,6 +48,11 @@ QString nombre(int valeur)
     return valeur == 0 ? QString() : QString::number(valeur);
 }
 
+QString jusqua(double montant)
+{
+    return montant == 0 ? programText(u"TABSAN") : formatAmount(montant);
+}
+
 bool estParCommune(const F_TAB& code)
 {
     return code.TA_TypeTable == TypeTable::CodeDUCS && code.TA_CodeASS.text().startsWith('D');
@@ -165,11 +170,11 @@ std::vector<Colonne> colonnesDe(const F_TABGRH& code)
                 {"Barèmes", oui(valeurs.UtilBaremes)}};
     case Palier:
         return {{"De", formatAmount(valeurs.MontantInfPal)},
-                {"À", formatAmount(valeurs.MontantSupPal)},
+                {"À", jusqua(valeurs.MontantSupPal)},
                 {"Taux", formatAmount(valeurs.TauxHT)}};
     case Bareme:
         return {{"De", formatAmount(valeurs.MontantInfBar)},
-                {"À", formatAmount(valeurs.MontantSupBar)},
+                {"À", jusqua(valeurs.MontantSupBar)},
                 {"Mois", QString::number(valeurs.DureeMois)}};
     case AffectationBareme:
         return {{"Affectation", oui(valeurs.AvecAffectation)},

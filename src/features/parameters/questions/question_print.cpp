@@ -118,21 +118,18 @@ private:
         return true;
     }
 
-    // Those that feed nothing are counted together, the others in their group.
-    QString numberOf(const F_QUESTION& each)
+    // In the order of the print, which may read a question twice.
+    int numberOf(const F_QUESTION& each)
     {
-        const QString group =
-            each.QUEST_Entite.isBlank() ? QString() : QString::number(each.QUEST_ancGroupe + 1);
         int& number = numeros_[each.QUEST_Code];
         if (number == 0)
-            number = ++compteurs_[group];
-        return group.isEmpty() ? QString::number(number) : QString("%1.%2").arg(group).arg(number);
+            number = int(numeros_.size());
+        return number;
     }
 
     bool composeRangs() override
     {
         numeros_.clear();
-        compteurs_.clear();
         setMasque(4, feuille ? FeuilleDeReponses : export_ ? exporte_ : imprime_);
         if (!ChercheFicheFiltree(question, 1, true, [this] { return takeQuestion(); }))
             return nothingToPrint();
@@ -146,9 +143,8 @@ private:
     const File<F_GROUPE> groupes_ = files().add<F_GROUPE>();
     QHash<QString, std::size_t> rangs_;
     QHash<QString, int> numeros_;
-    QHash<QString, int> compteurs_;
     QString detail_;
-    QString numero_;
+    int numero_ = 0;
     QString groupe_;
 };
 

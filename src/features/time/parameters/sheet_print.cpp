@@ -137,14 +137,19 @@ public:
         bind("totalAmplitude", totaux_.Amplitude);
         bind("totalPause", totaux_.Pause);
         bind("totalHeures", totaux_.HTrav);
-        onLevel(1, lectureParRang([] { return DaysInAWeek; },
-                                  [this](int rank) {
-                                      jour_ = rank;
-                                      horaires_ =
-                                          groupe->GS_.P_.JoursH_[(Lundi + rank) % DaysInAWeek];
-                                      heures_ = groupe->GS_.P_.Jours_[(Lundi + rank) % DaysInAWeek];
-                                      return true;
-                                  }));
+        onLevel(1,
+                lectureParRang([] { return DaysInAWeek; },
+                               [this](int rank) {
+                                   jour_ = rank;
+                                   horaires_ = groupe->GS_.P_.JoursH_[(Lundi + rank) % DaysInAWeek];
+                                   heures_ = groupe->GS_.P_.Jours_[(Lundi + rank) % DaysInAWeek];
+                                   return true;
+                               }),
+                [this] {
+                    // A day off has no times to print.
+                    const bool isOff = horaires_ == THorairesJour();
+                    return masque() == Horaires && isOff ? Blocs{2} : Blocs{1};
+                });
     }
 
 private:

@@ -31,7 +31,7 @@ namespace {
 using namespace TypeTableGRH;
 using namespace EditionFormation;
 
-enum Bloc { Salarie = 1, Suivie, TotalSalarie, TotalGeneral };
+enum Bloc { Salarie = 1, Suivie, TotalSalarie, TotalGeneral, ResteAPrendre };
 constexpr int tableDesCivilites = 22;
 constexpr int tableDesAppels = 2;
 
@@ -199,6 +199,9 @@ bool TObjetEditionParticipants::composeRangs()
             addRang(Suivie, [=, this] { ligne_ = ligne; });
         }
         addTotal(TotalSalarie, total);
+        // Nobody fills it any more for those who have come since.
+        if (genre == Convocations && total.reste != 0)
+            addTotal(ResteAPrendre, total);
         cumule(general, total);
     });
     if (finie && !sansRang() && genre != Convocations)
