@@ -189,7 +189,13 @@ int prendLaPlaceDesAbsences(ContexteEvaluation& contexte, const F_ArretDeTravail
     const bool isWhole = dite.reste.size() == 1 &&
                          dite.reste.front().EV_PeriodeDebut == absence.EV_PeriodeDebut &&
                          dite.reste.front().EV_PeriodeFin == absence.EV_PeriodeFin;
-    if (dite.issue != AbsenceDite::AEntrer || !isWhole)
+    // One that leaves him some hours of work, as a half-time does, goes on beside it.
+    const bool takesMore = std::ranges::any_of(dite.remplacees, [&](const F_GHRSAL& e) {
+        return (e.EV_PeriodeDebut < arret.ARR_DateDeDebut ||
+                e.EV_PeriodeFin > arret.ARR_DateDeFin) &&
+               travailleEnPartie(contexte, e.EV_PeriodeDebut);
+    });
+    if (dite.issue != AbsenceDite::AEntrer || !isWhole || takesMore)
         return ArretEnConflit;
     return retireLesRemplacees(contexte, dite) ? 0 : int(EcritureRefusee);
 }
