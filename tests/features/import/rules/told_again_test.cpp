@@ -440,6 +440,13 @@ TEST_F(ToldAgain, AnAbsenceIsOneThingHoweverOftenItIsTold)
              typed("0200", {day(28, 1), day(31, 1)}, -5);
              importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;28/01/2026;01/02/2026\n");
          }},
+        {"a half-time, which an illness of some of its days leaves to be corrected",
+         [&] {
+             absence("0110;05/01/2026;30/01/2026;70");
+             importWorkbook("AT", "Matricule;Nature;Du;Au\n0001;0110;12/01/2026;16/01/2026\n",
+                            "1 refusée");
+         },
+         [&] { absence("0110;05/01/2026;30/01/2026;70"); }},
         {"an illness of which a closed payslip has the first weekend alone",
          [&] {
              stoppage("17/01/2026;18/01/2026");
