@@ -1,6 +1,7 @@
 // Loans, work stoppages, alerts and the social report, through the menus.
 #include "core/database/company/bases.h"
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/records/F_AMORTIS.h"
 #include "core/datamodel/records/F_BILCUM.h"
 #include "support/print/printed_pdf.h"
 #include "support/program/program_fixture.h"
@@ -39,6 +40,17 @@ TEST_F(LoanScreens, ALoanIsPaidOut)
     user.command("Remboursement total");
     user.click("OK");
     EXPECT_THAT(user.rows().last(), Says("|0,00|Soldé"));
+}
+
+// A limit may have moved a part of it.
+TEST_F(LoanScreens, TheListHasTheAmountOfTheNextInstalment)
+{
+    const auto echeances = openFile<F_AMORTIS>();
+    ASSERT_TRUE(hasRecord(SPREMIERE(echeances, 1)));
+    echeances->AP_Annuite = 12.34;
+    ASSERT_TRUE(written(SMODIFIER(echeances)));
+    user.command("Tous les prêts");
+    EXPECT_THAT(user.rows().join('\n'), Says("|12,34|"));
 }
 
 TEST_F(LoanScreens, TheSameLoanGoesToEachOfTheSelected)

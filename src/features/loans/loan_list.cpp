@@ -108,6 +108,7 @@ private:
         bind("etat", etat_);
         bind("type", type_);
         bind("prochaine", prochaine_);
+        bind("echeance", echeance_);
         bind("capital", capital_);
         droit = [this] {
             findSalarie();
@@ -162,6 +163,9 @@ private:
             situationDuPret(pret, echeancesDe(echeances_, pret->PR_NoPret));
         etat_ = etatDe(pret, situation.prochaine);
         prochaine_ = situation.prochaine ? situation.prochaine->AP_DateEcheance : Day();
+        // What a limit has moved of one is due apart from the others.
+        echeance_ = situation.prochaine ? situation.prochaine->AP_Annuite.get()
+                                        : pret->PR_MontantEcheance.get();
         capital_ = situation.due;
     }
 
@@ -242,6 +246,7 @@ private:
     QString type_; // its title
     int etat_ = 0;
     Day prochaine_;
+    double echeance_ = 0;
     Real capital_;
 };
 

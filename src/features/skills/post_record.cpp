@@ -174,6 +174,9 @@ private:
         fiche.PCC_Type = Byte(genre_);
         if (!copying())
             fiche.PCC_DateCreation = DonneDateDuJour();
+        // Nobody holds it yet.
+        if (genre_ == GenrePoste::Poste && fiche.PCC_Statut == StatutPoste::Pourvu)
+            fiche.PCC_Statut = StatutPoste::APourvoir;
         if (serie_.nombre > 0 && serie_.depuisCode)
             fiche.PCC_Poste = serie_.code;
     }

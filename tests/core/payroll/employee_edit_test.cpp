@@ -845,6 +845,33 @@ TEST_F(EmployeeEdit, AnotherPostAndAnotherMedicalVisitKeepTheFormerOnes)
     EXPECT_EQ(all<F_HST_MEDECINE>()[0].AM_Medecine_.DateVisite, january(5));
 }
 
+TEST_F(EmployeeEdit, AnotherPostBeginsWhenTheFormerOneEndsUntilItIsTakenBack)
+{
+    startHire("0001");
+    saisie.fiche.PCC_Poste = "ATELIER";
+    saisie.fiche.FP_Affectation_.DateEntree = january(1);
+    ASSERT_TRUE(write());
+    select("0001");
+    fiche().FP_Salaire_.DateDeCloture = january(31);
+    save();
+    const auto since = [this](const char* post, bool keepsTheFormer) {
+        startChange("0001");
+        saisie.fiche.PCC_Poste = post;
+        EXPECT_FALSE(saisie.prepare());
+        if (keepsTheFormer)
+            saisie.situation()->ask();
+        EXPECT_TRUE(saisie.write());
+        saisie.finish();
+        return saisie.fiche.FP_Affectation_.DateEntree.get();
+    };
+    EXPECT_EQ(since("BUREAU", true), JourDepuisDate(1, 2, 2026));
+    ASSERT_EQ(all<F_HST_AFFECTATION>().size(), 1u);
+    EXPECT_EQ(all<F_HST_AFFECTATION>()[0].AO_affectation_.DateEntree, january(1));
+    EXPECT_EQ(since("ATELIER", false), january(1));
+    EXPECT_TRUE(all<F_HST_POSTE>().empty());
+    EXPECT_TRUE(all<F_HST_AFFECTATION>().empty());
+}
+
 TEST_F(EmployeeEdit, AMarriageKeepsTheNameOfBirthAndACorrectionMakesNone)
 {
     constexpr Byte married = 1, divorced = 3;

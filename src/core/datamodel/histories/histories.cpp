@@ -397,6 +397,7 @@ std::optional<JourCorrige> HST_JourCorrige(int type, const F_RENSSAL& ancienne,
         const bool another = autreSalaire || deplacee != apres;
         return corrected(avant.DateEntree, apres.DateEntree,
                          avant.EmploiOccupe == apres.EmploiOccupe &&
+                             ancienne.PCC_Poste == nouvelle.PCC_Poste &&
                              (!another || apres.DateEntree < avant.DateEntree));
     }
     case TypeHistorique::Etablissement: {

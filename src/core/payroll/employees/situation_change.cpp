@@ -3,6 +3,7 @@
 #include "core/database/transaction.h"
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
+#include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -266,34 +267,6 @@ std::optional<bool> SuiviSituation::estPaye(const ValeursSalaire& valeurs) const
     return salaire.value() == paye &&
            (heures.isCode() ||
             heures.value() == surLeDernierBulletin(ancienne_, Cumul::HoraireContrat));
-}
-
-DayNumber SuiviSituation::prisDePoste() const
-{
-    const auto& avant = ancienne_.FP_Affectation_;
-    const auto& apres = nouvelle_.FP_Affectation_;
-    // A promotion brings other statuses, and another payslip model.
-    const EnsembleHistoriques ofAPost = EnsembleHistoriques()
-                                            .set(TypeHistorique::Affectation)
-                                            .set(TypeHistorique::Poste)
-                                            .set(TypeHistorique::DADSU)
-                                            .set(TypeHistorique::Salaire, !changesHisSalary());
-    if ((detectes & ~ofAPost).any() || apres.DateEntree == avant.DateEntree)
-        return 0;
-    const auto lastChange = [this](int type, DayNumber date) {
-        return HST_ChercheALaDate(owner_, type, ancienne_, date);
-    };
-    const DayNumber veille = addDays(avant.DateEntree, -1);
-    const bool isAnother =
-        apres.EmploiOccupe != avant.EmploiOccupe || nouvelle_.PCC_Poste != ancienne_.PCC_Poste;
-    const auto isLater = [&](int type) {
-        return apres.DateEntree > lastChange(type, DateSansFin - 1);
-    };
-    const bool known =
-        isAnother
-            ? isLater(TypeHistorique::Affectation) && isLater(TypeHistorique::Poste)
-            : avant.DateEntree != 0 && lastChange(TypeHistorique::Affectation, veille) == veille;
-    return known ? apres.DateEntree.get() : DayNumber(0);
 }
 
 void SuiviSituation::lisJourSaisi(const F_RENSSAL& avant)
@@ -589,6 +562,16 @@ bool SuiviSituation::save(F_RENSSAL& fiche) const
         description.effet = DateDEffet::DuDepart;
     for (std::size_t line = 0; line < commentaires.size(); ++line)
         description.commentaires[line] = commentaires[line].text();
+
+    if (const DayNumber poste = jourDuNouveauPoste(description)) {
+        for (F_RENSSAL* each : {&fiche, &suivie}) {
+            each->FP_Affectation_.DateEntree = poste;
+            regleDeDate(*each, each->FP_Affectation_.DateEntree).recomputeAnciennete();
+        }
+        // The former one keeps its own day.
+        if (description.types[TypeHistorique::Poste])
+            description.types.set(TypeHistorique::Affectation);
+    }
 
     F_RENSSAL declaree = suivie;
     if (aDeclarer && !motif.isEmpty()) {

@@ -107,6 +107,9 @@ private:
     DayNumber firstRevisedDay() const;
     DayNumber firstDayOfOtherRates() const;
     bool saveMove(F_RENSSAL& deplace) const;
+    // When this edit gives him another post without saying since when: the first day on which he
+    // has it, or had it if it is the one of before. 0 otherwise.
+    DayNumber jourDuNouveauPoste(const DescriptionChangement& description) const;
     // Whether his last closed payslip has the same ones; nothing when it doesn't tell.
     std::optional<bool> estPaye(const ValeursSalaire& valeurs) const;
     // The first day of the post that this edit gives him, or corrects, when it does nothing else.

@@ -131,9 +131,14 @@ std::optional<Day> vacanceDuPoste(const F_POSTE& poste)
         if (dernierDepart == 0 || isBefore(dernierDepart, depart))
             dernierDepart = depart;
     }
-    if (dernierDepart == 0 && poste.PCC_Statut != StatutPoste::APourvoir)
+    if (dernierDepart != 0)
+        return dernierDepart;
+    if (poste.PCC_Statut != StatutPoste::APourvoir)
         return {};
-    return dernierDepart != 0 && poste.PCC_Statut == StatutPoste::Pourvu ? dernierDepart : fin;
+    // Whoever left it for another post has it in his history alone.
+    if (const auto anciens = anciensTitulaires(poste.PCC_Poste); !anciens.empty())
+        return anciens.back().periode.APO_Date;
+    return poste.PCC_DateCreation != 0 ? poste.PCC_DateCreation : Day(fin);
 }
 
 Byte etatDuPoste(const F_POSTE& poste)

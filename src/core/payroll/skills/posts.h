@@ -37,7 +37,7 @@ void definitMasqueDesPostes(GenrePoste genre);
 // In the order of the personnel file, without those who have left.
 std::vector<F_RENSSAL> titulairesDuPoste(const QString& code);
 // Since when nobody holds the post at the end of the payroll month; none while somebody does. One
-// that nobody ever held is vacant only when it says so.
+// that nobody ever held is vacant only when it says so, and since it was created.
 std::optional<Day> vacanceDuPoste(const F_POSTE& poste);
 // What its holders make of it, unless it was frozen.
 Byte etatDuPoste(const F_POSTE& poste);

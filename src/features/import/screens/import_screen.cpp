@@ -112,11 +112,10 @@ public:
             fichier_ = call.value.text();
             return Answer::YesRedisplay;
         });
-        // Correcting many records at once is seldom a change of their situation.
+        // Another job or salary is no correction, unless the user says so.
         onValidate(champMode, [this](FieldCall& call) {
             modeChoisi_ |= call.changed();
-            historiques_ = call.value.integer() == ModeImportation::Conserve && keepHistoriques();
-            return Answer::YesRedisplay;
+            return Answer::Yes;
         });
         onField(historiques_, [](FieldCall& call) {
             return keepHistoriques()   ? Answer::Yes
@@ -155,7 +154,6 @@ private:
     {
         const bool complete = liste_ < offerts_.size() && offerts_[liste_].completeLesSalaries();
         mode_ = complete ? ModeImportation::Remplace : ModeImportation::Conserve;
-        historiques_ = !complete && keepHistoriques();
     }
 
     void describe()

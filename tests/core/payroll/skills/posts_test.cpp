@@ -124,6 +124,17 @@ TEST_F(Posts, WhatIsStillReferredToIsUsed)
     EXPECT_EQ(titulairesDuPoste(son.PCC_Poste).size(), 1u);
 }
 
+TEST_F(Posts, OneThatNobodyHeldIsVacantSinceItWasCreated)
+{
+    F_POSTE post = addPost("NEUF");
+    post.PCC_DateCreation = JourDepuisDate(3, 3, 2025);
+    EXPECT_FALSE(vacanceDuPoste(post));
+    post.PCC_Statut = StatutPoste::APourvoir;
+    EXPECT_EQ(vacanceDuPoste(post), post.PCC_DateCreation);
+    hireIn("0001", "NEUF");
+    EXPECT_FALSE(vacanceDuPoste(post));
+}
+
 TEST_F(Posts, TheChartNamesEveryoneOnceWhateverTheCircles)
 {
     addPost("CHEF");
