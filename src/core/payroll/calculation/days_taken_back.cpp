@@ -353,8 +353,12 @@ void takes(ContexteEvaluation& contexte, int numero, double enTrop, bool isSettl
     const Operand usuel = sansSaisie(contexte, numero);
     if ((enTrop == 0 && !isSettled) || !cumul || cumul->VB_.ElementCum != usuel)
         return;
-    cumul->VB_.ElementCum =
-        operandeRepris(ArrondiDecimales(2, CALCCST_CalculUneConstante(contexte, usuel) - enTrop));
+    // Who still works here by a clock has its hours, which this payslip has been given once.
+    const bool isClocked =
+        numero == Cumul::HeuresPeriode && !suitSonDepart(contexte) && prendSesPointages(contexte);
+    const double sien = isClocked ? CALCCST_LitValeurCumul(contexte, numero)
+                                  : CALCCST_CalculUneConstante(contexte, usuel);
+    cumul->VB_.ElementCum = operandeRepris(ArrondiDecimales(2, sien - enTrop));
     CSAL_X_Ecr_Cum_Sal(*contexte.cumuls, *cumul);
 }
 
