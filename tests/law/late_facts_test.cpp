@@ -276,11 +276,7 @@ std::vector<Paid> pay(const std::vector<Asked>& asked, Opening opening)
                                              CalculDesCotisations(cotisationsEnRetard));
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
     test::forgetDatesOfRates();
-    for (const char* premium : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
-        test::constantIs(premium, 25);
-    test::constantIs("PAN_PRIX", 1);
-    for (const char* isCounted : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
-        test::constantIs(isCounted, 1);
+    countPremiums();
     createPlannings();
     std::vector<Recit> tellings(asked.size());
     std::vector<test::Employe> employees;

@@ -525,6 +525,15 @@ class Reader : public test::RecordedInteraction {
 
 } // namespace
 
+void countPremiums()
+{
+    for (const char* premium : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
+        test::constantIs(premium, 25);
+    test::constantIs("PAN_PRIX", 1);
+    for (const char* isCounted : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
+        test::constantIs(isCounted, 1);
+}
+
 void createPlannings()
 {
     for (std::size_t rank = 0; rank < posts.size(); ++rank)
@@ -583,11 +592,7 @@ std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening
     const Reader user;
     const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
-    for (const char* premium : {"TX_DIMANCH", "TX_FERIE", "TX_NUIT"})
-        test::constantIs(premium, 25);
-    test::constantIs("PAN_PRIX", 1);
-    for (const char* isCounted : {"DIM_COMPTE", "FER_COMPTE", "NUI_COMPTE"})
-        test::constantIs(isCounted, 1);
+    countPremiums();
     createPlannings();
     if (std::ranges::any_of(told, [](const ToldShifts& each) { return each.shifts.inPairs; })) {
         constexpr int pair = 2;

@@ -54,6 +54,8 @@ bool canBeLonger(const Shifts& shifts, const Fact& fact);
 
 // That of each post has its rank after this number.
 inline constexpr int firstPlanning = 10;
+// Sundays, public holidays, nights and meals have a price, and are counted by themselves.
+void countPremiums();
 void createPlannings();
 
 // All his payslips together.
