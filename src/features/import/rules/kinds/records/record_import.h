@@ -92,7 +92,7 @@ private:
     };
     std::vector<Detail> details_;
     std::vector<std::pair<int, std::vector<Byte>>>
-        refusees_;                      // what such lines gave, by file number
+        refusees_; // what such lines gave, by file number
     struct ModeleChange {
         int ligne; // the last that changes it
         CleDeLigne cle;
@@ -101,8 +101,8 @@ private:
     QStringList modelesPayes_;
     int autresSemaines_ = 0;              // the last line that gives plannings some
     std::map<int, ModeleChange> modeles_; // whose employees don't know it yet, by code
-    std::map<QString, int> constantes_; // that it wrote: the line of a new one, or 0
-    std::vector<F_ETA> etablissements_; // that it created
+    std::map<QString, int> constantes_;   // that it wrote: the line of a new one, or 0
+    std::vector<F_ETA> etablissements_;   // that it created
     VentilationsLues ventilations_;
     EcrituresLues ecritures_;
 };
