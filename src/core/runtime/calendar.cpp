@@ -72,6 +72,13 @@ DayNumber AjouteMois(DayNumber day, int months)
     return day == 0 ? 0 : JourDepuisDate(date.jour, date.mois + months, date.annee);
 }
 
+int MoisEcart(DayNumber date, DayNumber reference)
+{
+    const CalendarDate a = DateDepuisJour(date);
+    const CalendarDate b = DateDepuisJour(reference);
+    return 12 * (b.annee - a.annee) + b.mois - a.mois + 1;
+}
+
 int DernierMoisDePeriode(int firstMonth, int months)
 {
     const int last = firstMonth + months - 1;

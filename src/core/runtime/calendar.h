@@ -26,6 +26,9 @@ DayNumber DonneFinDeMois(DayNumber day);
 // A day beyond the end of the new month runs into the next: 31 January + 1 is 3 March.
 DayNumber AjouteMois(DayNumber day, int months);
 
+// 1 for the month of the reference, 2 for the one before.
+int MoisEcart(DayNumber date, DayNumber reference);
+
 int DernierMoisDePeriode(int firstMonth, int months);
 int NombreDeMoisEntre(int firstMonth, int lastMonth);
 

@@ -128,13 +128,6 @@ bool createWeek(const File<F_GHRCAL>& calendriers, int type, int key,
     return written(SCREER(calendriers));
 }
 
-int moisEntre(DayNumber debut, DayNumber fin)
-{
-    constexpr int aYear = 12;
-    const CalendarDate premier = DateDepuisJour(debut), dernier = DateDepuisJour(fin);
-    return aYear * (dernier.annee - premier.annee) + dernier.mois - premier.mois;
-}
-
 // Its days before that one get a record of their own. The other days are left to be modified.
 bool coupeLaSemaine(const File<F_GHRCAL>& calendriers, const F_GHRCAL& semaine, DayNumber jour)
 {
@@ -178,8 +171,8 @@ bool estPayeeSelonLeConvenu(const File<F_GHRCAL>& calendriers, const PlanningQui
     calendriers->CL_Critere_.ModJournalier = modele.value_or(0);
     calendriers->CL_Critere_.ConvenuDepuis = 0;
     // Than its hours were stored, so many months later.
-    calendriers->CL_Critere_.RegleAutrement =
-        Byte(std::clamp(moisEntre(payee.CL_PeriodeFin, addDays(critere.FinDuPlanning, 1)), 1, 255));
+    calendriers->CL_Critere_.RegleAutrement = Byte(
+        std::clamp(MoisEcart(payee.CL_PeriodeFin, addDays(critere.FinDuPlanning, 1)) - 1, 1, 255));
     garde(calendriers,
           {suivant, groupeDuPlanning(openFile<F_GHRTAB>(), codeConvenu(suivant)), planning.fin});
     return written(SMODIFIER(calendriers));

@@ -12,6 +12,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
 

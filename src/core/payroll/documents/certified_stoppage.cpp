@@ -21,6 +21,7 @@
 #include "core/payroll/events/hours_by_day.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 
 namespace ravo {
 namespace {

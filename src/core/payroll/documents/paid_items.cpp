@@ -101,13 +101,6 @@ double heuresDuBulletin(FileOwner& fichiers, const BulletinPaye& bulletin,
     return hours;
 }
 
-int MoisEcart(DayNumber date, DayNumber reference)
-{
-    const CalendarDate a = DateDepuisJour(date);
-    const CalendarDate b = DateDepuisJour(reference);
-    return 12 * (b.annee - a.annee) + b.mois - a.mois + 1;
-}
-
 DayNumber dernierePaie(DossierSalarie& dossier)
 {
     const int numero = dossier.salarie().SA_No_Salarie;

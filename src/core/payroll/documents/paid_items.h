@@ -93,7 +93,4 @@ private:
 // The date of his last closed payslip; 0 when he has none.
 DayNumber dernierePaie(DossierSalarie& dossier);
 
-// 1 for the month of the reference, 2 for the one before.
-int MoisEcart(DayNumber date, DayNumber reference);
-
 } // namespace ravo

@@ -17,6 +17,7 @@
 #include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/system_record.h"
 #include "core/runtime/texts.h"
 

@@ -13,6 +13,7 @@
 #include "core/payroll/documents/days_worked.h"
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/texts.h"
 

@@ -276,11 +276,10 @@ int ancienneteEnMois(DayNumber date)
 {
     if (date == 0)
         return 0;
-    const CalendarDate depuis = DateDepuisJour(date);
-    const CalendarDate mois = DateDepuisJour(SocieteCourante->DonnePAI().DonneMoisDePaie().debut);
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
     // The closing has already counted the month for the others.
     const int closed = parametresPaie().PP_Mois_Ouvert ? 0 : 1;
-    return std::max(0, (mois.annee - depuis.annee) * 12 + mois.mois - depuis.mois + closed);
+    return std::max(0, MoisEcart(date, mois) - 1 + closed);
 }
 
 bool markBulletinEdite(TBaseF& set)

@@ -22,8 +22,7 @@ namespace {
 void followAnciennetes(F_RENSSAL& fiche, const Periode& avant, const Periode& mois)
 {
     const auto counted = [](DayNumber date, const Periode& until) {
-        const CalendarDate from = DateDepuisJour(date), to = DateDepuisJour(until.debut);
-        return std::max(0, (to.annee - from.annee) * 12 + to.mois - from.mois);
+        return std::max(0, MoisEcart(date, until.debut) - 1);
     };
     for (Day* date : {&fiche.FP_Societe_.DateAnciennete, &fiche.FP_Etab_.DateDEntree,
                       &fiche.FP_Affectation_.DateEntree, &fiche.FP_InfosDADSU_.DateEntreeProf}) {

@@ -25,6 +25,7 @@
 #include "core/payroll/employees/trade_category.h"
 #include "core/payroll/events/fund_leave.h"
 #include "core/runtime/amounts.h"
+#include "core/runtime/calendar.h"
 #include "core/runtime/choice_tables.h"
 #include "core/runtime/interaction.h"
 #include "core/runtime/texts.h"
@@ -59,11 +60,7 @@ bool isIn(DayNumber jour, Periode jours)
 // Both months count.
 int monthsBetween(DayNumber from, DayNumber to)
 {
-    if (from == 0 || isBefore(to, from))
-        return 0;
-    const CalendarDate first = DateDepuisJour(from);
-    const CalendarDate last = DateDepuisJour(to);
-    return 12 * (last.annee - first.annee) + last.mois - first.mois + 1;
+    return from == 0 || isBefore(to, from) ? 0 : MoisEcart(from, to);
 }
 
 // The last day whose payslips tell of the stay of that one: he may be paid after he left, until he
