@@ -79,7 +79,7 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     // January pays his leave, and is the first month that is known.
     EXPECT_TRUE(showsLabel(
         "Avant le 01/01/2026, sa paie n'est pas connue mois par mois : complétez "
-        "les mois où il a travaillé, à la page « Salaires ».\nLe bulletin du 31/01/2026 le "
+        "les mois travaillés, à la page « Salaires ».\nLe bulletin du 31/01/2026 le "
         "paie encore"));
     user.press(Qt::Key_Escape);
     if (user.screenNumber() == Boite::Enregistrer)

@@ -71,6 +71,13 @@ void keepOtherYear(const QString& nom, DayNumber fin)
                          .arg(place.suffix()));
 }
 
+// A clerk knows an item by its number, and the others by their title alone.
+QString nomDeLElement(const F_MOD& element)
+{
+    const QString titre = intituleDeLElement(element);
+    return isConstante(element) ? titre : element.MO_CodeElement.text() + ' ' + titre;
+}
+
 } // namespace
 
 bool confirmeLeRemplacement(const QString& fichier)
@@ -312,7 +319,7 @@ QString TObjetEditionEcritures::forgottenItems() const
     for (const int rubrique : journal_->sansEcriture()) {
         F_MOD element;
         element.MO_CodeElement = QString::number(rubrique);
-        names << element.MO_CodeElement.text() + ' ' + intituleDeLElement(element);
+        names << nomDeLElement(element);
     }
     return quelquesUns(names);
 }
@@ -387,8 +394,7 @@ void TObjetEditionEcritures::addEcriture(const PieceDePaie& piece, const Ecritur
     if (!writeFichier() && masque == "PC2") {
         for (const ElementEcriture& element : ecriture.elements)
             add({.bloc = Detail,
-                 .libelle = element.element->MO_CodeElement.text() + ' ' +
-                            intituleDeLElement(*element.element),
+                 .libelle = nomDeLElement(*element.element),
                  .sens = modele.EG_Sens ? Sens::Credit : Sens::Debit,
                  .montant = element.montant});
     }

@@ -63,6 +63,7 @@ public:
             bind(groupeBulletin, 5 + line, bulletin_.entete.commentaires[line]);
         for (int total = 0; total < int(totaux.size()); ++total)
             bind(groupeBulletin, 11 + total, totaux_[total]);
+        bind(groupeBulletin, 17, retenues_);
         declarePeriode(*this, bulletin_.entete);
         declareFields();
         declareCommands();
@@ -105,11 +106,17 @@ private:
         const auto chiffres = chiffres_.etat();
         remarque_ = chiffres == Calcules ? QString()
                                          : programText(chiffres == Perimes ? u"BSPERI" : u"BSPROV");
-        std::ranges::transform(totaux, totaux_.begin(), [&](int numero) {
-            const double total = chiffres_.cumul(numero).VB_.ValeurCum_.Intermediaire;
+        const auto total = [this](int numero) {
+            return chiffres_.cumul(numero).VB_.ValeurCum_.Intermediaire;
+        };
+        const auto shown = [chiffres](double amount) {
             return chiffres == Perimes ? QString("—")
-                                       : formatAmount(total, decimalesDePaie().montant);
-        });
+                                       : formatAmount(amount, decimalesDePaie().montant);
+        };
+        std::ranges::transform(totaux, totaux_.begin(),
+                               [&](int numero) { return shown(total(numero)); });
+        retenues_ = shown(total(Cumul::Brut) - total(Cumul::CotisationsSalariales) -
+                          total(Cumul::NetAPayer));
     }
 
     void declareCommands()
@@ -202,6 +209,7 @@ private:
     QString emploi_;
     QString remarque_;
     std::array<QString, totaux.size()> totaux_;
+    QString retenues_; // what else stands between the gross pay and the net
 };
 
 } // namespace
