@@ -479,7 +479,7 @@ private:
             pay_.mayBe += price_ * beyond / 2;
         if (life_.byTheHour)
             pay_.overtime -= price_ * beyond;
-        else if (!isPartTime && !isPart)
+        else if (!isPartTime && !isPart && !isMixed)
             beyond += overtimeOfHolidays(weeks, worked, from);
         const double extra =
             isPartTime ? std::min(beyond, std::max(0.0, legal - from)) : 0; // no overtime yet
@@ -522,7 +522,11 @@ private:
     double keptOn(DayNumber day) const { return keepsHoliday(day) ? on(day).stopped : 0; }
     double paidOn(DayNumber day) const
     {
-        return keepsHoliday(day) ? plannedHours(day) : rota_.worked(rota_.plannedOn(day));
+        const Periode weeks = weeksOf(day); // two teams may have more hours together than either
+        const bool isMixed =
+            rota_.next && contient({addDays(weeks.debut, 1), weeks.fin}, rota_.joined);
+        return keepsHoliday(day) && !isMixed ? plannedHours(day)
+                                             : rota_.worked(rota_.plannedOn(day));
     }
 
     // Nor does it take the overtime that his week was to have with it.

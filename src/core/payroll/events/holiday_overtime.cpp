@@ -43,6 +43,8 @@ double heuresSupDesFeries(ContexteEvaluation& contexte, Periode periode, Events 
     if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
         return 0;
     HeuresPrevues prevues(contexte, periode);
+    if (heuresDUnSeulPlanning(prevues, periode))
+        return 0; // neither has so many
     chomeLesFeriesArretes(contexte, prevues, travail);
     double feriees = 0;
     for (const DayNumber jour : joursDe(periode)) {

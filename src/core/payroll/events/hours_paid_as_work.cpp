@@ -57,6 +57,12 @@ double heuresDeRepos(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
 
 } // namespace
 
+HeuresAilleurs ailleursLe(const AilleursParJour& heures, DayNumber jour)
+{
+    const auto siennes = heures.find(jour);
+    return siennes == heures.end() ? HeuresAilleurs() : siennes->second;
+}
+
 AilleursParJour heuresPayeesCommeTravail(ContexteEvaluation& contexte,
                                          std::vector<F_GHRSAL> evenements, PostesConnus connus,
                                          Formation formation)

@@ -17,6 +17,7 @@ struct HeuresAilleurs {
     bool accident = false;
 };
 using AilleursParJour = std::map<DayNumber, HeuresAilleurs>;
+HeuresAilleurs ailleursLe(const AilleursParJour& heures, DayNumber jour);
 
 // Those of these events. Without a number they are what was planned, but for the hours that he
 // worked. Rest after a call-out is paid too, and is no work (articles L3131-1 and L3121-28).

@@ -116,6 +116,8 @@ HeuresSupPrevues::HeuresSupPrevues(ContexteEvaluation& contexte, Periode jours, 
     std::vector<Comptees> inconnues;
     bool sontLaissees = false;
     for (const PeriodeReglee& reglee : reglees) {
+        if (heuresDUnSeulPlanning(*prevues_, reglee.jours))
+            deuxPlannings_.push_back(reglee.jours);
         Comptees comptees{reglee.jours};
         for (const DayNumber jour : joursDe(reglee.jours))
             comptees.prevues += prevuesLe(jour);
@@ -144,10 +146,13 @@ double HeuresSupPrevues::prevuesLe(DayNumber jour) const
         return lesquelles_ == Entieres ? prevues_->selonLePlanning(jour, fetes)
                                        : prevues_->employe(jour, fetes);
     };
-    const double feriees =
-        luiPaieSesFeries(fiche_, jour)
-            ? prevues(HeuresPrevues::CommeLesAutresJours) - prevues(HeuresPrevues::MemeFermee)
-            : 0;
+    const bool sontGardees = luiPaieSesFeries(fiche_, jour) &&
+                             std::ranges::none_of(deuxPlannings_, [=](const Periode& jours) {
+                                 return contient(jours, jour);
+                             });
+    const double feriees = sontGardees ? prevues(HeuresPrevues::CommeLesAutresJours) -
+                                             prevues(HeuresPrevues::MemeFermee)
+                                       : 0;
     return std::max(0.0, prevues(HeuresPrevues::SansHeures) + feriees);
 }
 

@@ -40,6 +40,7 @@ private:
     const F_RENSSAL& fiche_;
     const Semaines lesquelles_;
     std::unique_ptr<HeuresPrevues> prevues_;
+    std::vector<Periode> deuxPlannings_; // that have more together than either
     std::vector<Comptees> comptees_;
 };
 

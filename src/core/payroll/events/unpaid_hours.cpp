@@ -300,8 +300,7 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
         const double open = absent > NegligibleHours ? whole : sansFerie;
         feriesRetenus += open - sansFerie;
         // What the day of an accident lacks takes no pay, and is no work. Nor is paid rest.
-        const auto sien = ailleurs.find(jour);
-        const HeuresAilleurs siennes = sien == ailleurs.end() ? HeuresAilleurs() : sien->second;
+        const HeuresAilleurs siennes = ailleursLe(ailleurs, jour);
         const double payees =
             std::abs(faites) > NegligibleHours && siennes.accident
                 ? std::max(0.0, open - faites - commePrevu) // what is learnt late adds to these
@@ -392,9 +391,7 @@ JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevu
             std::max(0.0, absent) - faites - commePrevu -
             heuresDeNuitFeriees(contexte, avecLeLendemain, jour, faites + commePrevu,
                                 semaine.connus);
-        const auto siennes = payees.find(jour);
-        const HeuresAilleurs ailleurs =
-            siennes == payees.end() ? HeuresAilleurs() : siennes->second;
+        const HeuresAilleurs ailleurs = ailleursLe(payees, jour);
         courts.payeesPourDAutres += ailleurs.repos;
         if (manque <= NegligibleHours || !aUneSemaineConnue(contexte, semaine, jour))
             continue;
