@@ -146,6 +146,12 @@ double leastPay(const Week& week)
     if (week.more.nature == overtime)
         return *week.more.hours * hour * (1 + premium);
     const DayNumber day = week.more.days.debut;
+    // Rest after a call-out is no work: what he works besides has no premium then.
+    const bool isRest = std::ranges::any_of(week.shifts.facts, [=](const Fact& fact) {
+        return isClocked(fact) && (holds(fact, day) || holds(fact, addDays(day, -1)));
+    });
+    if (week.more.nature == paidRest && isRest)
+        return -week.more.hours.value_or(plannedOn(week.shifts, day).hours()) * hour * premium;
     // An hour of absence has the price of the month's hours.
     constexpr double longMonth = 0.85;
     if (isClocked(week.more) && isPartOf(week.more.shift, plannedOn(week.shifts, day)))

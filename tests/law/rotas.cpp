@@ -379,13 +379,12 @@ private:
         const Periode all{month, DonneFinDeMois(month)};
         double whole = 0, his = 0, missed = 0;
         for (const DayNumber day : joursDe(all)) {
-            whole += plannedHours(day) -
-                     rota_.worked(rota_.plannedOn(day)) * overtimeOf(weeksOf(day), false).part;
+            whole += plannedHours(day) - paidOn(day) * overtimeOf(weeksOf(day), false).part;
             if (!contient(here_, day))
                 continue;
             const Periode weeks = countedWith(day);
             const PlannedOvertime extra = overtimeOf(weeks, true);
-            his += plannedHours(day) - rota_.worked(rota_.plannedOn(day)) * extra.part;
+            his += plannedHours(day) - paidOn(day) * extra.part;
             double before = 0;
             for (const DayNumber earlier : joursDe({weeks.debut, addDays(day, -1)}))
                 before += contient(here_, earlier) ? on(earlier).missed : 0;
@@ -413,7 +412,7 @@ private:
             return {}; // his salary pays what each of them has, as payWeeks() does
         double planned = 0;
         for (const DayNumber day : joursDe(weeks))
-            planned += ofHisStay && !isEmployed(day) ? 0 : rota_.worked(rota_.plannedOn(day));
+            planned += ofHisStay && !isEmployed(day) ? 0 : paidOn(day);
         const double count = (daysBetween(weeks.debut, weeks.fin) + 1) / DaysInAWeek;
         const double hours =
             std::max(0.0, planned - count * std::max(legalWeek, rota_.hours / weeksOfAMonth));
@@ -475,11 +474,13 @@ private:
             (out > 0 && isPartOfAMonth(weeks) ? planned : whole) - out - missed - stopped;
         if (!life_.byTheHour)
             pay_.ordinary += price_ * std::max(0.0, std::min(worked, from) - paid);
-        const double beyond = hasWork ? std::max(0.0, worked - from) : 0;
+        double beyond = hasWork ? std::max(0.0, worked - from) : 0;
         if (std::ranges::any_of(joursDe(weeks), isFirstOfMay))
             pay_.mayBe += price_ * beyond / 2;
         if (life_.byTheHour)
             pay_.overtime -= price_ * beyond;
+        else if (!isPartTime && !isPart && !isMixed)
+            beyond += overtimeOfHolidays(weeks, worked, from);
         const double extra =
             isPartTime ? std::min(beyond, std::max(0.0, legal - from)) : 0; // no overtime yet
         const double tenth = std::min(extra, contract / 10);
@@ -513,10 +514,33 @@ private:
     double plannedHours(DayNumber day) const { return rota_.worked(rota_.on(day)); }
 
     // A public holiday that he has off costs him nothing (article L3133-3).
-    double keptOn(DayNumber day) const
+    bool keepsHoliday(DayNumber day) const
     {
         constexpr int months = 3;
-        return isFirstOfMay(day) || AjouteMois(life_.hired, months) <= day ? on(day).stopped : 0;
+        return isFirstOfMay(day) || AjouteMois(life_.hired, months) <= day;
+    }
+    double keptOn(DayNumber day) const { return keepsHoliday(day) ? on(day).stopped : 0; }
+    double paidOn(DayNumber day) const
+    {
+        const Periode weeks = weeksOf(day); // two teams may have more hours together than either
+        const bool isMixed =
+            rota_.next && contient({addDays(weeks.debut, 1), weeks.fin}, rota_.joined);
+        return keepsHoliday(day) && !isMixed ? plannedHours(day)
+                                             : rota_.worked(rota_.plannedOn(day));
+    }
+
+    // Nor does it take the overtime that his week was to have with it.
+    double overtimeOfHolidays(Periode weeks, double worked, double from) const
+    {
+        double planned = 0, kept = 0;
+        for (const DayNumber day : joursDe(weeks)) {
+            if (!contient(here_, day))
+                continue;
+            planned += rota_.worked(rota_.plannedOn(day));
+            kept += keptOn(day);
+        }
+        const double asPlanned = std::min(worked, planned);
+        return std::max(0.0, asPlanned + kept - from) - std::max(0.0, asPlanned - from);
     }
 
     void payPremiums(DayNumber day, Shift shift, bool isWorked)

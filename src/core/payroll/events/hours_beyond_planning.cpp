@@ -36,12 +36,11 @@ struct AuDelaDuPlanning {
     HeuresParJour enRetard;
 };
 
-// Paid by the hours of his contract, which are fewer than the legal ones.
-bool aUnPetitTempsPlein(ContexteEvaluation& contexte)
+// Paid by the hour, but those of his contract, whatever he worked.
+bool aLesHeuresDeSonContrat(ContexteEvaluation& contexte)
 {
-    const double contrat = CALCCST_LitValeurCumul(contexte, Cumul::HoraireContrat);
     const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
-    return estSousLesHeuresLegales(contrat) && !estATempsPartiel(contexte, contrat) &&
+    return !estPayeDeSesSeulesHeures(*contexte.donnees, *contexte.fiche) &&
            !(periode && periode->VB_.ElementCum.isTyped()) && !prendSesPointages(contexte);
 }
 
@@ -53,14 +52,13 @@ bool etaitUnAncienSejourALHeure(ContexteEvaluation& contexte, Periode semaine)
            isBefore(semaine.fin, fiche.FP_Societe_.DateDEmbauche) && aEteALHeure(contexte, semaine);
 }
 
-// `lesquelles`: of a monthly salary.
 AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte,
                                   HeuresAuDela HeuresNonPayees::*lesquelles)
 {
     const Periode jours = joursDuBulletin(contexte);
     const bool isByTheHour = contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire;
     // What is learnt once his departure is closed waits for a further payslip, with its overtime.
-    if (departDejaPaye(*contexte.fiche) || (isByTheHour && !aUnPetitTempsPlein(contexte)) ||
+    if (departDejaPaye(*contexte.fiche) || (isByTheHour && !aLesHeuresDeSonContrat(contexte)) ||
         jours.debut == 0 ||
         !aDesEvenements(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                         PremierJour))
@@ -85,8 +83,7 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte,
     const QScopedValueRollback known(contexte.evaluees, {});
     const auto count = [&](HeuresParJour& heures, Periode semaines, PostesConnus connus, int sens) {
         const HeuresNonPayees toutes = heuresNonPayees(contexte, groupe, semaines, connus);
-        for (const auto& [semaine, siennes] :
-             (isByTheHour ? toutes.sansMajoration : toutes.*lesquelles).semaines)
+        for (const auto& [semaine, siennes] : (toutes.*lesquelles).semaines)
             heures[dernierJourTravaille(contexte, semaine)] += sens * siennes;
     };
     AuDelaDuPlanning heures;

@@ -2,7 +2,9 @@
 
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/counted_absence.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/known_stoppages.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
@@ -35,7 +37,31 @@ std::vector<DayNumber> joursDAccident(DonneesDePaie& donnees, std::span<const F_
     return jours;
 }
 
+// How much of the day lies within the daily rest that follows a call-out, which began before it.
+double heuresDeRepos(ContexteEvaluation& contexte, const HeuresPrevues& prevues, DayNumber jour,
+                     PostesConnus connus)
+{
+    constexpr int hour = 60, dailyRest = 11 * hour, debutSansHoraires = 6 * hour;
+    const THorairesJour horaires = prevues.horairesDuModele(jour);
+    const int debut =
+        horaires.DebutTrav == horaires.FinTrav ? debutSansHoraires : int(horaires.DebutTrav);
+    int repos = 0;
+    for (const F_GHRSAL& e : evenementsConnus(contexte, {addDays(jour, -1), jour}, connus)) {
+        const int avant = e.EV_PeriodeDebut < jour ? MinutesInADay : 0;
+        if (!isCancelled(e) && estUneIntervention(e) && valeurEvenement(e) > 0 &&
+            debutEnMinutes(e) - avant < debut)
+            repos = std::max(repos, finEnMinutes(e) - avant + dailyRest - debut);
+    }
+    return double(repos) / hour;
+}
+
 } // namespace
+
+HeuresAilleurs ailleursLe(const AilleursParJour& heures, DayNumber jour)
+{
+    const auto siennes = heures.find(jour);
+    return siennes == heures.end() ? HeuresAilleurs() : siennes->second;
+}
 
 AilleursParJour heuresPayeesCommeTravail(ContexteEvaluation& contexte,
                                          std::vector<F_GHRSAL> evenements, PostesConnus connus,
@@ -67,6 +93,8 @@ AilleursParJour heuresPayeesCommeTravail(ContexteEvaluation& contexte,
             }
             ailleurs.tapees += isTyped ? payees : 0;
             ailleurs.heures += siennes;
+            ailleurs.repos =
+                std::min(ailleurs.heures, heuresDeRepos(contexte, prevues, jour, connus));
         }
     }
     return heures;

@@ -13,13 +13,16 @@ class HeuresPrevues;
 struct HeuresAilleurs {
     double heures = 0; // of those that were planned
     double tapees = 0; // that somebody typed
+    double repos = 0;  // of these hours, the rest that a call-out of the night before left him
     bool accident = false;
 };
 using AilleursParJour = std::map<DayNumber, HeuresAilleurs>;
+HeuresAilleurs ailleursLe(const AilleursParJour& heures, DayNumber jour);
 
 // Those of these events. Without a number they are what was planned, but for the hours that he
-// worked. Training has its meal, and may be left out, also when it is learnt later that this is
-// where he was.
+// worked. Rest after a call-out is paid too, and is no work (articles L3131-1 and L3121-28).
+// Training has its meal, and may be left out, also when it is learnt later that this is where he
+// was.
 enum class Formation { Comprise, Omise };
 AilleursParJour heuresPayeesCommeTravail(ContexteEvaluation& contexte,
                                          std::vector<F_GHRSAL> evenements, PostesConnus connus,

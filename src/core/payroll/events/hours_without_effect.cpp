@@ -95,15 +95,17 @@ public:
         if (std::abs(heures_) < negligible)
             return 0;
         const double contrat = contratConvenu(contexte_, jours_.debut).heures;
-        if (heures_ > 0 && estSousLesHeuresLegales(contrat) && !estIntermittent(*contexte_.fiche)) {
+        // The overtime of a week is on the payslip that has its last day.
+        if (heures_ > 0 && !estSousLesHeuresLegales(contrat) && jours_.fin > finDuBulletin)
+            return 0;
+        if (heures_ > 0 && !estIntermittent(*contexte_.fiche)) {
             const QScopedValueRollback known(contexte_.evaluees, {});
             const HeuresNonPayees enPlus = heuresNonPayees(
                 contexte_, parametresHeuresSup(*contexte_.donnees, *contexte_.fiche), jours_);
-            const double payees = enPlus.auDelaDuContrat.heures + enPlus.sansMajoration.heures;
+            const double payees = enPlus.auDelaDuContrat.heures + enPlus.auDelaDuPlanning.heures;
             return std::abs(heures_ - payees) < negligible ? 0 : premier_;
         }
-        // The overtime of a week is on the payslip that has its last day.
-        return heures_ > 0 && jours_.fin > finDuBulletin ? 0 : premier_;
+        return premier_;
     }
 
 private:

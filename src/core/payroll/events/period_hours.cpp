@@ -13,6 +13,7 @@
 #include "core/payroll/events/clocked_hours.h"
 #include "core/payroll/events/dated_extra_hours.h"
 #include "core/payroll/events/event_run.h"
+#include "core/payroll/events/holiday_overtime.h"
 #include "core/payroll/events/hourly_days.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/overtime.h"
@@ -487,6 +488,11 @@ HeuresDeLaPeriode heuresDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR
         const HeuresFaites faites = heuresTravaillees(contexte, base, worked);
         heures.total = faites.total;
         heures.arrondi = faites.arrondi;
+        const double seuil = std::max(heures.payees, heuresLegales(contexte, heuresSup));
+        const double desFeries =
+            heures.part < 1 ? 0 : heuresSupDesFeries(contexte, worked, base, faites.total, seuil);
+        if (desFeries > 0)
+            heures.total = std::max(heures.total, seuil) + desFeries;
         return heures;
     }
     const Periode connue{connu, worked.fin};

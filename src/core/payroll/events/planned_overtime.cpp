@@ -7,6 +7,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -93,7 +94,7 @@ bool enAvaitAvantSonAbsence(ContexteEvaluation& contexte, Periode mois)
 } // namespace
 
 HeuresSupPrevues::HeuresSupPrevues(ContexteEvaluation& contexte, Periode jours, Semaines semaines)
-    : lesquelles_(semaines)
+    : fiche_(*contexte.fiche), lesquelles_(semaines)
 {
     const Periode mois{DonneDebutDeMois(jours.debut), DonneFinDeMois(jours.debut)};
     if (contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire)
@@ -115,6 +116,8 @@ HeuresSupPrevues::HeuresSupPrevues(ContexteEvaluation& contexte, Periode jours, 
     std::vector<Comptees> inconnues;
     bool sontLaissees = false;
     for (const PeriodeReglee& reglee : reglees) {
+        if (heuresDUnSeulPlanning(*prevues_, reglee.jours))
+            deuxPlannings_.push_back(reglee.jours);
         Comptees comptees{reglee.jours};
         for (const DayNumber jour : joursDe(reglee.jours))
             comptees.prevues += prevuesLe(jour);
@@ -139,8 +142,18 @@ HeuresSupPrevues::~HeuresSupPrevues() = default;
 
 double HeuresSupPrevues::prevuesLe(DayNumber jour) const
 {
-    return std::max(0.0, lesquelles_ == Entieres ? prevues_->selonLePlanning(jour)
-                                                 : prevues_->employe(jour));
+    const auto prevues = [&](HeuresPrevues::Fetes fetes) {
+        return lesquelles_ == Entieres ? prevues_->selonLePlanning(jour, fetes)
+                                       : prevues_->employe(jour, fetes);
+    };
+    const bool sontGardees = luiPaieSesFeries(fiche_, jour) &&
+                             std::ranges::none_of(deuxPlannings_, [=](const Periode& jours) {
+                                 return contient(jours, jour);
+                             });
+    const double feriees = sontGardees ? prevues(HeuresPrevues::CommeLesAutresJours) -
+                                             prevues(HeuresPrevues::MemeFermee)
+                                       : 0;
+    return std::max(0.0, prevues(HeuresPrevues::SansHeures) + feriees);
 }
 
 double HeuresSupPrevues::somme(Periode jours) const

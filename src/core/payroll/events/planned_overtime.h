@@ -13,6 +13,7 @@ namespace ravo {
 class HeuresPrevues;
 struct ContexteEvaluation;
 struct F_GHRSAL;
+struct F_RENSSAL;
 
 class HeuresSupPrevues {
 public:
@@ -32,12 +33,14 @@ public:
         double heuresSup = 0;
     };
     const std::vector<Comptees>& semaines() const { return comptees_; }
-    // None on a public holiday that he has off.
+    // Those of a public holiday too that he has off at no cost (holiday_overtime.h).
     double prevuesLe(DayNumber jour) const;
 
 private:
+    const F_RENSSAL& fiche_;
     const Semaines lesquelles_;
     std::unique_ptr<HeuresPrevues> prevues_;
+    std::vector<Periode> deuxPlannings_; // that have more together than either
     std::vector<Comptees> comptees_;
 };
 

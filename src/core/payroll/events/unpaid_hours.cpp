@@ -279,7 +279,7 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
         evenementsConnus(contexte, {semaine.periode.debut, addDays(semaine.periode.fin, 1)},
                          semaine.connus),
         semaine.connus);
-    double feries = 0, feriesRetenus = 0, retenues = 0;
+    double feries = 0, feriesRetenus = 0, retenues = 0, repos = 0;
     double horsContrat = 0, prevuesHorsContrat = 0; // before he came, suspended, or since he left
     const JoursSuspendus estSuspendu(*contexte.fiche);
     const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
@@ -299,12 +299,13 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
         const double sansFerie = prevues.employe(jour); // nor a bridge that the company gives
         const double open = absent > NegligibleHours ? whole : sansFerie;
         feriesRetenus += open - sansFerie;
-        // What the day of an accident lacks takes no pay, and is no work.
-        const auto sien = ailleurs.find(jour);
+        // What the day of an accident lacks takes no pay, and is no work. Nor is paid rest.
+        const HeuresAilleurs siennes = ailleursLe(ailleurs, jour);
         const double payees =
-            std::abs(faites) > NegligibleHours && sien != ailleurs.end() && sien->second.accident
+            std::abs(faites) > NegligibleHours && siennes.accident
                 ? std::max(0.0, open - faites - commePrevu) // what is learnt late adds to these
-                : 0;
+                : siennes.repos;
+        repos += siennes.repos;
         if (absent + payees > 0) {
             const double dansLHoraire = faites - heuresHorsDeSesHoraires(contexte, semaine, jour);
             const double manque =
@@ -334,7 +335,7 @@ AuDelaDesPrevues auDelaDuPlanning(ContexteEvaluation& contexte, const HeuresPrev
                               ? duPlanning
                               : semaine.contrat - feries - nuits - horsContrat;
     return {std::min(semaine.total, semaine.contrat) + retenues - std::max(duPlanning, payees),
-            retenues};
+            std::max(0.0, retenues - repos)};
 }
 
 // Whether somebody gave hours of the week that the day is in. The others of a longer period went as
@@ -390,11 +391,10 @@ JoursCourts joursCourts(ContexteEvaluation& contexte, const HeuresPrevues& prevu
             std::max(0.0, absent) - faites - commePrevu -
             heuresDeNuitFeriees(contexte, avecLeLendemain, jour, faites + commePrevu,
                                 semaine.connus);
+        const HeuresAilleurs ailleurs = ailleursLe(payees, jour);
+        courts.payeesPourDAutres += ailleurs.repos;
         if (manque <= NegligibleHours || !aUneSemaineConnue(contexte, semaine, jour))
             continue;
-        const auto siennes = payees.find(jour);
-        const HeuresAilleurs ailleurs =
-            siennes == payees.end() ? HeuresAilleurs() : siennes->second;
         courts.payeesPourDAutres +=
             ailleurs.accident ? manque : std::max(0.0, ailleurs.tapees - manque);
         if (manque - ailleurs.heures > NegligibleHours)

@@ -350,11 +350,14 @@ double ecartDesAbsences(ContexteEvaluation& contexte, std::span<const F_GHRSAL> 
             continue;
         }
         const double retenues = heuresRetenuesLe(absences, jour);
-        if (const auto payees = ailleurs.find(jour); payees != ailleurs.end() && !asPlanned) {
+        if (const auto payees = ailleurs.find(jour); payees != ailleurs.end()) {
             double dansLHoraire = 0;
             for (const F_GHRSAL& e : siennes)
                 dansLHoraire += estHorsDeSesHoraires(contexte, e) ? 0 : valeurEvenement(e);
-            ecart += heuresEnPlusDuTravail(prevues, jour, payees->second, dansLHoraire + retenues);
+            const double enPlus = asPlanned ? 0
+                                            : heuresEnPlusDuTravail(prevues, jour, payees->second,
+                                                                    dansLHoraire + retenues);
+            ecart += enPlus - std::min(payees->second.repos, asPlanned ? faites : enPlus);
         }
         if (faites <= 0 || !asPlanned)
             continue;

@@ -860,5 +860,21 @@ TEST(WeeksThatAlternate, HaveTheHoursOfTheirContractWhicheverAreKnown)
     EXPECT_EQ(moyenneDesSemaines(toujours, 5, 9).plus, 28);
 }
 
+// Five teams take turns in five weeks, 33.60 hours on average. One of them may be another for once.
+TEST(WeeksThatAlternate, HaveTheHoursOfTheirContractWhateverTheirOrderAndOneShortWeek)
+{
+    for (int first = 0; first < 5; ++first) {
+        for (int changed = 0; changed < 15; ++changed) {
+            std::vector<double> heures;
+            for (int week = 0; week < 15; ++week)
+                heures.push_back((week + first) % 5 == 0 ? 40 : 32);
+            heures[changed] -= 8;
+            const MoyenneDesSemaines moyenne = moyenneDesSemaines(heures, 0, -1);
+            EXPECT_LE(moyenne.moins, 33.61) << first << ' ' << changed;
+            EXPECT_GE(moyenne.plus, 33.59) << first << ' ' << changed;
+        }
+    }
+}
+
 } // namespace
 } // namespace ravo::test
