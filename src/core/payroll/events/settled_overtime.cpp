@@ -17,6 +17,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/work_left_out.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
@@ -252,10 +253,11 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
         return periode;
     };
     // The first payslip here settled the whole period that its month cuts.
-    const auto addAll = [&](Periode jours) {
-        for (DayNumber jour = std::max(jours.debut, here); jour <= std::min(settled, jours.fin);)
+    const auto addFrom = [&](DayNumber premier, Periode jours) {
+        for (DayNumber jour = std::max(jours.debut, premier); jour <= std::min(settled, jours.fin);)
             jour = addDays(add(jour).fin, 1);
     };
+    const auto addAll = [&](Periode jours) { addFrom(here, jours); };
     // A departure that is learnt late takes the days after it out of its week, and those of others.
     // One that is put off gives them back.
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
@@ -276,7 +278,8 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
             !(isOfARun(e) || countsAsWork(contexte, e) || estUneAbsence(*contexte.donnees, e) ||
               estPayeeCommeTravail(*contexte.donnees, e)))
             continue;
-        addAll({e.EV_PeriodeDebut, e.EV_PeriodeFin});
+        addFrom(estOublieAilleurs(contexte, e, here) ? e.EV_PeriodeDebut.get() : here,
+                {e.EV_PeriodeDebut, e.EV_PeriodeFin});
         // A day off takes hours of a night that ended the week before.
         const DayNumber dimanche = addDays(DonneLundiDeLaSemaine(e.EV_PeriodeDebut), -1);
         if (dimanche >= here && dimanche < settled &&

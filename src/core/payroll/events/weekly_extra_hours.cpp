@@ -22,6 +22,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/unpaid_hours.h"
+#include "core/payroll/events/work_left_out.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -315,7 +316,7 @@ private:
                                               isFurther ? contexte_.finPeriode : jours_.fin);
         // Overtime may have been settled up to a later day, or wait since an earlier one.
         if (parSemaine_ && !isFurther)
-            siennes.debut = DonneLundiDeLaSemaine(jours_.debut);
+            siennes.debut = premierLundiARegler(contexte_);
         if (aDesEvenements(contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
                            siennes.debut)) {
             for (const auto& [jours, heures] : worked(siennes, PostesConnus::Aujourdhui).semaines)
