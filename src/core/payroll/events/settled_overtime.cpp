@@ -6,6 +6,7 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/taken_over_months.h"
@@ -60,6 +61,9 @@ bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
             total += paie.cumul(cumul->VB_Numero, mois);
         }
     }
+    total = std::max(total, heuresReprises(paie, mois,
+                                           {Rubrique::HeuresSup10, Rubrique::HeuresSup25,
+                                            Rubrique::HeuresSup50}));
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                            mois.debut, mois.fin)) {

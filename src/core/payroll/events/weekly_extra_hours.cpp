@@ -6,6 +6,7 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
@@ -427,6 +428,8 @@ private:
         const F_CUMSAL* passees = cumulNomme(contexte_, "HC_PASSEES");
         double reste = paie.cumul(complementaires_->VB_Numero, entier) -
                        (passees ? paie.cumul(passees->VB_Numero, entier) : 0);
+        reste = std::max(reste, heuresReprises(paie, entier,
+                                               {Rubrique::HeuresCompl10, Rubrique::HeuresCompl25}));
         if (reste <= 0)
             return 0;
         const DayNumber lundi = DonneLundiDeLaSemaine(mois.debut);

@@ -3,7 +3,9 @@
 #include "core/datamodel/records/F_GHRSAL.h"
 #include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
+#include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
@@ -17,6 +19,15 @@ bool estOublieAilleurs(ContexteEvaluation& contexte, const F_GHRSAL& e, DayNumbe
 {
     return regle != 0 && joursComptes(e).fin < DonneLundiDeLaSemaine(regle) &&
            !estUneAbsence(*contexte.donnees, e);
+}
+
+double heuresReprises(const HistoriqueDePaie& paie, Periode mois,
+                      std::initializer_list<int> rubriques)
+{
+    double heures = 0;
+    for (const int rubrique : rubriques)
+        heures += paie.rubrique(rubrique, int(Element::Nombre), mois, isRepris);
+    return heures;
 }
 
 DayNumber premierLundiARegler(ContexteEvaluation& contexte)

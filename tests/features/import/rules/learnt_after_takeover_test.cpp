@@ -100,6 +100,25 @@ TEST_F(TakeoverLearntLate, HoursOfTheFormerMonthsArePaid)
     }
 }
 
+// A clock may come for days whose hours the former payslip had already paid.
+TEST_F(TakeoverLearntLate, HoursThatTheFormerProgramPaidAreNotPaidAgain)
+{
+    for (const int closed : {0, 1}) {
+        SCOPED_TRACE(closed);
+        start({{"0001", 1300, "104"}});
+        importWorkbook("HR", "Matricule;Date;Rubrique;Nombre;Base;Montant salarial\n"
+                             "0001;30/06/2026;220;2,4;12,5;33\n"
+                             "0001;30/06/2026;230;3,6;12,5;56,25\n");
+        company->runMonths(closed);
+        QString clock = "Matricule;Nature;Du;De;Au;À\n";
+        for (DayNumber day = JourDepuisDate(8, 6, 2026); day <= JourDepuisDate(12, 6, 2026); ++day)
+            clock += QString("0001;1000;%1;08:00;%1;14:00\n").arg(FormateDate(day));
+        importWorkbook("PT", clock);
+        remarks(); // calculates
+        EXPECT_EQ(gross("0001"), 1300);
+    }
+}
+
 TEST_F(TakeoverLearntLate, ARaiseNamesWhatTheFormerMonthsLack)
 {
     constexpr double aMonth = 200;
