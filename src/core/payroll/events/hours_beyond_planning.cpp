@@ -19,6 +19,7 @@
 #include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/unpaid_hours.h"
+#include "core/payroll/events/work_left_out.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -69,7 +70,7 @@ AuDelaDuPlanning auDelaDuPlanning(ContexteEvaluation& contexte,
     Periode semaines =
         periodeDesHeuresSup(*contexte.fiche, groupe, isFurther ? contexte.finPeriode : jours.fin);
     // Overtime may have been settled up to a later day, or wait since an earlier one.
-    if (const DayNumber lundi = DonneLundiDeLaSemaine(jours.debut);
+    if (const DayNumber lundi = premierLundiARegler(contexte);
         !isFurther && estParSemaine(*contexte.fiche, groupe, lundi)) {
         // No payslip settled those of a suspended contract.
         const DayNumber suspendu =

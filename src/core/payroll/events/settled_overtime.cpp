@@ -6,6 +6,7 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/taken_over_months.h"
@@ -17,6 +18,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/work_left_out.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 
@@ -59,6 +61,9 @@ bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
             total += paie.cumul(cumul->VB_Numero, mois);
         }
     }
+    total = std::max(total, heuresReprises(paie, mois,
+                                           {Rubrique::HeuresSup10, Rubrique::HeuresSup25,
+                                            Rubrique::HeuresSup50}));
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                            mois.debut, mois.fin)) {
@@ -252,10 +257,11 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
         return periode;
     };
     // The first payslip here settled the whole period that its month cuts.
-    const auto addAll = [&](Periode jours) {
-        for (DayNumber jour = std::max(jours.debut, here); jour <= std::min(settled, jours.fin);)
+    const auto addFrom = [&](DayNumber premier, Periode jours) {
+        for (DayNumber jour = std::max(jours.debut, premier); jour <= std::min(settled, jours.fin);)
             jour = addDays(add(jour).fin, 1);
     };
+    const auto addAll = [&](Periode jours) { addFrom(here, jours); };
     // A departure that is learnt late takes the days after it out of its week, and those of others.
     // One that is put off gives them back.
     const DayNumber depart = fiche.FP_Societe_.DateDepart;
@@ -276,7 +282,8 @@ std::vector<Periode> periodesCorrigees(ContexteEvaluation& contexte,
             !(isOfARun(e) || countsAsWork(contexte, e) || estUneAbsence(*contexte.donnees, e) ||
               estPayeeCommeTravail(*contexte.donnees, e)))
             continue;
-        addAll({e.EV_PeriodeDebut, e.EV_PeriodeFin});
+        addFrom(estOublieAilleurs(contexte, e, here) ? e.EV_PeriodeDebut.get() : here,
+                {e.EV_PeriodeDebut, e.EV_PeriodeFin});
         // A day off takes hours of a night that ended the week before.
         const DayNumber dimanche = addDays(DonneLundiDeLaSemaine(e.EV_PeriodeDebut), -1);
         if (dimanche >= here && dimanche < settled &&

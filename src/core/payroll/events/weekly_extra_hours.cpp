@@ -6,6 +6,7 @@
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/event_records.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/predefined_value.h"
@@ -22,6 +23,7 @@
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/settled_overtime.h"
 #include "core/payroll/events/unpaid_hours.h"
+#include "core/payroll/events/work_left_out.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -315,7 +317,7 @@ private:
                                               isFurther ? contexte_.finPeriode : jours_.fin);
         // Overtime may have been settled up to a later day, or wait since an earlier one.
         if (parSemaine_ && !isFurther)
-            siennes.debut = DonneLundiDeLaSemaine(jours_.debut);
+            siennes.debut = premierLundiARegler(contexte_);
         if (aDesEvenements(contexte_.donnees->file<F_GHRSAL>(), contexte_.salarie->SA_No_Salarie,
                            siennes.debut)) {
             for (const auto& [jours, heures] : worked(siennes, PostesConnus::Aujourdhui).semaines)
@@ -426,6 +428,8 @@ private:
         const F_CUMSAL* passees = cumulNomme(contexte_, "HC_PASSEES");
         double reste = paie.cumul(complementaires_->VB_Numero, entier) -
                        (passees ? paie.cumul(passees->VB_Numero, entier) : 0);
+        reste = std::max(reste, heuresReprises(paie, entier,
+                                               {Rubrique::HeuresCompl10, Rubrique::HeuresCompl25}));
         if (reste <= 0)
             return 0;
         const DayNumber lundi = DonneLundiDeLaSemaine(mois.debut);

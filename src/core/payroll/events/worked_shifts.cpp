@@ -26,6 +26,7 @@
 #include "core/payroll/events/suspended_days.h"
 #include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/withheld_hours.h"
+#include "core/payroll/events/work_left_out.h"
 #include "core/payroll/events/worked_while_away.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
@@ -425,14 +426,6 @@ std::vector<Poste> feriesChomes(ContexteEvaluation& contexte, Periode jours, Pos
 }
 
 namespace {
-
-// Another program settled what came before this company's first day here, with the week that this
-// day cuts. But work of earlier weeks that is told now was paid by none.
-bool estOublieAilleurs(ContexteEvaluation& contexte, const F_GHRSAL& e, DayNumber regle)
-{
-    return regle != 0 && joursComptes(e).fin < DonneLundiDeLaSemaine(regle) &&
-           !estUneAbsence(*contexte.donnees, e);
-}
 
 Periode chercheLesJoursApprisTard(ContexteEvaluation& contexte)
 {

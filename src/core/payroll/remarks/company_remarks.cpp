@@ -364,6 +364,20 @@ QString contratsProlonges()
     return noms.isEmpty() ? QString() : programText(u"CALPRL").arg(noms.join(", "));
 }
 
+namespace {
+
+// He came along with days of leave, and had left before the first month here.
+double congesDUnPartiAilleurs(const F_RENSSAL& fiche)
+{
+    const DayNumber depart = fiche.FP_Societe_.DateDepart;
+    if (depart == 0 || depart >= premierMoisPaye() || fiche.FP_Salaire_.DateDeCloture != 0 ||
+        fiche.FP_EtatPaieComplementaire != EtatComplementaire::Aucun)
+        return 0;
+    return std::max(0.0, fiche.FP_Conges_.ResteAPrendre + fiche.FP_Conges_.AcquisEnCours);
+}
+
+} // namespace
+
 QString departsASolder(DonneesDePaie& donnees)
 {
     const DayNumber debut =
@@ -379,10 +393,12 @@ QString departsASolder(DonneesDePaie& donnees)
     QStringList noms;
     FileOwner apart;
     for (const F_RENSSAL& fiche : records(openFile<F_RENSSAL>(), 1)) {
-        if (fiche.FP_Societe_.DateDepart < debut || !departDejaPaye(fiche) ||
+        const double repris = congesDUnPartiAilleurs(fiche);
+        if (fiche.FP_Societe_.DateDepart < debut || (repris == 0 && !departDejaPaye(fiche)) ||
             isPaidByOthers(fiche) || !LIRE_SAL(apart.files(), fiche.SA_No_Salarie, LireSal::Cumuls))
             continue;
-        if (const double jours = congesNonSoldes(fiche, Get_PCumulSalarie(apart.files()));
+        if (const double jours =
+                repris != 0 ? repris : congesNonSoldes(fiche, Get_PCumulSalarie(apart.files()));
             jours != 0)
             noms << programText(u"CALDSJ").arg(nomComplet(fiche), formatAmount(jours));
     }

@@ -68,7 +68,8 @@ QString embauchesOubliees(DayNumber jusquAu);
 // them on.
 QString contratsProlonges();
 
-// Who left in a month that was closed before anybody knew, and still has leave to be paid.
+// Who left in a month that was closed before anybody knew, or that another program paid, and still
+// has leave to be paid.
 QString departsASolder(DonneesDePaie& donnees);
 
 // Whose share of the profits no payslip pays, while those of others are paid on theirs: his model

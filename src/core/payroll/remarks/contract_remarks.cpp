@@ -3,6 +3,7 @@
 
 #include "core/database/transaction.h"
 #include "core/database/write_turn.h"
+#include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
@@ -10,6 +11,7 @@
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
@@ -305,6 +307,97 @@ double estimatedSince(const BulletinCalcule& bulletin, const std::vector<Accord>
     return owed;
 }
 
+constexpr double aEuro = 1;
+
+double parMois(const BulletinCalcule& bulletin, const Accord& accord)
+{
+    const double heures = accord.heures != 0
+                              ? accord.heures
+                              : CALCCST_LitValeurCumul(bulletin.contexte, Cumul::HoraireContrat);
+    return accord.salaire * (accord.aLHeure ? heures : 1);
+}
+
+// The salary of the months that were brought from another program, by their first day. Those of
+// several months in one sum tell none.
+std::map<DayNumber, double> salairesRepris(const BulletinCalcule& bulletin, Periode jours)
+{
+    HistoriqueDePaie paie;
+    paie.readEarlier(*bulletin.contexte.salarie, jours);
+    std::map<DayNumber, double> salaires;
+    for (const BulletinPaye& paye : paie.bulletins()) {
+        if (!isRepris(paye.affectation) || estUnTotal(paye.affectation))
+            continue;
+        for (const F_RUB* rubrique : rubriquesDeSalaire(bulletin.contexte)) {
+            const double montant = valeurDe(paye, rubrique->RU_Rubrique, Element::MontantSalarial);
+            if (montant != 0)
+                salaires[DonneDebutDeMois(paye.affectation.HA_Date)] += montant;
+        }
+    }
+    return salaires;
+}
+
+// What the months that another program paid lack of these agreements, but for his absences. It may
+// have known them.
+double rappelDAilleurs(const BulletinCalcule& bulletin, const std::vector<Accord>& accords)
+{
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber ici = premierJourRegleIci(fiche);
+    const DayNumber premier =
+        std::max(accords[1].depuis,
+                 AjouteMois(DonneDebutDeMois(bulletin.periode.debut), -Loi::moisReclamables));
+    if (ici == 0 || premier >= ici)
+        return 0;
+    const std::map<DayNumber, double> repris =
+        salairesRepris(bulletin, {premier, addDays(ici, -1)});
+    const double avant = parMois(bulletin, accords.front());
+    double owed = 0;
+    for (std::size_t rang = 1; rang < accords.size(); ++rang) {
+        const double convenu = parMois(bulletin, accords[rang]);
+        const DayNumber suivant = rang + 1 < accords.size() ? accords[rang + 1].depuis : ici;
+        const DayNumber fin = addDays(std::min(suivant, ici), -1);
+        for (DayNumber debut = std::max(premier, accords[rang].depuis); debut <= fin;
+             debut = addDays(DonneFinDeMois(debut), 1)) {
+            const DayNumber mois = DonneDebutDeMois(debut);
+            const auto paye = repris.find(mois);
+            if (paye != repris.end() && std::abs(paye->second - convenu) < aEuro)
+                continue;
+            owed += (convenu - avant) *
+                    (daysBetween(debut, std::min(fin, DonneFinDeMois(debut))) + 1.0) /
+                    (daysBetween(mois, DonneFinDeMois(mois)) + 1.0);
+        }
+    }
+    return owed;
+}
+
+// In the first month nothing keeps a former salary but the pay that was brought: its months since
+// he has his post have one, and the same.
+void remarkSalaryOfTheFormerMonths(const BulletinCalcule& bulletin, const F_RUB& rubrique)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const F_RENSSAL& fiche = bulletin.fiche();
+    const DayNumber poste = fiche.FP_Affectation_.DateEntree;
+    const DayNumber ici = premierJourRegleIci(fiche);
+    const double salaire = CALCCST_LitValeurCumul(contexte, Cumul::SalaireMensuel);
+    if (!isPremierMois() || fiche.FP_Salaire_.Type != TypeSalaire::Mensuel || salaire <= 0 ||
+        poste <= fiche.FP_Societe_.DateDEmbauche || poste >= ici)
+        return;
+    const std::map<DayNumber, double> repris =
+        salairesRepris(bulletin, {AjouteMois(DonneDebutDeMois(poste), -1), addDays(ici, -1)});
+    if (repris.size() < 2)
+        return;
+    const double avant = repris.rbegin()->second;
+    if (avant > salaire - aEuro || std::ranges::any_of(repris, [=](const auto& mois) {
+            return std::abs(mois.second - avant) >= aEuro;
+        }))
+        return;
+    const int decimals = contexte.decimales.montant;
+    const double owed = ArrondiDecimales(
+        decimals, rappelDAilleurs(bulletin, {{.salaire = avant}, {poste, salaire}}));
+    bulletin.say(u"CALSLP", FormateDate(poste), formatAmount(avant, decimals),
+                 formatAmount(salaire, decimals), formatAmount(owed, decimals),
+                 rubrique.RU_Intitule.text());
+}
+
 // What closed payslips would have paid more, had each of their days had the contract that is known
 // for it by now.
 RappelDeSalaire rappelDesAccords(const BulletinCalcule& bulletin,
@@ -380,19 +473,22 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     const DayNumber cloture = bulletin.fiche().FP_Salaire_.DateDeCloture;
     const int salaire = cumulDuSalaire(bulletin.fiche().FP_Salaire_.Type);
     const F_RUB* rubrique = contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
-    if (cloture == 0 || salaire == 0 || !rubrique)
+    if (salaire == 0 || !rubrique)
         return;
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     if (ligne && ligne.operande(Element::MontantSalarial).isEntered() &&
         !estSaisiSansSesHeures(bulletin, ligne.valeur(Element::MontantSalarial)))
         return;
+    if (cloture == 0)
+        return remarkSalaryOfTheFormerMonths(bulletin, *rubrique);
     const std::vector<Accord> accords = accordsIgnores(bulletin);
     if (accords.empty())
         return remarkRevisedSalary(bulletin, *rubrique);
     const RappelDeSalaire rappel = rappelDesAccords(bulletin, accords);
     const int decimals = contexte.decimales.montant;
+    const double ailleurs = ArrondiDecimales(decimals, rappelDAilleurs(bulletin, accords));
     const double owed = ArrondiDecimales(
-        decimals, rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus));
+        decimals, rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus) + ailleurs);
     const Accord &avant = accords.front(), &actuel = accords.back();
     if (!isDue(owed))
         return;
@@ -408,6 +504,8 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
                      FormateDate(accords[1].depuis), formatAmount(avant.salaire),
                      formatAmount(actuel.salaire), formatAmount(owed, decimals),
                      rubrique->RU_Intitule.text());
+    if (isDue(ailleurs))
+        bulletin.remarques.back() += programText(u"CALSLE").arg(formatAmount(ailleurs, decimals));
 }
 
 namespace {
@@ -419,7 +517,8 @@ double rappelDuNouveauSalaire(const BulletinCalcule& bulletin)
     if (accords.empty())
         return rappelDuContratRevu(bulletin.contexte).value_or(RappelDeSalaire()).brut;
     const RappelDeSalaire rappel = rappelDesAccords(bulletin, accords);
-    return rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus);
+    return rappel.brut + estimatedSince(bulletin, accords, rappel.inconnus) +
+           rappelDAilleurs(bulletin, accords);
 }
 
 } // namespace

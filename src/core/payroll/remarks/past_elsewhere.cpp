@@ -10,6 +10,7 @@
 #include "core/datamodel/records/F_TAB.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/table_types.h"
+#include "core/payroll/calculation/item_cumuls.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/constant_rules.h"
@@ -109,10 +110,31 @@ bool oublieLaPartDeRetraite(ContexteEvaluation& contexte, const ReductionPassee&
     return std::abs(-reduction.montant / due - (1 - part)) < part / 2;
 }
 
+// Whoever was away all the time has earned nothing, and the lines of his pay say so.
+bool estSansBrut(const ContexteEvaluation& contexte)
+{
+    constexpr double aCent = 0.01;
+    double brut = 0;
+    for (const F_BNSSAL* line : contexte.bulletin->lignes<F_BNSSAL>()) {
+        const auto& rub = line->RB_Rub_;
+        if (const F_RUB* rubrique = contexte.donnees->rubrique(line->RB_Numero))
+            brut +=
+                sensDuCumul(*rubrique, Cumul::Brut) * (rub.Val_Monsal_Mois + rub.Val_Monsal_annee);
+    }
+    const F_RUB* vieillesse = contexte.donnees->rubrique(Rubrique::VieillesseDeplafonnee);
+    const LigneBulletin ligne(*contexte.bulletin, vieillesse ? *vieillesse : F_RUB());
+    const auto* cotisation = ligne ? ligne.cotisation() : nullptr;
+    const bool hasBase = cotisation && (cotisation->CB_Rub_.Basecal_.Mois != 0 ||
+                                        cotisation->CB_Rub_.Basecal_.Annee != 0);
+    return std::abs(brut) < aCent && !hasBase;
+}
+
 // The cumuls that the reduction needs beside the items.
 QStringList cumulsManquants(const ContexteEvaluation& contexte)
 {
     QStringList missing;
+    if (cumulDejaPaye(contexte, Cumul::Brut) == 0 && estSansBrut(contexte))
+        return missing;
     for (const int numero : {Cumul::Brut, Cumul::HeuresRemunerees}) {
         const F_CST* cumul = contexte.donnees->constanteDuCumul(numero);
         const bool sansHoraire = numero == Cumul::HeuresRemunerees &&
@@ -136,6 +158,15 @@ std::optional<F_HAFF> firstBulletin(const ContexteEvaluation& contexte, DayNumbe
             return bulletin;
     }
     return std::nullopt;
+}
+
+// A season of his that was over before he came back: its gross pay is all that is asked for.
+bool nARepriseQueDAnciensSejours(const ContexteEvaluation& contexte)
+{
+    const DayNumber annee = SocieteCourante->DonnePAI().DonneDatesPeriode(0).debut;
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    return embauche > annee && firstBulletin(contexte, annee, isRepris) &&
+           !firstBulletin(contexte, embauche, isRepris);
 }
 
 // What the month before took back of a loan, when this payslip takes nothing. Several months may
@@ -425,7 +456,8 @@ QStringList defautsDuPasse(ContexteEvaluation& contexte, Reprise reprise)
             faults << programText(u"CAL107").arg(sans.join(", "));
         if (oublieSesHeuresSup(contexte))
             faults << programText(u"CAL108");
-    } else if (brut != 0 && !hasGainsPasses(contexte) && reprise == Reprise::Faite) {
+    } else if (brut != 0 && !hasGainsPasses(contexte) && reprise == Reprise::Faite &&
+               !nARepriseQueDAnciensSejours(contexte)) {
         faults << programText(u"CAL53");
     }
 
