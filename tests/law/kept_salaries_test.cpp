@@ -5,11 +5,18 @@
 //     RAVO_LIVES=100 test_law    draws so many
 //     RAVO_SHIFTS=7003 test_law  takes the one of that number, as a difference prints it
 #include "law/dice.h"
+#include "law/told_shifts.h"
 #include "law/workbooks.h"
 
 #include "core/datamodel/records/F_HBNS.h"
 #include "core/datamodel/records/F_HCUM.h"
+#include "core/datamodel/sheets/sheets.h"
+#include "core/payroll/calculation/daily_allowances.h"
 #include "core/payroll/constants/cumul_numbers.h"
+#include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/item_numbers.h"
+#include "core/payroll/constants/law_figures.h"
+#include "core/payroll/documents/certified_stoppage.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
@@ -56,6 +63,7 @@ struct Story {
     Stoppage next = {};         // another one, soon after it
     DayNumber nextEnd = 0;      // its last day as its own month knew it
     bool goesOn = false;        // with no day of work between, and the first is learnt last
+    const Post* post = nullptr; // by whose shifts he works
 
     const Stoppage& fact() const { return told.back(); }
     int firstTold() const { return monthOf(told.front().days.debut); }
@@ -112,6 +120,28 @@ Story drawnPair(int seed)
     return story;
 }
 
+// Nights and Sundays, whose premiums his allowances count. One of these may be longer than the law
+// keeps his salary.
+Story drawnInShifts(int seed)
+{
+    Dice dice(seed);
+    const Post& post = posts[dice.oneOf({3, 4, 5, 6, 8, 11, 12})];
+    Story story{
+        .seed = seed, .salary = std::ceil(post.hours * dice.between(13, 24)), .post = &post};
+    story.isWhole = dice.percent(20);
+    const char* nature = dice.oneOf({"0110", "0120", "0120", "0125"});
+    const DayNumber first = addDays(firstDayOf(2), dice.between(0, 45));
+    const auto until = [&] {
+        return addDays(first, dice.oneOf({5, 10, 18, 32, 45, 62, 75, 95}) + dice.between(-2, 2));
+    };
+    story.told = {{nature, {first, until()}}};
+    if (dice.percent(60))
+        story.told.insert(
+            story.told.begin(),
+            {dice.percent(75) ? nature : dice.oneOf({"0110", "0120"}), {first, until()}});
+    return story;
+}
+
 QString textOf(const Story& story)
 {
     QStringList told;
@@ -125,7 +155,10 @@ QString textOf(const Story& story)
     return QString("%1: %2, kept %3%4, %5%6")
         .arg(story.seed)
         .arg(story.salary)
-        .arg(story.isWhole ? "whole" : "in part", story.isClocked ? ", clocked" : "",
+        .arg(story.isWhole ? "whole" : "in part",
+             story.post        ? QString(", ") + story.post->name
+             : story.isClocked ? ", clocked"
+                               : "",
              told.join(", then "),
              (story.halfTime.debut == 0 ? QString()
                                         : ", half-time until " + FormateDate(story.halfTime.fin)) +
@@ -136,9 +169,15 @@ Geste hired(const Story& story)
 {
     return [=](const QString& who) {
         test::hired(JourDepuisDate(1, 3, 2020), 5, story.salary)(who);
-        test::edited([](SaisieSalarie& saisie) {
+        test::edited([=](SaisieSalarie& saisie) {
             saisie.fiche.FP_Societe_.DateAnciennete = JourDepuisDate(1, 3, 2020);
             saisie.fiche.FP_Conges_.AncienneteSociete = 70;
+            if (!story.post)
+                return;
+            saisie.fiche.FP_GHR_CodePAM =
+                codeDuPlanning(firstPlanning + int(story.post - posts.data()));
+            saisie.valeurs.salaire.HoraireBase =
+                Operand::ofValue(story.post->hours, Operand::Entered);
         })(who);
         test::enterPayslip(who, [&](BulletinEnSaisie& payslip) {
             for (const int item : story.isWhole ? whole : inPart)
@@ -238,10 +277,19 @@ struct Paid {
     std::map<int, double> items;
     QStringList lines; // month by month
     double gross = 0;
-    double leave = 0; // days earned
+    double leave = 0;            // days earned
+    double certified = 0;        // the allowances that his certificate has the employer receive
+    Periode received = {};       // by it
+    double takenFromHisWork = 0; // by allowances beyond what a payslip kept
     QStringList remarks;
     QStringList reported; // of the lines of his workbooks
 };
+
+double amountOf(const Paid& paid, int item)
+{
+    const auto line = paid.items.find(item);
+    return line == paid.items.end() ? 0 : line->second;
+}
 
 QString difference(const Story& story, const Paid& known, const Paid& late)
 {
@@ -251,10 +299,6 @@ QString difference(const Story& story, const Paid& known, const Paid& late)
         if (std::abs(his - due) > cents)
             found << QString("%1 is %2 for %3").arg(what).arg(his).arg(due);
     };
-    const auto amountOf = [](const Paid& paid, int item) {
-        const auto line = paid.items.find(item);
-        return line == paid.items.end() ? 0 : line->second;
-    };
     for (const int item : story.isWhole ? whole : inPart)
         compare(QString::number(item), amountOf(late, item), amountOf(known, item));
     compare("gross pay", late.gross, known.gross);
@@ -263,11 +307,35 @@ QString difference(const Story& story, const Paid& known, const Paid& late)
     return found.join(", ");
 }
 
+// By the days that the certificate of his last stoppage names.
+void certify(const QString& who, Paid& paid)
+{
+    const auto salaries = openFile<F_SAL>();
+    ASSERT_TRUE(found(ChercheSalarie(salaries, who)));
+    DossierSalarie dossier(*salaries);
+    const std::optional<ArretConnu> stoppage = dernierArret(dossier);
+    if (!stoppage || !avanceLesIndemnites(dossier, stoppage->jours))
+        return;
+    paid.received = joursAvances(dossier, stoppage->jours);
+    ContexteEvaluation contexte(dossier);
+    const CauseDArret cause = causeDeLArret(*contexte.donnees, stoppage->motif);
+    const DayNumber first = stoppage->jours.debut;
+    const int wait = cause == CauseDArret::Maladie ? Loi::joursDeCarence : 0;
+    paid.certified = indemnitesJournalieres(
+                         contexte, cause, first,
+                         {std::max(paid.received.debut, addDays(first, wait)), paid.received.fin})
+                         .value_or(0);
+}
+
 // Each story as it was known in time, and then as it was learnt.
 std::vector<Paid> pay(const std::vector<Story>& stories)
 {
     test::ToldLives company;
     const Transaction undone; // nothing has to outlive this company
+    if (stories.front().post) {
+        countPremiums();
+        createPlannings();
+    }
     std::vector<Recit> tellings;
     Reports reports;
     for (const Story& story : stories) {
@@ -284,8 +352,12 @@ std::vector<Paid> pay(const std::vector<Story>& stories)
     const auto of = [&](const auto& line) -> Paid& {
         return paid[line.SA_Matricule.text().toInt() - 1];
     };
+    std::map<std::pair<Paid*, int>, double> keptOf; // a month, less its allowances
     for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
         of(line).items[line.HB_Rubrique] += line.HB_Montant;
+        if (line.HB_Rubrique == inPart[0] || line.HB_Rubrique == inPart[1])
+            keptOf[{&of(line), monthOf(line.HB_Date)}] +=
+                (line.HB_Rubrique == inPart[0] ? 1 : -1) * line.HB_Montant;
         if (line.HB_Rubrique < contributions && line.HB_Montant != 0)
             of(line).lines << QString("%1: %2 has %3")
                                   .arg(monthOf(line.HB_Date))
@@ -298,6 +370,10 @@ std::vector<Paid> pay(const std::vector<Story>& stories)
         if (line.HU_Constante == Cumul::CongesAcquis)
             of(line).leave += line.HU_ValeurCumul;
     }
+    for (const auto& [whose, kept] : keptOf)
+        whose.first->takenFromHisWork = std::max(whose.first->takenFromHisWork, -kept);
+    for (std::size_t rank = 0; stories.front().post && rank < paid.size(); ++rank)
+        certify(people[rank].matricule, paid[rank]);
     for (Paid& his : paid) {
         his.gross -= his.items[untakenLeave] + his.items[netOfAllowances];
         his.lines.sort();
@@ -305,9 +381,9 @@ std::vector<Paid> pay(const std::vector<Story>& stories)
     return paid;
 }
 
-std::vector<Story> asked(Story (*drawn)(int))
+std::vector<Story> asked(Story (*drawn)(int), int usual = 40)
 {
-    constexpr int usual = 40, ofASeed = 1000;
+    constexpr int ofASeed = 1000;
     if (const int number = qEnvironmentVariableIntValue("RAVO_SHIFTS"); number != 0)
         return {drawn(number)};
     const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
@@ -322,9 +398,8 @@ struct Compared {
     std::size_t kept = 0, named = 0;
 };
 
-Compared compareBothTellings(const std::vector<Story>& stories)
+Compared compareBothTellings(const std::vector<Story>& stories, const std::vector<Paid>& paid)
 {
-    const std::vector<Paid> paid = pay(stories);
     Compared compared;
     for (std::size_t rank = 0; rank < stories.size(); ++rank) {
         const Paid &known = paid[2 * rank], &late = paid[2 * rank + 1];
@@ -350,15 +425,39 @@ TEST(DrawnStoppages, AreKeptTheSameWheneverTheyAreLearnt)
     constexpr int workedAllOfAProlongation = 5127;
     std::vector<Story> stories = asked(drawn);
     stories.push_back(drawn(workedAllOfAProlongation));
-    const Compared compared = compareBothTellings(stories);
+    const Compared compared = compareBothTellings(stories, pay(stories));
     EXPECT_GE(2 * compared.kept, stories.size());
     EXPECT_LE(10 * compared.named, stories.size());
+}
+
+// The employer receives the allowances that his payslips take off. None takes more off than it
+// keeps, unless it gives days back.
+TEST(DrawnStoppages, InShiftsHaveTheAllowancesThatTheirCertificateSays)
+{
+    constexpr int usual = 20;
+    constexpr double cents = 0.1;
+    const std::vector<Story> stories = asked(drawnInShifts, usual);
+    const std::vector<Paid> paid = pay(stories);
+    EXPECT_LE(10 * compareBothTellings(stories, paid).named, stories.size());
+    for (std::size_t rank = 0; rank < paid.size(); ++rank) {
+        const Paid& his = paid[rank];
+        const double taken = amountOf(his, Rubrique::IndemnitesBrutes) +
+                             amountOf(his, Rubrique::IndemnitesBrutesEnPartie);
+        const bool isKnown = rank % 2 == 0;
+        if (std::abs(taken - his.certified) > cents || (isKnown && his.takenFromHisWork > cents))
+            ADD_FAILURE() << textOf(stories[rank / 2]).toStdString()
+                          << (isKnown ? "" : ", learnt late") << "\nhas " << taken << " for "
+                          << his.certified << ", until "
+                          << FormateDate(his.received.fin).toStdString() << ", "
+                          << his.takenFromHisWork << " beyond what was kept\n"
+                          << his.lines.join('\n').toStdString();
+    }
 }
 
 TEST(DrawnStoppages, OfOnePayslipAreKeptEachForItself)
 {
     const std::vector<Story> stories = asked(drawnPair);
-    EXPECT_LE(10 * compareBothTellings(stories).named, stories.size());
+    EXPECT_LE(10 * compareBothTellings(stories, pay(stories)).named, stories.size());
 }
 
 } // namespace

@@ -255,7 +255,10 @@ void addJours(ContexteEvaluation& contexte, const std::vector<ArretConnu>& arret
                                 ? Loi::partMaintenue
                                 : Loi::partMaintenueEnsuite;
         const bool enPartie = (jours && jours->enPartie) || travailleEnPartie(contexte, jour);
-        if (!jours || jours->part != part || jours->enPartie != enPartie || jours->cause != cause)
+        const bool paysMore = cause == CauseDArret::AccidentDuTravail &&
+                              jour == addDays(premier, Loi::joursDeLaPremierePart);
+        if (!jours || jours->part != part || jours->enPartie != enPartie || jours->cause != cause ||
+            paysMore)
             jours =
                 &maintenus.emplace_back(arret, cause, Periode{jour, jour}, part, enPartie, tous);
         jours->jours.fin = jour;

@@ -44,7 +44,8 @@ struct JourMaintenu {
     double majorations = 0; // in euros
 };
 
-// Days in a row of one stoppage, that the same part of his salary is due for.
+// Days in a row of one stoppage, that the same part of his salary is due for, and that have the
+// same allowances: an accident's rise after some weeks, wherever a month ends.
 struct JoursMaintenus {
     ArretConnu arret;
     CauseDArret cause; // of these days: an illness may go on as a maternity

@@ -3,6 +3,7 @@
 #include "core/datamodel/records/F_CST_RUBRIQUE.h"
 #include "core/payroll/calculation/closed_stoppages.h"
 #include "core/payroll/calculation/daily_allowances.h"
+#include "core/payroll/calculation/due_beyond_allowances.h"
 #include "core/payroll/calculation/kept_days.h"
 #include "core/payroll/calculation/kept_hours_price.h"
 #include "core/payroll/calculation/lost_premiums.h"
@@ -16,11 +17,8 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
-#include "core/payroll/constants/whole_minutes.h"
 #include "core/payroll/events/absence_prices.h"
 #include "core/payroll/events/days_given_back.h"
-#include "core/payroll/events/planned_hours.h"
-#include "core/payroll/events/uneven_year.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -29,139 +27,14 @@
 #include <algorithm>
 #include <map>
 #include <ranges>
-#include <set>
 
 namespace ravo {
 namespace {
-
-constexpr int monthsOfAYear = 12, aWeek = 7;
-
-std::optional<double> indemnitesDe(ContexteEvaluation& contexte, const JoursMaintenus& jours)
-{
-    if (jours.enPartie) // they depend on what he earns
-        return 0;
-    return indemnitesJournalieres(contexte, jours.cause, jours.arret.jours.debut, jours.jours);
-}
-
-std::optional<double> indemnitesDe(ContexteEvaluation& contexte,
-                                   const std::vector<JoursMaintenus>& maintenus)
-{
-    double total = 0;
-    for (const JoursMaintenus& each : maintenus) {
-        const auto siennes = indemnitesDe(contexte, each);
-        if (!siennes)
-            return std::nullopt;
-        total += *siennes;
-    }
-    return total;
-}
 
 bool hasLine(ContexteEvaluation& contexte, int item)
 {
     const F_RUB* rubrique = contexte.donnees->rubrique(item);
     return rubrique && LigneBulletin(*contexte.bulletin, *rubrique).estActive();
-}
-
-// Monthly bonuses follow the salary, what is kept of it too: the allowances, which count them, are
-// compared with both. Their lines come after that of the kept salary, so what they pay isn't known.
-double primesParEuro(ContexteEvaluation& contexte)
-{
-    DonneesDePaie& donnees = *contexte.donnees;
-    const double salaire = valueOrZero(contexte, "ABS_SALAIR");
-    if (salaire <= 0)
-        return 0;
-    double primes = 0;
-    for (const F_CST_RUBRIQUE& each : donnees.rubriquesSommees("PRIME_BASE")) {
-        const F_RUB* rubrique = donnees.rubrique(each.CRB_CodeRubrique);
-        if (!rubrique || !hasLine(contexte, rubrique->RU_Rubrique))
-            continue;
-        const Operand& own = LigneBulletin(*contexte.bulletin, *rubrique).operande(Element::Base);
-        primes += CALCCST_CalculUneConstante(
-            contexte, own.isEntered()
-                          ? own
-                          : operandeParDefaut(donnees, contexte.fiche->FP_Salaire_.BulletinModele,
-                                              *rubrique, Element::Base));
-    }
-    return std::max(0.0, primes) * valueOrZero(contexte, "PART_OUVRE") / salaire;
-}
-
-// On average, a day's premiums for Sundays, public holidays and nights, and its sales, which the
-// allowances count too: a few days may be all of rest.
-double autresGainsParJour(ContexteEvaluation& contexte, const JoursMaintenus& each,
-                          double heuresParJour)
-{
-    constexpr int untilShiftsComeRound = 12 * aWeek; // in two, three, four or six weeks
-    const DayNumber debut = DonneLundiDeLaSemaine(each.arret.jours.debut);
-    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
-    Periode jours{debut, addDays(debut, untilShiftsComeRound - 1)};
-    if (depart >= each.jours.fin)
-        jours.fin = std::min(jours.fin, depart);
-    return majorationsPrevues(contexte, jours) / (daysBetween(jours.debut, jours.fin) + 1) +
-           heuresParJour * ventesParHeure(contexte, each.jours.debut);
-}
-
-// The allowances may pay more than what is due for some days, which takes nothing from the others.
-// Both are compared as a whole year has them: an hour of a month with few shifts is a dear one.
-bool areAboveTheirAllowances(ContexteEvaluation& contexte, const JoursMaintenus& each,
-                             const PrixDesHeures& prix, double primes)
-{
-    constexpr double monthsOfADay = monthsOfAYear / 365.0;
-    const ContratDuJour contrat = contratConvenu(contexte, each.jours.debut);
-    const auto indemnites = indemnitesDe(contexte, each);
-    if (contrat.heures <= 0 || !indemnites || *indemnites <= 0)
-        return true;
-    const double duContrat = salaireDuMois(contrat);
-    // That of the payslip may have been typed.
-    const double duMois = duContrat > 0 ? duContrat : prix(each.jours.debut) * contrat.heures;
-    const double parJour = *indemnites / (each.nombre() * each.part);
-    const double salaire = duMois * monthsOfADay * (1 + primes);
-    return salaire > parJour ||
-           salaire + autresGainsParJour(contexte, each, contrat.heures * monthsOfADay) > parJour;
-}
-
-void removePaidByAllowances(ContexteEvaluation& contexte, std::vector<JoursMaintenus>& maintenus,
-                            const PrixDesHeures& prix)
-{
-    const double primes = maintenus.empty() ? 0 : primesParEuro(contexte);
-    std::erase_if(maintenus, [&](const JoursMaintenus& each) {
-        return !areAboveTheirAllowances(contexte, each, prix, primes);
-    });
-}
-
-// What the days that other payslips have of these stoppages are due beyond their allowances: the
-// law compares those of a whole stoppage, and the end of a month may leave a weekend of it alone.
-double resteDesAutresBulletins(ContexteEvaluation& contexte,
-                               const std::vector<JoursMaintenus>& maintenus, double primes)
-{
-    double reste = 0;
-    std::set<DayNumber> vus;
-    for (const JoursMaintenus& each : maintenus) {
-        if (!vus.insert(each.arret.jours.debut).second)
-            continue;
-        const auto isHere = [&](DayNumber jour) {
-            return std::ranges::any_of(
-                maintenus, [=](const JoursMaintenus& ici) { return contient(ici.jours, jour); });
-        };
-        const HeuresPrevues prevues(contexte, each.tous);
-        const double indemnite = indemnitesDe(contexte, each).value_or(0) / each.nombre();
-        for (const DayNumber jour : joursDe(each.tous)) {
-            if (isHere(jour))
-                continue;
-            const double heures = heuresDuPrix(prevues(jour, HeuresPrevues::CommeLesAutresJours));
-            const double salaire =
-                heures == 0 ? 0 : heures * prixDeLHeure(contexte, jour) * (1 + primes);
-            reste += each.part * (salaire + majorationsPrevues(contexte, {jour, jour})) - indemnite;
-        }
-    }
-    return reste;
-}
-
-// Two weeks at 90 % are always more than their allowances, unless one of them has no hours.
-bool mayBeNotDue(ContexteEvaluation& contexte, const JoursMaintenus& jours)
-{
-    constexpr int twoWeeks = 2 * aWeek;
-    return !jours.enPartie && (daysBetween(jours.tous.debut, jours.tous.fin) + 1 < twoWeeks ||
-                               aUneSemaineLibre(contexte, jours.tous));
 }
 
 // What these days come to.
@@ -253,6 +126,15 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
         });
     if (isDue)
         maintien.oublie = maintienOublie(contexte);
+    if (maintien.estDu && maintien.indemnites) {
+        double manque = 0;
+        const bool withOthers = maintien.oublie.salaire == 0; // else it has all that they lack
+        for (const double duJour :
+             std::views::values(manqueAuxIndemnites(contexte, maintenus, prix, withOthers)))
+            manque += duJour;
+        maintien.salaire = ArrondiDecimales(contexte.decimales.montant, maintien.salaire + manque);
+        maintien.majorations += manque;
+    }
     maintien.salaire += maintien.oublie.salaire;
     if (maintien.indemnites)
         *maintien.indemnites += maintien.oublie.indemnites;
@@ -298,6 +180,8 @@ std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte, const 
         for (const auto& [jour, maintenu] : each.parJour)
             parJour[jour] = maintenu.heures * prix(jour) + maintenu.majorations;
     }
+    for (const auto& [jour, manque] : manqueAuxIndemnites(contexte, maintenus, prix))
+        parJour[jour] += manque;
     return parJour;
 }
 

@@ -58,14 +58,18 @@ double heuresDe(ContexteEvaluation& contexte, const Majoration& majoration, Peri
     return majorees * (taux ? *taux : valueOrZero(contexte, majoration.tauxDAvant)) / 100;
 }
 
+// A certificate asks for those of closed payslips, and maybe before the open one is calculated.
 double auPrixDesJours(ContexteEvaluation& contexte, double heures, Periode jours)
 {
     if (heures == 0)
         return 0;
     const Periode payes = joursDuBulletin(contexte);
-    return heures * (changeDeContrat(contexte, payes) || jours.fin < payes.debut
-                         ? tauxHoraireDu(contexte, jours.debut)
-                         : valueOf(contexte, "TAUX_HOR").value_or(0));
+    const DayNumber ouverte =
+        std::max(payes.debut, contexte.fiche->FP_Salaire_.DebutPeriodePaie.get());
+    const double duBulletin = changeDeContrat(contexte, payes) || jours.fin < ouverte
+                                  ? 0
+                                  : valueOf(contexte, "TAUX_HOR").value_or(0);
+    return heures * (duBulletin != 0 ? duBulletin : tauxHoraireDu(contexte, jours.debut));
 }
 
 } // namespace

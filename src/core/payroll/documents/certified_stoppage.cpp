@@ -201,6 +201,28 @@ Periode pendantSonContrat(DossierSalarie& dossier, Periode arret)
     return arret;
 }
 
+// Some go on with that stoppage after this one.
+bool hasLaterPayslips(std::span<const BulletinDeDocument> bulletins,
+                      const BulletinDeDocument& dernier, const Periode& arret)
+{
+    return std::ranges::any_of(bulletins, [&](const BulletinDeDocument& bulletin) {
+        return bulletin.HA_DebutPaiement > dernier.HA_FinPaiement &&
+               (arret.fin == 0 || bulletin.HA_DebutPaiement <= arret.fin);
+    });
+}
+
+// A salary that was kept whole is no longer kept once the law asks for none of it.
+Periode tantQuIlEstEntier(std::span<const BulletinDeDocument> bulletins, Periode arret)
+{
+    const auto dernier =
+        std::find_if(bulletins.rbegin(), bulletins.rend(), [](const BulletinDeDocument& bulletin) {
+            return amountOf(bulletin, Rubrique::IndemnitesNettes) > 0;
+        });
+    if (dernier != bulletins.rend() && hasLaterPayslips(bulletins, *dernier, arret))
+        arret.fin = dernier->HA_FinPaiement;
+    return arret;
+}
+
 // Those of the months whose payslips no longer keep anything are paid to him.
 DayNumber dernierJourAvance(ContexteEvaluation& contexte, DossierSalarie& dossier,
                             const PaieDesDocuments& paie, const Periode& arret)
@@ -219,11 +241,7 @@ DayNumber dernierJourAvance(ContexteEvaluation& contexte, DossierSalarie& dossie
     if (maintenu != 0 && maintenu < dernier->HA_FinPaiement &&
         (arret.fin == 0 || maintenu < arret.fin))
         return maintenu;
-    const bool isOver = std::any_of(dernier.base(), bulletins.end(), [&](const auto& bulletin) {
-        return bulletin.HA_DebutPaiement > dernier->HA_FinPaiement &&
-               (arret.fin == 0 || bulletin.HA_DebutPaiement <= arret.fin);
-    });
-    if (isOver)
+    if (hasLaterPayslips(bulletins, *dernier, arret))
         return dernier->HA_FinPaiement;
     return maintenu != 0 ? finParLaLoi(contexte, dossier, arret) : arret.fin;
 }
@@ -311,7 +329,7 @@ Periode joursAvances(DossierSalarie& dossier, const Periode& connu)
         return arret;
     if (avance == bulletins.end()) {
         const AvanceAVenir later = avanceAVenir(dossier, paie, arret);
-        return later.combien != Avance::Aucune ? later.jours : arret;
+        return later.combien != Avance::Aucune ? later.jours : tantQuIlEstEntier(bulletins, arret);
     }
     ContexteEvaluation contexte(dossier);
     const DayNumber fin = dernierJourAvance(contexte, dossier, paie, arret);
