@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <tuple>
 
 namespace ravo {
 
@@ -47,8 +48,10 @@ public:
     };
     std::map<std::pair<DayNumber, DayNumber>, TempsPrevu> tempsPrevu;
 
-    // That of his time clock, by its first day in a month; none when he has no such week.
-    std::map<DayNumber, std::shared_ptr<const SemaineDeTravail>> semainesHabituelles;
+    // That of his time clock, by its first day in a month and by what is known of his clock and of
+    // his planning (worked_shifts.h); none when he has no such week.
+    std::map<std::tuple<DayNumber, int, bool>, std::shared_ptr<const SemaineDeTravail>>
+        semainesHabituelles;
 
 private:
     std::map<QString, double> values_;

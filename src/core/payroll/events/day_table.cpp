@@ -427,9 +427,20 @@ std::optional<int> resteDuCongeReplanifie(ContexteEvaluation& contexte, const F_
 
 } // namespace
 
-int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& conge)
+int joursOuvrablesDuConge(ContexteEvaluation& contexte, const F_GHRSAL& dit)
 {
-    const PartiesDAbsence avant = partiesDAvant(contexte, conge);
+    const PartiesDAbsence avant = partiesDAvant(contexte, dit);
+    F_GHRSAL conge = dit;
+    // A closure is told for all, and may have begun before his contract.
+    const DayNumber embauche = contexte.fiche->FP_Societe_.DateDEmbauche;
+    const DayNumber veille = std::min(dit.EV_PeriodeFin.get(), addDays(embauche, -1));
+    if (dit.EV_PeriodeDebut < embauche &&
+        presencesDe(*contexte.fiche, {dit.EV_PeriodeDebut, veille}).empty()) {
+        if (dit.EV_PeriodeFin < embauche)
+            return 0;
+        conge.EV_PeriodeDebut = embauche;
+        conge.EV_ApresMidi = 0;
+    }
     if (const std::optional<int> reste = resteDuCongeReplanifie(contexte, conge, avant))
         return *reste;
     return joursOuvrables(contexte, conge, premierJourDuConge(contexte, conge, avant),

@@ -23,6 +23,7 @@
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
+#include "core/payroll/events/usual_days.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
@@ -487,18 +488,19 @@ bool JoursALHeure::seulementDits(DayNumber jour) const
 template <typename Compute>
 double JoursALHeure::duMois(const char* quoi, DayNumber jour, const Compute& compute) const
 {
-    if (!contexte_.garderResultats())
+    if (!gardeSesJours(contexte_))
         return compute();
     const F_RENSSAL& fiche = *contexte_.fiche;
     const DayNumber ouvert = joursDuBulletin(contexte_).debut;
-    const QString key = QString("%1 %2 %3 %4 %5 %6 %7")
+    const QString key = QString("%1 %2 %3 %4 %5 %6 %7 %8")
                             .arg(quoi)
                             .arg(fiche.FP_Societe_.DateDEmbauche)
                             .arg(fiche.FP_Salaire_.DateDeCloture)
                             .arg(DonneDebutDeMois(jour))
                             .arg(ouvert)
                             .arg(jour < ouvert)
-                            .arg(int(connus_));
+                            .arg(int(connus_))
+                            .arg(contexte_.commeConnuAlors);
     return contexte_.donnees->cache.value(key, [&] { return std::optional<double>(compute()); });
 }
 

@@ -220,7 +220,12 @@ TempsDeConge tempsDe(ContexteEvaluation& contexte, const std::vector<F_GHRSAL>& 
             continue;
         const Periode siens = joursComptes(conge);
         temps.jours += valeurEvenement(conge);
-        temps.heures += HeuresPrevues(contexte, siens).somme(siens, HeuresPrevues::MemeFermee);
+        const HeuresPrevues prevues(contexte, siens);
+        for (const DayNumber jour : joursDe(siens)) {
+            if (jour >= contexte.fiche->FP_Societe_.DateDEmbauche ||
+                prevues.dansUnAncienSejour(jour))
+                temps.heures += prevues(jour, HeuresPrevues::MemeFermee);
+        }
     }
     return temps;
 }

@@ -281,6 +281,11 @@ bool estAbsentSansPaie(ContexteEvaluation& contexte, DayNumber jour, PostesConnu
 
 } // namespace
 
+bool gardeSesJours(const ContexteEvaluation& contexte)
+{
+    return contexte.calculDeBulletin && contexte.CALCCST_CalculEnCours;
+}
+
 double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
                        const JoursALHeure& alHeure, DayNumber jour, PostesConnus connus)
 {
@@ -456,13 +461,13 @@ const SemaineDeTravail* HeuresPrevues::habituelle(DayNumber jour,
     const auto [known, created] = habituelles_.try_emplace(debut);
     if (!created)
         return known->second.get();
+    if (!gardeSesJours(contexte_))
+        return (known->second = semaineDuPointage(jour, proposee)).get();
     auto& gardees = contexte_.donnees->cache.semainesHabituelles;
-    const bool isKept = connus_ == PostesConnus::Aujourdhui && contexte_.garderResultats();
-    if (const auto gardee = gardees.find(debut); isKept && gardee != gardees.end())
-        return (known->second = gardee->second).get();
-    known->second = semaineDuPointage(jour, proposee);
-    if (isKept)
-        gardees[debut] = known->second;
+    const std::tuple key{debut, int(connus_), contexte_.commeConnuAlors};
+    const auto gardee = gardees.find(key);
+    known->second = gardee != gardees.end() ? gardee->second : semaineDuPointage(jour, proposee);
+    gardees[key] = known->second;
     return known->second.get();
 }
 

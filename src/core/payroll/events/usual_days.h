@@ -14,6 +14,10 @@ class HeuresPrevues;
 class JoursALHeure;
 struct ContexteEvaluation;
 
+// Whether what is known of his days lasts: while a payslip is calculated, whichever month's leave
+// it is pricing.
+bool gardeSesJours(const ContexteEvaluation& contexte);
+
 // Of a public holiday that he has off, the hours that he is paid all the same: those of his
 // planning, or the usual ones of that weekday. None while he is away without his pay.
 double heuresDuFerieDu(ContexteEvaluation& contexte, const HeuresPrevues& prevues,

@@ -490,8 +490,12 @@ double partDeSonHoraire(ContexteEvaluation& contexte)
     if (contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire || contexte.debutPeriode == 0)
         return 1;
     const auto compute = [&] { return std::optional(partTravaillee(contexte)); };
-    return contexte.garderResultats() ? contexte.donnees->cache.value("part of his hours", compute)
-                                      : *compute();
+    if (!gardeSesJours(contexte))
+        return *compute();
+    QString key = "part of his hours";
+    if (contexte.moisDesConges) // that leave may be of months without work
+        key += QString(" %1 %2").arg(contexte.moisDesConges->premier).arg(contexte.commeConnuAlors);
+    return contexte.donnees->cache.value(key, compute);
 }
 
 double partApprise(ContexteEvaluation& contexte)

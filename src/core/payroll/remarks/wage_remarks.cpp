@@ -561,13 +561,15 @@ void remarkHugePriceOfLeave(const BulletinCalcule& bulletin)
         price = std::max(price, amount / ligne.valeur(Element::Nombre));
         paid += amount;
     }
-    const double day = price > 0 ? valueOrZero(contexte, "CP_TX_JOUR") : 0;
+    double most = CALCCST_LitValeurCumul(contexte, Cumul::Brut) - paid;
+    if (price <= 0 || price <= times * most / daysOfAMonth)
+        return;
+    const double day = valueOrZero(contexte, "CP_TX_JOUR");
     if (day <= 0 || price <= times * day)
         return;
     HistoriqueDePaie paie;
     paie.readEarlier(*contexte.salarie, {AjouteMois(bulletin.periode.debut, -years),
                                          addDays(bulletin.periode.debut, -1)});
-    double most = CALCCST_LitValeurCumul(contexte, Cumul::Brut) - paid;
     for (const BulletinPaye& earlier : paie.bulletins()) {
         const auto brut = earlier.cumuls.find(Cumul::Brut);
         most = std::max(most, brut == earlier.cumuls.end() ? 0 : brut->second);
