@@ -7,6 +7,7 @@
 #include "core/payroll/employees/taken_over_months.h"
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/days_given_back.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -273,6 +274,14 @@ double heuresSupManquees(ContexteEvaluation& contexte, Periode jours)
         for (const auto& [jour, siennes] : heuresSupManquees(contexte, absence, jours))
             heures += siennes;
     }
+    return heures;
+}
+
+double heuresSupDesAbsencesPayees(ContexteEvaluation& contexte, Periode jours)
+{
+    double heures = 0;
+    for (const F_GHRSAL& absence : evenementsConnus(contexte, jours, PostesConnus::QuandPayes))
+        heures += heuresSupDeLAbsence(contexte, absence, jours);
     return heures;
 }
 
