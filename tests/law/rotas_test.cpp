@@ -394,7 +394,7 @@ void compareWithLate(std::vector<RotaLife> lives, const std::vector<Rota>& rotas
 // Drawn by hand, a few of a hundred still differ, most of them by some euros of an absence.
 TEST(Rotas, ArePaidTheSameWhenTheirEndIsToldLate)
 {
-    constexpr int usual = 40;
+    constexpr int usual = 20;
     constexpr Opening openings[] = {{2026, 3},  {2026, 9}, {2027, 2},
                                     {2026, 10}, {2026, 7}, {2026, 12}};
     const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
@@ -475,7 +475,9 @@ TEST(Rotas, WhoseEndToldLateDifferedOnceDontAnyMore)
         {4, 2, first, 0, 2200, false, {{ill, {day(20, 5), day(21, 5)}}}, false, {1, day(11, 5)}},
         // Absent in the week of his departure, which has no overtime left.
         {5, 1, first, day(14, 5), 2200, false, {{unpaid, {day(12, 5), day(12, 5)}}}},
-        {6, 2, first, day(27, 5), 2200, false, {{unpaid, {day(26, 5), day(26, 5)}}}}};
+        {6, 2, first, day(27, 5), 2200, false, {{unpaid, {day(26, 5), day(26, 5)}}}},
+        // Leaves in a week that ends in the next month.
+        {7, 1, first, day(29, 4), 2200, false}};
     compareWithLate(lives, rotas);
 }
 

@@ -290,21 +290,23 @@ std::map<DayNumber, double> heuresSupHorsDuSejour(ContexteEvaluation& contexte, 
     std::map<DayNumber, double> heures;
     for (DayNumber debut = jours.debut; debut <= jours.fin;
          debut = addDays(DonneFinDeMois(debut), 1)) {
-        const Periode duMois{debut, std::min(jours.fin, DonneFinDeMois(debut))};
-        const HeuresSupPrevues entieres(contexte, duMois, HeuresSupPrevues::Entieres);
-        const HeuresSupPrevues siennes(contexte, duMois);
+        const Periode mois{DonneDebutDeMois(debut), DonneFinDeMois(debut)};
+        const HeuresSupPrevues entieres(contexte, mois, HeuresSupPrevues::Entieres);
+        const HeuresSupPrevues siennes(contexte, mois);
         for (const HeuresSupPrevues::Comptees& semaine : entieres.semaines()) {
-            const auto reste = std::ranges::find_if(siennes.semaines(), [&](const auto& each) {
-                return each.jours.debut == semaine.jours.debut;
-            });
-            const double gardees = reste == siennes.semaines().end() ? 0 : reste->heuresSup;
+            // The rest of a week that goes on after it is of the next month's salary.
+            const Periode ici{std::max(semaine.jours.debut, mois.debut),
+                              std::min(semaine.jours.fin, mois.fin)};
+            const auto horsDuSejour = [&](DayNumber jour) {
+                return entieres.prevuesLe(jour) - siennes.prevuesLe(jour);
+            };
             double dehors = 0;
-            for (const DayNumber jour : joursDe(semaine.jours))
-                dehors += entieres.prevuesLe(jour) - siennes.prevuesLe(jour);
-            for (const DayNumber jour : joursDe(semaine.jours)) {
-                const double sien = entieres.prevuesLe(jour) - siennes.prevuesLe(jour);
-                if (sien > 0 && contient(duMois, jour))
-                    heures[jour] += sien / dehors * (semaine.heuresSup - gardees);
+            for (const DayNumber jour : joursDe(ici))
+                dehors += horsDuSejour(jour);
+            const double perdues = entieres.somme(ici) - siennes.somme(ici);
+            for (const DayNumber jour : joursDe(ici)) {
+                if (const double sien = horsDuSejour(jour); sien > 0 && contient(jours, jour))
+                    heures[jour] += sien / dehors * perdues;
             }
         }
     }

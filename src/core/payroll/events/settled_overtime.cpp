@@ -70,8 +70,8 @@ bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
     return std::abs(total) > negligible;
 }
 
-// A planning may have more hours than the contract: it takes hours that were typed, or another team
-// since with the same contract, unless a run had counted the former one as well.
+// A planning may have more hours than the contract, which are overtime once a run counts them: it
+// did by the former planning, or hours were typed, or both teams together have too many.
 bool canBeSettled(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, Periode periode,
                   const F_PARFOR_GHR_PHS& heuresSup, Events all)
 {
