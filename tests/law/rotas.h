@@ -40,6 +40,8 @@ struct RotaLife {
     bool byTheHour = false;  // for a season: then his clock is all that he is paid by
     OtherTeam next = {};
     bool isNoted = true; // by his clock, or by generating his planning
+    // His other team, or his departure, once the month in which it came is closed.
+    bool isToldLate = false;
 };
 
 std::vector<Rota> drawRotas(std::uint64_t seed);

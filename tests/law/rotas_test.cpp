@@ -21,6 +21,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <numeric>
+#include <set>
 
 namespace ravo::law {
 namespace {
@@ -87,7 +88,8 @@ Recit tellingOf(const RotaLife& life, const std::vector<Rota>& rotas)
     Recit recit;
     const int first = opening.monthOf(life.hired);
     const DayNumber end = life.left != 0 ? life.left : allMonths().fin;
-    const int last = opening.monthOf(end);
+    const bool isGoneLate = life.isToldLate && life.left != 0;
+    const int last = opening.monthOf(end) + isGoneLate;
     recit.push_back({first, test::hired(life.hired, 0, life.salary)});
     recit.push_back({first, test::edited([=](SaisieSalarie& saisie) {
                          if (life.byTheHour) {
@@ -102,13 +104,18 @@ Recit tellingOf(const RotaLife& life, const std::vector<Rota>& rotas)
                          saisie.fiche.FP_GHR_CodePAM = planning;
                      })});
     if (const DayNumber joined = life.next.from; joined != 0)
-        recit.push_back({opening.monthOf(joined),
+        recit.push_back({opening.monthOf(joined) + life.isToldLate,
                          test::edited([=, other = codeDuPlanning(planningOf(
                                               life.next.rota, rotas))](SaisieSalarie& saisie) {
                              saisie.fiche.FP_Affectation_.DateEntree = joined;
                              EXPECT_TRUE(gardeSesSemainesAvant(saisie.lue, joined, other));
                              saisie.fiche.FP_GHR_CodePAM = other;
                          })});
+    if (isGoneLate) {
+        recit.push_back({last, test::leavesOn(life.left)});
+        recit.push_back({last, test::furtherPayslip(true)});
+        recit.push_back({last + 1, test::furtherPayslip(false)});
+    }
     std::map<int, std::vector<test::ClockedLine>> files;
     const auto clock = [&](DayNumber day, Shift shift) {
         if (shift == off)
@@ -143,7 +150,7 @@ Recit tellingOf(const RotaLife& life, const std::vector<Rota>& rotas)
                                  test::isAbsent(matricule, fact.nature, fact.days, fact.hours);
                              }});
     }
-    if (life.left != 0)
+    if (life.left != 0 && !isGoneLate)
         recit.push_back({last, test::leavesOn(life.left)});
     for (int month = first; month <= last && !life.clocked; ++month)
         recit.push_back({month, countsOvertime});
@@ -293,6 +300,124 @@ TEST(Rotas, ArePaidWhatTheLawOwes)
     compare(drawn, rotas);
 }
 
+// Another team, or a departure, costs the same once its month is closed. Empty when it does.
+std::vector<QString> differencesWhenLate(std::vector<RotaLife> lives,
+                                         const std::vector<Rota>& rotas)
+{
+    const std::size_t count = lives.size();
+    for (std::size_t rank = 0; rank < count; ++rank) {
+        lives.push_back(lives[rank]);
+        lives.back().isToldLate = true;
+    }
+    const std::vector<Paid> all = paid(lives, rotas);
+    std::vector<QString> texts(count);
+    for (std::size_t rank = 0; rank < count; ++rank) {
+        const Paid& inTime = all[rank];
+        const Paid& late = all[count + rank];
+        constexpr double ofRounding = 1;
+        if (std::abs(late.gross - inTime.gross) < ofRounding + inTime.leave / 50)
+            continue;
+        QStringList items;
+        std::map<int, double> both = inTime.items;
+        both.insert(late.items.begin(), late.items.end());
+        for (const auto& [item, unused] : both) {
+            const double due = inTime.items.contains(item) ? inTime.items.at(item) : 0;
+            const double his = late.items.contains(item) ? late.items.at(item) : 0;
+            if (std::abs(his - due) > ofRounding / 2)
+                items << QString("%1: %2 for %3").arg(item).arg(his).arg(due);
+        }
+        texts[rank] =
+            QString("%1 more when it is told late: %2\n%3\n---\n%4")
+                .arg(late.gross - inTime.gross, 0, 'f', 2)
+                .arg(items.join(", "), inTime.remarks.join('\n'), late.remarks.join('\n'));
+    }
+    return texts;
+}
+
+std::vector<RotaLife> simpler(const RotaLife& life)
+{
+    std::vector<RotaLife> all;
+    for (std::size_t fact = 0; fact < life.facts.size(); ++fact) {
+        all.push_back(life);
+        all.back().facts.erase(all.back().facts.begin() + std::ptrdiff_t(fact));
+    }
+    if (life.left != 0 && life.next.from != 0) {
+        all.push_back(life);
+        all.back().left = 0;
+        all.push_back(life);
+        all.back().next = {};
+    }
+    if (life.clocked && !life.byTheHour) {
+        all.push_back(life);
+        all.back().clocked = false;
+    }
+    if (life.hired != allMonths().debut) {
+        all.push_back(life);
+        all.back().hired = allMonths().debut;
+    }
+    return all;
+}
+
+void compareWithLate(std::vector<RotaLife> lives, const std::vector<Rota>& rotas)
+{
+    std::vector<QString> texts = differencesWhenLate(lives, rotas);
+    for (bool shorter = true; std::exchange(shorter, false);) {
+        std::vector<RotaLife> candidates;
+        std::vector<std::size_t> whose;
+        for (std::size_t rank = 0; rank < lives.size(); ++rank) {
+            if (texts[rank].isEmpty())
+                continue;
+            for (const RotaLife& each : simpler(lives[rank])) {
+                candidates.push_back(each);
+                whose.push_back(rank);
+            }
+        }
+        if (candidates.empty())
+            break;
+        const std::vector<QString> still = differencesWhenLate(candidates, rotas);
+        std::set<std::size_t> done;
+        for (std::size_t rank = 0; rank < still.size(); ++rank) {
+            if (still[rank].isEmpty() || !done.insert(whose[rank]).second)
+                continue;
+            lives[whose[rank]] = candidates[rank];
+            texts[whose[rank]] = still[rank];
+            shorter = true;
+        }
+    }
+    for (std::size_t rank = 0; rank < lives.size(); ++rank) {
+        if (!texts[rank].isEmpty())
+            ADD_FAILURE() << textOf(lives[rank], rotaOf(lives[rank], rotas)).toStdString() << '\n'
+                          << texts[rank].toStdString();
+    }
+}
+
+// Drawn by hand, a few of a hundred still differ, most of them by some euros of an absence.
+TEST(Rotas, ArePaidTheSameWhenTheirEndIsToldLate)
+{
+    constexpr int usual = 20;
+    constexpr Opening openings[] = {{2026, 3},  {2026, 9}, {2027, 2},
+                                    {2026, 10}, {2026, 7}, {2026, 12}};
+    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    const int seed = qEnvironmentVariableIntValue("RAVO_SEED");
+    const int only = qEnvironmentVariableIntValue("RAVO_SHIFTS");
+    opening = openings[seed % std::size(openings)];
+    const std::vector<Rota> rotas = drawRotas(seed);
+    const Periode months{opening.firstDay(1), addDays(opening.firstDay(4), -1)};
+    std::vector<RotaLife> drawn;
+    for (int rank = 0; rank < (count != 0 ? count : usual); ++rank) {
+        for (const Lives lives : {Lives::TwoTeams, Lives::OtherHours, Lives::Absences}) {
+            RotaLife life = drawRotaLife(seed * 1000 + rank, rotas, months, lives);
+            // A month that he begins is paid by the planning that is known then.
+            const bool joinsOnceHere =
+                life.next.from != 0 && life.hired == months.debut && !life.byTheHour;
+            if ((life.left != 0) != joinsOnceHere && (life.next.from != 0) == joinsOnceHere &&
+                (only == 0 || int(life.seed) == only))
+                drawn.push_back(life);
+        }
+    }
+    compareWithLate(drawn, rotas);
+}
+
 TEST(Rotas, ThatDifferedOnceDontAnyMore)
 {
     opening = {2026, 3};
@@ -326,6 +451,34 @@ TEST(Rotas, ThatDifferedOnceDontAnyMore)
         {5, 3, first, 0, 2200, true, {}, false, {4, day(24, 4)}},
         {6, 3, first, 0, 2200, false, {}, false, {4, day(24, 4)}}};
     compare(lives, rotas);
+}
+
+TEST(Rotas, WhoseEndToldLateDifferedOnceDontAnyMore)
+{
+    opening = {2026, 3};
+    const auto at = [](int start, int end) { return Shift{start * 60, end * 60}; };
+    const auto day = [](int day, int month) { return JourDepuisDate(day, month, 2026); };
+    const Shift short_ = at(7, 14), long_ = at(7, 15);
+    const std::vector<Rota> rotas = {
+        {151.67, true, {{short_, short_, short_, short_, short_}}},
+        {151.67, true, {{long_, long_, long_, long_, at(7, 14)}}},
+        {151.67,
+         true,
+         {{long_, long_, long_, long_, at(7, 14)}, {long_, long_, long_, at(7, 14)}}}};
+    const DayNumber first = day(1, 3);
+    const std::vector<RotaLife> lives = {
+        // Joins a team that has overtime each week.
+        {1, 0, first, 0, 2200, false, {}, false, {1, day(11, 5)}},
+        // What he misses of it is overtime first.
+        {2, 0, first, 0, 2200, false, {{ill, {day(12, 5), day(12, 5)}}}, false, {1, day(11, 5)}},
+        {3, 0, first, 0, 2200, false, {{unpaid, {day(12, 5), day(12, 5)}}}, false, {1, day(11, 5)}},
+        {4, 2, first, 0, 2200, false, {{ill, {day(20, 5), day(21, 5)}}}, false, {1, day(11, 5)}},
+        // Absent in the week of his departure, which has no overtime left.
+        {5, 1, first, day(14, 5), 2200, false, {{unpaid, {day(12, 5), day(12, 5)}}}},
+        {6, 2, first, day(27, 5), 2200, false, {{unpaid, {day(26, 5), day(26, 5)}}}},
+        // Leaves in a week that ends in the next month.
+        {7, 1, first, day(29, 4), 2200, false}};
+    compareWithLate(lives, rotas);
 }
 
 } // namespace

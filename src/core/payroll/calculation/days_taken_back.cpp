@@ -288,6 +288,28 @@ void addAbsences(PayeEnTrop& paye, ContexteEvaluation& contexte, const std::vect
     }
 }
 
+// Hours that he missed had cost the overtime of a whole week. That of his departure may have none
+// left: then they cost his salary.
+void addManquesDeLaSemaineCoupee(PayeEnTrop& paye, ContexteEvaluation& contexte,
+                                 const std::vector<Periode>& jours)
+{
+    const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
+    if (jours.empty() || depart == 0 || jours.front().debut <= depart ||
+        contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire ||
+        aUneAnneeDecoupee(contexte, depart))
+        return;
+    const Periode siens{DonneDebutDeMois(depart), depart};
+    const auto prises = [&] { return heuresSupDesAbsencesPayees(contexte, siens); };
+    const double alors = sansSonDepart(contexte, siens, prises);
+    const double duMois = alors == 0 ? 0 : heuresDuSalaire(contexte, depart);
+    if (duMois == 0)
+        return;
+    const ContratDuJour contrat = contratConvenu(contexte, depart);
+    const double part = (alors - prises()) / duMois;
+    paye.heures += part * contrat.heures;
+    paye.salaire += part * contrat.salaire;
+}
+
 } // namespace
 
 PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& jours)
@@ -302,6 +324,7 @@ PayeEnTrop payeEnTrop(ContexteEvaluation& contexte, const std::vector<Periode>& 
     }
     addHeuresMajorees(paye, contexte, jours);
     addAbsences(paye, contexte, jours);
+    addManquesDeLaSemaineCoupee(paye, contexte, jours);
     paye.salaire = ArrondiDecimales(contexte.decimales.montant, paye.salaire);
     paye.heures = ArrondiDecimales(2, paye.heures);
     if (!comptesParLaCaisse(contexte))

@@ -13,6 +13,7 @@
 #include "core/payroll/events/event_entry.h"
 #include "core/payroll/events/event_valuation.h"
 #include "core/payroll/events/events_taken.h"
+#include "core/payroll/events/planned_overtime.h"
 #include "core/payroll/events/stoppage_entry.h"
 #include "core/payroll/events/stored_weeks.h"
 #include "core/payroll/events/told_absence.h"
@@ -38,9 +39,10 @@ double valeurSelon(ContexteEvaluation& contexte, const F_GHRSAL& absence, Postes
     const QScopedValueRollback known(contexte.evaluees, {});
     const F_GHR& nature = *contexte.donnees->nature(absence.NE_CodeNature);
     const double nombre = valeurPour(contexte, absence, absence.CT_Nombre);
-    const bool isWithheld =
-        estUneAbsence(*contexte.donnees, absence) && compteEnHeures(*contexte.donnees, nature);
-    return isWithheld ? nombre * prixDeLHeure(contexte, absence.EV_PeriodeDebut) : nombre;
+    if (!estUneAbsence(*contexte.donnees, absence) || !compteEnHeures(*contexte.donnees, nature))
+        return nombre;
+    const double heuresSup = heuresSupDeLAbsence(contexte, absence, joursComptes(absence));
+    return (nombre - heuresSup) * prixDeLHeure(contexte, absence.EV_PeriodeDebut);
 }
 
 // Whether a closed payslip has counted it. One of days off alone had no hours.

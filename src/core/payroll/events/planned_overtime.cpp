@@ -8,6 +8,7 @@
 #include "core/payroll/events/counted_absence.h"
 #include "core/payroll/events/days_given_back.h"
 #include "core/payroll/events/hourly_pay.h"
+#include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/overtime_rules.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
@@ -289,26 +290,36 @@ double heuresSupManquees(ContexteEvaluation& contexte, Periode jours)
     return heures;
 }
 
+double heuresSupDesAbsencesPayees(ContexteEvaluation& contexte, Periode jours)
+{
+    double heures = 0;
+    for (const F_GHRSAL& absence : evenementsConnus(contexte, jours, PostesConnus::QuandPayes))
+        heures += heuresSupDeLAbsence(contexte, absence, jours);
+    return heures;
+}
+
 std::map<DayNumber, double> heuresSupHorsDuSejour(ContexteEvaluation& contexte, Periode jours)
 {
     std::map<DayNumber, double> heures;
     for (DayNumber debut = jours.debut; debut <= jours.fin;
          debut = addDays(DonneFinDeMois(debut), 1)) {
-        const Periode duMois{debut, std::min(jours.fin, DonneFinDeMois(debut))};
-        const HeuresSupPrevues entieres(contexte, duMois, HeuresSupPrevues::Entieres);
-        const HeuresSupPrevues siennes(contexte, duMois);
+        const Periode mois{DonneDebutDeMois(debut), DonneFinDeMois(debut)};
+        const HeuresSupPrevues entieres(contexte, mois, HeuresSupPrevues::Entieres);
+        const HeuresSupPrevues siennes(contexte, mois);
         for (const HeuresSupPrevues::Comptees& semaine : entieres.semaines()) {
-            const auto reste = std::ranges::find_if(siennes.semaines(), [&](const auto& each) {
-                return each.jours.debut == semaine.jours.debut;
-            });
-            const double gardees = reste == siennes.semaines().end() ? 0 : reste->heuresSup;
+            // The rest of a week that goes on after it is of the next month's salary.
+            const Periode ici{std::max(semaine.jours.debut, mois.debut),
+                              std::min(semaine.jours.fin, mois.fin)};
+            const auto horsDuSejour = [&](DayNumber jour) {
+                return entieres.prevuesLe(jour) - siennes.prevuesLe(jour);
+            };
             double dehors = 0;
-            for (const DayNumber jour : joursDe(semaine.jours))
-                dehors += entieres.prevuesLe(jour) - siennes.prevuesLe(jour);
-            for (const DayNumber jour : joursDe(semaine.jours)) {
-                const double sien = entieres.prevuesLe(jour) - siennes.prevuesLe(jour);
-                if (sien > 0 && contient(duMois, jour))
-                    heures[jour] += sien / dehors * (semaine.heuresSup - gardees);
+            for (const DayNumber jour : joursDe(ici))
+                dehors += horsDuSejour(jour);
+            const double perdues = entieres.somme(ici) - siennes.somme(ici);
+            for (const DayNumber jour : joursDe(ici)) {
+                if (const double sien = horsDuSejour(jour); sien > 0 && contient(jours, jour))
+                    heures[jour] += sien / dehors * perdues;
             }
         }
     }

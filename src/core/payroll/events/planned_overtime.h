@@ -57,5 +57,7 @@ double heuresSupManquees(ContexteEvaluation& contexte, Periode jours);
 // Of days beside his stay, what a month that was paid whole had, and his own days have no more: a
 // week that his stay cuts may have none left.
 std::map<DayNumber, double> heuresSupHorsDuSejour(ContexteEvaluation& contexte, Periode jours);
+// What closed absences took of it on these days.
+double heuresSupDesAbsencesPayees(ContexteEvaluation& contexte, Periode jours);
 
 } // namespace ravo

@@ -75,13 +75,16 @@ bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
     return std::abs(total) > negligible;
 }
 
-// A planning may have more hours than the contract: without a run it takes hours that were typed,
-// or another team since, with the same contract.
+// A planning may have more hours than the contract, which are overtime once a run counts them: it
+// did by the former planning, or hours were typed, or both teams together have too many.
 bool canBeSettled(ContexteEvaluation& contexte, const ParametresHeuresSup& groupe, Periode periode,
                   const F_PARFOR_GHR_PHS& heuresSup, Events all)
 {
     const auto isTypedWork = [&](const F_GHRSAL& e) {
         return countsAsWork(contexte, e) && !estCommePrevu(e);
+    };
+    const auto isCounted = [](const F_GHRSAL& e) {
+        return !isCancelled(e) && hasAny(e, {EtatEvenement::CompteEnHeuresSup});
     };
     const auto isReplanned = [&](const Periode& convenu) {
         return convenu.debut <= periode.fin && periode.debut <= convenu.fin;
@@ -89,7 +92,8 @@ bool canBeSettled(ContexteEvaluation& contexte, const ParametresHeuresSup& group
     return heuresSupDatees(contexte, heuresSup, all) &&
            (std::ranges::any_of(all, isOfARun) || std::ranges::any_of(all, isTypedWork) ||
             (std::ranges::any_of(groupe.convenus, isReplanned) &&
-             !aUnAutreContrat(contexte, periode.fin) && jointDeuxPlannings(contexte, periode)));
+             !aUnAutreContrat(contexte, periode.fin) &&
+             (std::ranges::any_of(all, isCounted) || jointDeuxPlannings(contexte, periode))));
 }
 
 struct Difference {
