@@ -58,6 +58,9 @@ inline constexpr int firstPlanning = 10;
 void countPremiums();
 void createPlannings();
 
+// The cumul of the minimum wages that the general reduction compares the gross pay with.
+inline constexpr int minimumWagesOfReduction = 128;
+
 // All his payslips together.
 struct PaidShifts {
     double gross = 0;
@@ -65,6 +68,8 @@ struct PaidShifts {
     double leavePaid = 0;        // what it adds
     double meals = 0;            // their number
     double arrears = 0;          // that remarks name
+    double reduction = 0;        // general, of the employer's contributions
+    double minimumWages = 0;     // that it compares with his gross pay
     std::map<int, double> items; // of the gross pay, by their numbers
     QStringList remarks;
 };
