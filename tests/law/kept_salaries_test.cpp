@@ -5,6 +5,7 @@
 //     RAVO_LIVES=100 test_law    draws so many
 //     RAVO_SHIFTS=7003 test_law  takes the one of that number, as a difference prints it
 #include "law/dice.h"
+#include "law/told_shifts.h"
 #include "law/workbooks.h"
 
 #include "core/datamodel/records/F_HBNS.h"
@@ -56,6 +57,7 @@ struct Story {
     Stoppage next = {};         // another one, soon after it
     DayNumber nextEnd = 0;      // its last day as its own month knew it
     bool goesOn = false;        // with no day of work between, and the first is learnt last
+    int raised = 0;             // the month of a raise by a tenth, told in time
 
     const Stoppage& fact() const { return told.back(); }
     int firstTold() const { return monthOf(told.front().days.debut); }
@@ -85,6 +87,8 @@ Story drawn(int seed)
         story.halfTime = {addDays(end, 1), addDays(end, dice.between(5, 20))};
         story.told.front().days.fin = story.halfTime.fin;
     }
+    if (story.left == 0 && !story.isClocked && dice.percent(40))
+        story.raised = story.firstTold() + 1;
     return story;
 }
 
@@ -125,7 +129,8 @@ QString textOf(const Story& story)
     return QString("%1: %2, kept %3%4, %5%6")
         .arg(story.seed)
         .arg(story.salary)
-        .arg(story.isWhole ? "whole" : "in part", story.isClocked ? ", clocked" : "",
+        .arg(story.isWhole ? "whole" : "in part",
+             QString(story.isClocked ? ", clocked" : "") + (story.raised != 0 ? ", raised" : ""),
              told.join(", then "),
              (story.halfTime.debut == 0 ? QString()
                                         : ", half-time until " + FormateDate(story.halfTime.fin)) +
@@ -203,6 +208,11 @@ Recit tell(const Story& story, Learnt learnt, Reports& reports)
         recit.push_back({told, stops(stoppage, reports)});
     };
     const bool isLate = learnt == Learnt::Late;
+    if (story.raised != 0)
+        recit.push_back({story.raised, test::edited([=](SaisieSalarie& saisie) {
+                             saisie.valeurs.salaire.SalaireBase =
+                                 Operand::ofValue(1.1 * story.salary, Operand::Entered);
+                         })});
     if (story.left != 0) {
         const int last = monthOf(story.left) + isLate;
         recit.push_back({last, test::leavesOn(story.left)});
@@ -238,7 +248,8 @@ struct Paid {
     std::map<int, double> items;
     QStringList lines; // month by month
     double gross = 0;
-    double leave = 0; // days earned
+    double leave = 0;        // days earned
+    double minimumWages = 0; // that the general reduction compares with his gross pay
     QStringList remarks;
     QStringList reported; // of the lines of his workbooks
 };
@@ -258,8 +269,10 @@ QString difference(const Story& story, const Paid& known, const Paid& late)
     for (const int item : story.isWhole ? whole : inPart)
         compare(QString::number(item), amountOf(late, item), amountOf(known, item));
     compare("gross pay", late.gross, known.gross);
-    if (story.left == 0)
+    if (story.left == 0) {
         compare("leave", late.leave, known.leave);
+        compare("minimum wages", late.minimumWages, known.minimumWages);
+    }
     return found.join(", ");
 }
 
@@ -297,6 +310,8 @@ std::vector<Paid> pay(const std::vector<Story>& stories)
             of(line).gross += line.HU_ValeurCumul;
         if (line.HU_Constante == Cumul::CongesAcquis)
             of(line).leave += line.HU_ValeurCumul;
+        if (line.HU_Constante == minimumWagesOfReduction)
+            of(line).minimumWages += line.HU_ValeurCumul;
     }
     for (Paid& his : paid) {
         his.gross -= his.items[untakenLeave] + his.items[netOfAllowances];

@@ -301,11 +301,10 @@ std::vector<Paid> pay(const std::vector<Asked>& asked, Opening opening)
             paid[rank].figures["leave left"] = leave.ResteAPrendre + leave.AcquisEnCours;
         });
     }
-    constexpr std::pair<int, const char*> cumuls[] = {
-        {Cumul::Brut, "gross"},
-        {Cumul::NetAPayer, "net"},
-        {Cumul::HeuresRemunerees, "paid hours"},
-        {minimumWagesOfReduction, "minimum wages"}};
+    constexpr std::pair<int, const char*> cumuls[] = {{Cumul::Brut, "gross"},
+                                                      {Cumul::NetAPayer, "net"},
+                                                      {Cumul::HeuresRemunerees, "paid hours"},
+                                                      {minimumWagesOfReduction, "minimum wages"}};
     for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
         for (const auto& [cumul, name] : cumuls) {
             if (line.HU_Constante == cumul)
