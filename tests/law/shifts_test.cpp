@@ -57,7 +57,9 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
         way == WayToTell::DatedByMorning || way == WayToTell::TooShort || way == WayToTell::TooLong;
     const double leave = hasOtherPayslips ? 0 : told.leave - inTime.leave;
     // Its rate has four decimals, and falls as the gross pay rises.
-    const double reduction = isRaisedLate ? 0 : told.reduction - inTime.reduction;
+    // A raise within a month still changes it by some euros for whoever is paid by the hour.
+    const bool isKnownToDiffer = isRaisedLate || (its.shifts.byTheHour && its.shifts.raise);
+    const double reduction = isKnownToDiffer ? 0 : told.reduction - inTime.reduction;
     const bool hasItsReduction = std::abs(reduction) <= ofRounding + inTime.gross / 10000 +
                                                             std::abs(told.gross - inTime.gross);
     if (!hasHoursOfNoPayslip(told) && hasItsReduction &&
