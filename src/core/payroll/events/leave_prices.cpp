@@ -246,9 +246,8 @@ double salairePerduDUnJour(ContexteEvaluation& contexte, MoisClos prixDesMoisClo
     if (!contexte.congesAPart) {
         std::erase_if(siens, [&](const F_GHRSAL& conge) {
             const bool isLate = conge.EV_PeriodeFin < debut;
-            for (DayNumber mois = DonneDebutDeMois(conge.EV_PeriodeDebut);
-                 isLate && mois <= conge.EV_PeriodeFin; mois = AjouteMois(mois, 1))
-                clos.insert(mois);
+            if (isLate)
+                clos.insert(DonneDebutDeMois(conge.EV_PeriodeFin));
             return isLate;
         });
     }
