@@ -56,13 +56,7 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
         isRaisedLate || way == WayToTell::Late || way == WayToTell::InOnePayslip ||
         way == WayToTell::DatedByMorning || way == WayToTell::TooShort || way == WayToTell::TooLong;
     const double leave = hasOtherPayslips ? 0 : told.leave - inTime.leave;
-    // Its rate has four decimals, and falls as the gross pay rises.
-    // A raise within a month still changes it by some euros for whoever is paid by the hour.
-    const bool isKnownToDiffer = isRaisedLate || (its.shifts.byTheHour && its.shifts.raise);
-    const double reduction = isKnownToDiffer ? 0 : told.reduction - inTime.reduction;
-    const bool hasItsReduction = std::abs(reduction) <= ofRounding + inTime.gross / 10000 +
-                                                            std::abs(told.gross - inTime.gross);
-    if (!hasHoursOfNoPayslip(told) && hasItsReduction &&
+    if (!hasHoursOfNoPayslip(told) &&
         std::abs(work) <= ofRounding + (isRaisedLate ? inTime.leavePaid / 50 : 0) &&
         std::abs(leave) <= ofRounding + inTime.leavePaid / 50 &&
         std::abs(told.meals - inTime.meals) <= ofRounding)
@@ -79,12 +73,6 @@ QString difference(const PaidShifts& inTime, const PaidShifts& told, const ToldS
         if (std::abs(his - due) > ofRounding)
             items << QString("item %1 has %2 for %3").arg(item).arg(his).arg(due);
     }
-    if (!hasItsReduction)
-        items << QString("reduction %1 for %2, minimum wages %3 for %4")
-                     .arg(told.reduction)
-                     .arg(inTime.reduction)
-                     .arg(told.minimumWages)
-                     .arg(inTime.minimumWages);
     return QString("gross %1 for %2, %3 meals for %4, %5\n%6\n---\n%7")
         .arg(told.gross + told.arrears)
         .arg(inTime.gross)

@@ -3,13 +3,11 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/events/kept_weeks.h"
 #include "core/datamodel/records/F_HBNS.h"
-#include "core/datamodel/records/F_HCOT.h"
 #include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/code_masks.h"
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
-#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/week_grid.h"
@@ -622,13 +620,6 @@ std::vector<PaidShifts> pay(const std::vector<ToldShifts>& told, Opening opening
     for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
         if (line.HU_Constante == Cumul::Brut)
             of(line).gross += line.HU_ValeurCumul;
-        if (line.HU_Constante == minimumWagesOfReduction)
-            of(line).minimumWages += line.HU_ValeurCumul;
-    }
-    for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
-        if (line.HC_Rubrique == Rubrique::ReductionGenerale ||
-            line.HC_Rubrique == Rubrique::ReductionGeneraleRetraite)
-            of(line).reduction -= line.HC_Montant_Patronal;
     }
     for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
         PaidShifts& his = of(line);

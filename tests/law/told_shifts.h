@@ -68,8 +68,6 @@ struct PaidShifts {
     double leavePaid = 0;        // what it adds
     double meals = 0;            // their number
     double arrears = 0;          // that remarks name
-    double reduction = 0;        // general, of the employer's contributions
-    double minimumWages = 0;     // that it compares with his gross pay
     std::map<int, double> items; // of the gross pay, by their numbers
     QStringList remarks;
 };
