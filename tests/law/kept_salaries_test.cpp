@@ -64,6 +64,7 @@ struct Story {
     DayNumber nextEnd = 0;      // its last day as its own month knew it
     bool goesOn = false;        // with no day of work between, and the first is learnt last
     const Post* post = nullptr; // by whose shifts he works
+    int raised = 0;             // the month of a raise by a tenth, told in time
 
     const Stoppage& fact() const { return told.back(); }
     int firstTold() const { return monthOf(told.front().days.debut); }
@@ -93,6 +94,8 @@ Story drawn(int seed)
         story.halfTime = {addDays(end, 1), addDays(end, dice.between(5, 20))};
         story.told.front().days.fin = story.halfTime.fin;
     }
+    if (story.left == 0 && !story.isClocked && dice.percent(40))
+        story.raised = story.firstTold() + 1;
     return story;
 }
 
@@ -156,9 +159,10 @@ QString textOf(const Story& story)
         .arg(story.seed)
         .arg(story.salary)
         .arg(story.isWhole ? "whole" : "in part",
-             story.post        ? QString(", ") + story.post->name
-             : story.isClocked ? ", clocked"
-                               : "",
+             (story.post        ? QString(", ") + story.post->name
+              : story.isClocked ? QString(", clocked")
+                                : QString()) +
+                 (story.raised != 0 ? ", raised" : ""),
              told.join(", then "),
              (story.halfTime.debut == 0 ? QString()
                                         : ", half-time until " + FormateDate(story.halfTime.fin)) +
@@ -242,6 +246,11 @@ Recit tell(const Story& story, Learnt learnt, Reports& reports)
         recit.push_back({told, stops(stoppage, reports)});
     };
     const bool isLate = learnt == Learnt::Late;
+    if (story.raised != 0)
+        recit.push_back({story.raised, test::edited([=](SaisieSalarie& saisie) {
+                             saisie.valeurs.salaire.SalaireBase =
+                                 Operand::ofValue(1.1 * story.salary, Operand::Entered);
+                         })});
     if (story.left != 0) {
         const int last = monthOf(story.left) + isLate;
         recit.push_back({last, test::leavesOn(story.left)});
@@ -277,10 +286,11 @@ struct Paid {
     std::map<int, double> items;
     QStringList lines; // month by month
     double gross = 0;
-    double leave = 0;            // days earned
     double certified = 0;        // the allowances that his certificate has the employer receive
     Periode received = {};       // by it
     double takenFromHisWork = 0; // by allowances beyond what a payslip kept
+    double leave = 0;            // days earned
+    double minimumWages = 0;     // that the general reduction compares with his gross pay
     QStringList remarks;
     QStringList reported; // of the lines of his workbooks
 };
@@ -302,8 +312,10 @@ QString difference(const Story& story, const Paid& known, const Paid& late)
     for (const int item : story.isWhole ? whole : inPart)
         compare(QString::number(item), amountOf(late, item), amountOf(known, item));
     compare("gross pay", late.gross, known.gross);
-    if (story.left == 0)
+    if (story.left == 0) {
         compare("leave", late.leave, known.leave);
+        compare("minimum wages", late.minimumWages, known.minimumWages);
+    }
     return found.join(", ");
 }
 
@@ -369,6 +381,8 @@ std::vector<Paid> pay(const std::vector<Story>& stories)
             of(line).gross += line.HU_ValeurCumul;
         if (line.HU_Constante == Cumul::CongesAcquis)
             of(line).leave += line.HU_ValeurCumul;
+        if (line.HU_Constante == minimumWagesOfReduction)
+            of(line).minimumWages += line.HU_ValeurCumul;
     }
     for (const auto& [whose, kept] : keptOf)
         whose.first->takenFromHisWork = std::max(whose.first->takenFromHisWork, -kept);

@@ -301,8 +301,10 @@ std::vector<Paid> pay(const std::vector<Asked>& asked, Opening opening)
             paid[rank].figures["leave left"] = leave.ResteAPrendre + leave.AcquisEnCours;
         });
     }
-    constexpr std::pair<int, const char*> cumuls[] = {
-        {Cumul::Brut, "gross"}, {Cumul::NetAPayer, "net"}, {Cumul::HeuresRemunerees, "paid hours"}};
+    constexpr std::pair<int, const char*> cumuls[] = {{Cumul::Brut, "gross"},
+                                                      {Cumul::NetAPayer, "net"},
+                                                      {Cumul::HeuresRemunerees, "paid hours"},
+                                                      {minimumWagesOfReduction, "minimum wages"}};
     for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
         for (const auto& [cumul, name] : cumuls) {
             if (line.HU_Constante == cumul)
@@ -311,9 +313,13 @@ std::vector<Paid> pay(const std::vector<Asked>& asked, Opening opening)
     }
     for (const F_HBNS& line : records(openFile<F_HBNS>(), 1))
         paid[line.SA_Matricule.text().toInt() - 1].items[line.HB_Rubrique] += line.HB_Montant;
-    for (const F_HCOT& line : records(openFile<F_HCOT>(), 1))
-        paid[line.SA_Matricule.text().toInt() - 1].items[line.HC_Rubrique] +=
-            line.HC_Montant_Salarial;
+    for (const F_HCOT& line : records(openFile<F_HCOT>(), 1)) {
+        Paid& his = paid[line.SA_Matricule.text().toInt() - 1];
+        his.items[line.HC_Rubrique] += line.HC_Montant_Salarial;
+        if (line.HC_Rubrique == Rubrique::ReductionGenerale ||
+            line.HC_Rubrique == Rubrique::ReductionGeneraleRetraite)
+            his.figures["reduction"] -= line.HC_Montant_Patronal;
+    }
     return paid;
 }
 
@@ -338,12 +344,15 @@ double valueIn(const auto& figures, const auto& name)
 Difference difference(const Person& person, const Paid& inTime, const Paid& late)
 {
     QStringList parts;
-    for (const char* name : {"gross", "net", "leave left", "paid hours"}) {
+    for (const char* name : {"gross", "net", "leave left", "paid hours", "reduction"}) {
         const double due = valueIn(inTime.figures, QString(name)),
                      his = valueIn(late.figures, QString(name));
         double tolerance = toleranceOf(name);
         if (QString(name) == "gross" || QString(name) == "net")
             tolerance += valueIn(inTime.items, Rubrique::CongesPris) / 50;
+        // Its rate has four decimals.
+        if (QString(name) == "reduction")
+            tolerance += valueIn(inTime.figures, QString("gross")) / 10000;
         // The relief on overtime that goes back had the rate of its own month.
         if (QString(name) == "net" &&
             std::ranges::find(person.facts, What::Leaves, &Told::what) != person.facts.end())
@@ -362,6 +371,9 @@ Difference difference(const Person& person, const Paid& inTime, const Paid& late
     }
     if (parts.isEmpty())
         return {person, {}};
+    parts << QString("minimum wages %1 for %2")
+                 .arg(valueIn(late.figures, QString("minimum wages")))
+                 .arg(valueIn(inTime.figures, QString("minimum wages")));
     std::map<int, double> all = inTime.items;
     all.insert(late.items.begin(), late.items.end());
     for (const auto& [item, unused] : all) {

@@ -58,6 +58,9 @@ inline constexpr int firstPlanning = 10;
 void countPremiums();
 void createPlannings();
 
+// The cumul of the minimum wages that the general reduction compares the gross pay with.
+inline constexpr int minimumWagesOfReduction = 128;
+
 // All his payslips together.
 struct PaidShifts {
     double gross = 0;

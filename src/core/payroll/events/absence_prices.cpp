@@ -276,7 +276,8 @@ double heuresDesMoisPasses(ContexteEvaluation& contexte, HeuresPassees mesure)
     };
     const Periode passes{jours.debut, addDays(limite, -1)};
     double heures = heuresPesees(contexte, passes, poids);
-    if (mesure == HeuresPassees::AuPrixDuMois) {
+    // Overtime of his planning is taken back as such.
+    if (mesure == HeuresPassees::AuPrixDuMois || mesure == HeuresPassees::DuContrat) {
         for (const auto& [jour, manquees] :
              heuresSupManquees(contexte, F_GHRSAL(*contexte.evenements.evenement), passes))
             heures -= manquees * poids(jour);

@@ -24,6 +24,8 @@ using ::testing::Not;
 
 constexpr double salary = 2400, anHour = 15.82, legal = 35, dayOfWork = 8;
 constexpr int inPairs = 1; // parameters of overtime
+// The cumul of the minimum wages that the general reduction compares with his gross pay
+constexpr int minimumWages = 128;
 
 // The 31st is the 1st of July.
 DayNumber june(int day)
@@ -267,7 +269,7 @@ TEST_F(PlannedOvertime, IsAllThatAnAbsenceTakesUntilItTakesLegalHours)
         runMonths(1);
     }
     constexpr double rounding = 0.05;
-    double net = 0;
+    double net = 0, wages = 0;
     for (const Life& life : lives) {
         const std::string which = QString("%1 %2, by %3 weeks, told %4")
                                       .arg(life.away.name, life.nature)
@@ -277,9 +279,12 @@ TEST_F(PlannedOvertime, IsAllThatAnAbsenceTakesUntilItTakesLegalHours)
         EXPECT_NEAR(total(QString::number(life.weeks), Cumul::Brut) - total(life.him, Cumul::Brut),
                     life.away.lost(life.weeks), rounding)
             << which;
-        if (life.way == InTime)
+        if (life.way == InTime) {
             net = total(life.him, Cumul::NetAPayer);
+            wages = total(life.him, minimumWages);
+        }
         EXPECT_NEAR(total(life.him, Cumul::NetAPayer), net, rounding) << which;
+        EXPECT_NEAR(total(life.him, minimumWages), wages, rounding) << which;
     }
 }
 
