@@ -47,7 +47,9 @@ QString textOf(const Told& fact)
         text += QString(" %1 h").arg(*fact.hours);
     if (fact.amount != 0)
         text += QString(" %1").arg(fact.amount);
-    return text + (fact.isLate ? " LATE" : "");
+    if (fact.isLate)
+        text += fact.monthsLate > 1 ? " TWO MONTHS LATE" : " LATE";
+    return text + (fact.isLate && fact.isCorrected ? " AFTER A MISTAKE" : "");
 }
 
 } // namespace
@@ -57,12 +59,16 @@ QString textOf(const Person& person)
     QStringList facts;
     for (const Told& fact : person.facts)
         facts << textOf(fact);
-    return QString("%1 %2 for %3%4%5%6: %7")
+    return QString("%1 %2 for %3%4%5%6%7: %8")
         .arg(person.seed)
         .arg(posts[person.post].name)
         .arg(person.salary)
         .arg(person.forTheSeason ? ", season" : "", person.planned ? ", planned" : "",
-             person.kept ? QString(", kept %1").arg(person.kept) : "", facts.join(", "));
+             person.kept ? QString(", kept %1").arg(person.kept) : "",
+             person.hired == 0
+                 ? QString()
+                 : ", hired " + FormateDate(person.hired) + (person.isHiredLate ? " LATE" : ""),
+             facts.join(", "));
 }
 
 Shifts shiftsOf(const Person& person, Opening opening)
@@ -82,10 +88,11 @@ namespace {
 
 class Drawing {
 public:
-    Drawing(int seed, Opening opening) : dice_(seed), opening_(opening)
+    Drawing(int seed, Opening opening, bool isBusy)
+        : dice_(seed), opening_(opening), isBusy_(isBusy)
     {
         person_.seed = seed;
-        person_.post = dice_.oneOf(ordinary);
+        person_.post = isBusy ? dice_.between(0, int(teams) - 1) : dice_.oneOf(ordinary);
         person_.forTheSeason = posts[person_.post].hours <= fullTime && dice_.percent(20);
         person_.planned = !person_.forTheSeason && dice_.percent(40);
         const double price = dice_.between(130, dice_.percent(20) ? 330 : 220) / 10.0;
@@ -93,7 +100,12 @@ public:
             person_.byTheHour() ? price : std::ceil(posts[person_.post].hours * price / 10) * 10;
         if (!person_.forTheSeason && dice_.percent(40))
             person_.kept = dice_.oneOf({430, 435});
-        for (int facts = dice_.oneOf({2, 2, 3}); facts > 0; --facts)
+        if (isBusy && !person_.forTheSeason && person_.kept == 0 && dice_.percent(20)) {
+            person_.hired = addDays(opening_.firstDay(1), dice_.between(1, 20));
+            person_.isHiredLate = dice_.percent(50);
+        }
+        for (int facts = isBusy ? dice_.oneOf({2, 3, 3, 4}) : dice_.oneOf({2, 2, 3}); facts > 0;
+             --facts)
             add();
         std::ranges::stable_sort(person_.facts, {},
                                  [](const Told& fact) { return fact.days.debut; });
@@ -102,6 +114,10 @@ public:
             isAnyLate |= fact.isLate = dice_.percent(50);
         if (!isAnyLate)
             person_.facts[dice_.between(0, int(person_.facts.size()) - 1)].isLate = true;
+        for (Told& fact : person_.facts) {
+            fact.monthsLate = isBusy && dice_.percent(25) ? 2 : 1;
+            fact.isCorrected = isBusy && dice_.percent(30);
+        }
     }
 
     const Person& person() const { return person_; }
@@ -137,7 +153,10 @@ private:
     {
         const DayNumber first = day();
         const Shift planned = plannedOn(shiftsOf(person_, opening_), first);
-        const bool isPartTime = posts[person_.post].hours < fullTime;
+        std::size_t post = person_.post;
+        for (const Agreed& agreed : shiftsOf(person_, opening_).agreed)
+            post = isBusy_ && agreed.from <= first ? agreed.post : post;
+        const bool isPartTime = posts[post].hours < fullTime;
         Told fact{.days = {first, first}};
         const int chance = dice_.between(1, 100);
         if (chance <= 45) {
@@ -177,7 +196,7 @@ private:
                 fact.days.debut = fact.days.fin = opening_.firstDay(opening_.monthOf(first));
         } else if (chance <= 96) {
             fact.what = dice_.percent(50) ? What::OtherHours : What::Amendment;
-            fact.post = dice_.oneOf(ordinary);
+            fact.post = isBusy_ ? dice_.between(0, int(teams) - 1) : dice_.oneOf(ordinary);
             fact.amount =
                 std::ceil(person_.salary / posts[person_.post].hours * posts[fact.post].hours);
             if (dice_.percent(50))
@@ -195,6 +214,8 @@ private:
         const auto [first, last] = fact.days;
         const DayNumber end = addDays(opening_.firstDay(monthsOfFacts + 1), -1);
         if (first < opening_.firstDay(1) || last > end)
+            return false;
+        if (person_.hired != 0 && (first <= person_.hired || fact.nature == onLeave))
             return false;
         const Shift planned = plannedOn(shiftsOf(person_, opening_), first);
         if ((fact.what == What::Absence) && planned == off)
@@ -223,6 +244,7 @@ private:
 
     Dice dice_;
     const Opening opening_;
+    const bool isBusy_;
     Person person_;
 };
 
@@ -230,7 +252,12 @@ private:
 
 Person drawPerson(int seed, Opening opening)
 {
-    return Drawing(seed, opening).person();
+    return Drawing(seed, opening, false).person();
+}
+
+Person drawBusyPerson(int seed, Opening opening)
+{
+    return Drawing(seed, opening, true).person();
 }
 
 } // namespace ravo::law

@@ -29,6 +29,8 @@ struct Told {
     double amount = 0;    // of a bonus, or the new salary
     std::size_t post = 0; // of the new hours
     bool isLate = false;
+    int monthsLate = 1;
+    bool isCorrected = false; // when it is late: until then something else was told of its day
 };
 
 struct Person {
@@ -37,7 +39,9 @@ struct Person {
     double salary = 0;
     bool forTheSeason = false;
     bool planned = false;
-    int kept = 0; // item of the allowances, when his salary is kept
+    int kept = 0;        // item of the allowances, when his salary is kept
+    DayNumber hired = 0; // in the first month; 0 if he was there long before
+    bool isHiredLate = false;
     std::vector<Told> facts;
 
     bool byTheHour() const { return forTheSeason; }
@@ -49,5 +53,7 @@ QString textOf(const Person& person);
 Shifts shiftsOf(const Person& person, Opening opening);
 
 Person drawPerson(int seed, Opening opening);
+// More of them, in any shifts, learnt later, or put right: and some were hired in the first month.
+Person drawBusyPerson(int seed, Opening opening);
 
 } // namespace ravo::law

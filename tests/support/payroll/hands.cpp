@@ -39,7 +39,8 @@ void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSal
     look(saisie);
 }
 
-void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change)
+void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change,
+                  DayNumber from)
 {
     FileOwner owner;
     const auto salaries = owner.files().add<F_SAL>();
@@ -49,6 +50,10 @@ void editEmployee(const QString& matricule, const std::function<void(SaisieSalar
     change(saisie);
     ASSERT_TRUE(saisie.check().empty());
     ASSERT_FALSE(saisie.prepare());
+    if (from != 0) {
+        ASSERT_TRUE(saisie.situation());
+        saisie.situation()->setDateEffet(addDays(from, -1));
+    }
     ASSERT_TRUE(saisie.write(salaries.recordNumber()));
     saisie.finish();
 }
@@ -188,9 +193,9 @@ Geste hired(DayNumber date, std::optional<double> impot, double salaire)
     };
 }
 
-Geste edited(const std::function<void(SaisieSalarie&)>& change)
+Geste edited(const std::function<void(SaisieSalarie&)>& change, DayNumber from)
 {
-    return [=](const QString& matricule) { editEmployee(matricule, change); };
+    return [=](const QString& matricule) { editEmployee(matricule, change, from); };
 }
 
 Geste hireDateIs(DayNumber date)

@@ -9,7 +9,9 @@
 namespace ravo::test {
 
 void lookAtEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& look);
-void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change);
+// `from` is the first day of what it changes, when that was typed with the change.
+void editEmployee(const QString& matricule, const std::function<void(SaisieSalarie&)>& change,
+                  DayNumber from = 0);
 void enterPayslip(const QString& matricule, const std::function<void(BulletinEnSaisie&)>& change);
 void onTime(const QString& matricule, const TravailDeTemps& work);
 // By default for as much as its nature says.
@@ -46,7 +48,7 @@ using Geste = std::function<void(const QString& matricule)>;
 
 // Without a rate of income tax he has the default scale.
 Geste hired(DayNumber date, std::optional<double> impot = 5, double salaire = 2500);
-Geste edited(const std::function<void(SaisieSalarie&)>& change);
+Geste edited(const std::function<void(SaisieSalarie&)>& change, DayNumber from = 0);
 Geste hireDateIs(DayNumber date);
 Geste clocked(const std::vector<ClockedLine>& lines, bool isOnCall = false);
 // 0 takes it back.

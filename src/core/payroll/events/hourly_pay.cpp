@@ -37,8 +37,6 @@
 
 #include <QScopedValueRollback>
 
-#include <map>
-#include <ranges>
 #include <set>
 
 namespace ravo {
@@ -170,16 +168,21 @@ public:
                 continue;
             if (!sontPointes(contexte_, dernier_, PostesConnus::Aujourdhui) || etaientPointes())
                 break;
-            ajoute(heures.dues, toutesSesHeures(contexte_, dernier_, PostesConnus::Aujourdhui));
-            const HeuresPayees payees = heuresPayees(contexte_, dernier_);
-            heures.payees.heures += payees.heures;
-            heures.payees.montant += payees.montant;
+            regleTout(heures, dernier_);
         }
-        ajoute(heures.dues, corrections());
+        corrige(heures);
         return heures;
     }
 
 private:
+    void regleTout(HeuresARegler& heures, Periode mois)
+    {
+        ajoute(heures.dues, toutesSesHeures(contexte_, mois, PostesConnus::Aujourdhui));
+        const HeuresPayees payees = heuresPayees(contexte_, mois);
+        heures.payees.heures += payees.heures;
+        heures.payees.montant += payees.montant;
+    }
+
     // He may have come back later.
     DayNumber dernierJourPayeAvant(DayNumber jour) const
     {
@@ -245,25 +248,24 @@ private:
         reviensAvant(alors_, jour);
     }
 
-    // The last payslip that was paid by his clock has settled these with what was known then.
-    HeuresParJour corrections()
+    // The last payslip that was paid by his clock has settled these with what was known then: those
+    // that his clock alone told. The others still have what was paid without it.
+    void corrige(HeuresARegler& heures)
     {
-        HeuresParJour heures;
+        constexpr auto avant = PostesConnus::QuandPayes, depuis = PostesConnus::Aujourdhui;
         const Periode tous = alors([&] { return joursDejaPayes(contexte_); });
         for (Periode mois = dernier_;
              tous.debut != 0 && mois.fin >= tous.debut && mois.debut <= mois.fin;
              mois = moisDe(addDays(mois.debut, -1))) {
-            const auto known = alors([&]() -> std::optional<HeuresParJour> {
-                if (!sontPointes(contexte_, mois, PostesConnus::QuandPayes))
-                    return std::nullopt;
-                return toutesSesHeures(contexte_, mois, PostesConnus::QuandPayes);
-            });
-            if (known) {
-                ajoute(heures, toutesSesHeures(contexte_, mois, PostesConnus::Aujourdhui));
-                ajoute(heures, *known, -1);
+            if (alors([&] { return sontPointes(contexte_, mois, avant); })) {
+                ajoute(heures.dues, toutesSesHeures(contexte_, mois, depuis));
+                ajoute(heures.dues, alors([&] { return toutesSesHeures(contexte_, mois, avant); }),
+                       -1);
+            } else if (!estPartiAvant(*contexte_.fiche, mois.fin) &&
+                       sontPointes(contexte_, mois, depuis)) {
+                regleTout(heures, mois);
             }
         }
-        return heures;
     }
 
     ContexteEvaluation& contexte_;

@@ -74,4 +74,45 @@ std::optional<ContratDuJour> oublieLesSalairesDepuis(ContexteEvaluation& context
     return isDone ? dernier : std::nullopt;
 }
 
+ContratConnu contratConnuLe(ContexteEvaluation& contexte, DayNumber jour)
+{
+    F_RENSSAL alors = *contexte.fiche;
+    ValeursSalaire valeurs = readValeursDuContrat(*contexte.cumuls, alors.FP_Salaire_.Type).salaire;
+    HST_RestaureALaDate(contexte.fichiers, alors, addDays(jour, -1),
+                        EnsembleHistoriques().set(TypeHistorique::Salaire), &valeurs);
+    return {valeurs, alors.FP_Salaire_.Type};
+}
+
+std::optional<ChangementDeplace> deplaceLeSalaire(ContexteEvaluation& contexte, DayNumber jour,
+                                                  const ContratDuJour& moyen)
+{
+    const auto agreedOn = [&](DayNumber day) {
+        const ValeursSalaire valeurs = contratConnuLe(contexte, day).valeurs;
+        const auto valueOf = [&](const Operand& operande) {
+            return CALCCST_CalculUneConstante(contexte, operande);
+        };
+        return ContratDuJour{moyen.jours, valueOf(valeurs.HoraireBase),
+                             valueOf(valeurs.SalaireBase), valueOf(valeurs.SalaireHoraire)};
+    };
+    const auto [debut, fin] = moyen.jours;
+    const DayNumber veille = addDays(debut, -1); // of a change that turns out to have been earlier
+    const ContratDuJour avant = agreedOn(veille), apres = agreedOn(fin);
+    const auto paie = apres.salaire != 0 ? &ContratDuJour::salaire : &ContratDuJour::tauxHoraire;
+    const double part = (moyen.*paie - avant.*paie) / (apres.*paie - avant.*paie);
+    int changes = 0;
+    const bool isDone = pourChaqueSalaireDepuis(contexte.fichiers, *contexte.fiche, debut,
+                                                [&](const File<F_HST_SALAIRE>& ancien) {
+                                                    if (ancien->AR_Date >= fin)
+                                                        return true;
+                                                    ++changes;
+                                                    ancien->AR_Date = addDays(jour, -1);
+                                                    ancien->AR_DernierJour = true;
+                                                    return written(SMODIFIER(ancien));
+                                                });
+    if (!isDone || changes != 1 || !(part > 0 && part < 1))
+        return std::nullopt;
+    const int days = int(std::round(part * (daysBetween(debut, fin) + 1)));
+    return ChangementDeplace{apres, addDays(fin, 1 - days)};
+}
+
 } // namespace ravo

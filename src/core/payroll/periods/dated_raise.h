@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/payroll/calculation/salary_arrears.h"
+#include "core/payroll/employees/salary_values.h"
 #include "core/payroll/events/planned_hours.h"
 
 namespace ravo {
@@ -16,5 +17,21 @@ namespace ravo {
 // Those from that day on. Answers the contract that it ended with; nothing when there were none.
 [[nodiscard]] std::optional<ContratDuJour>
 oublieLesSalairesDepuis(ContexteEvaluation& contexte, DayNumber premierJour, Periode jours);
+
+// What was agreed for that day, as his histories have it by now.
+struct ContratConnu {
+    ValeursSalaire valeurs;
+    Byte type;
+};
+ContratConnu contratConnuLe(ContexteEvaluation& contexte, DayNumber jour);
+
+struct ChangementDeplace {
+    ContratDuJour apres;
+    DayNumber estime = 0; // the day that gives about the mean that was paid
+};
+// As if the change within the days of a payslip had been told of that day; `moyen` is what it paid.
+// Nothing when there was none, or several.
+[[nodiscard]] std::optional<ChangementDeplace>
+deplaceLeSalaire(ContexteEvaluation& contexte, DayNumber jour, const ContratDuJour& moyen);
 
 } // namespace ravo

@@ -3,8 +3,6 @@
 #include "core/datamodel/employee/employee_access.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/datamodel/histories/histories.h"
-#include "core/datamodel/records/F_HBNS.h"
-#include "core/datamodel/records/F_HCUM.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/item_cumuls.h"
@@ -27,6 +25,7 @@
 #include "core/payroll/periods/counted_hours.h"
 #include "core/payroll/periods/dated_raise.h"
 #include "core/payroll/periods/extra_hours_paid.h"
+#include "core/payroll/periods/raised_pay.h"
 #include "core/payroll/periods/reopened_leave.h"
 #include "core/payroll/periods/told_in_time.h"
 #include "core/payroll/periods/typed_elements.h"
@@ -50,12 +49,6 @@ bool isNearly(double a, double b)
     constexpr double aRaise = 0.1;
     return std::abs(a - b) <= aRaise * std::abs(a);
 }
-
-// What payslips before would have had with the raise: a later one may take some of it back.
-struct PayeAugmentee {
-    std::vector<F_HBNS> lignes;
-    std::vector<F_HCUM> cumuls; // the gross pay, and those of the salary
-};
 
 // A closed payslip that is opened again in a trial, with those closed after it out of the way.
 class BulletinRefait {
@@ -124,8 +117,9 @@ public:
 
 private:
     enum class Contrat { Paye, Augmente, Connu };
-    // What it knew of the contracts of its days: those before `premierJour_`, or a mean.
-    enum class Savait { Tout, LesPremiers, LaMoyenne };
+    // What it knew of the contracts of its days: those before `premierJour_`, both of them, but
+    // with their change on `jourCru_`, or a mean.
+    enum class Savait { Tout, LesPremiers, UnAutreJour, LaMoyenne };
 
     bool retrouveLaPaie(bool evenCorrected)
     {
@@ -144,7 +138,23 @@ private:
         return (retrouveSelon(Savait::Tout) && isKnown() && estRetrouvee()) ||
                (evenCorrected &&
                 ((retrouveSelon(Savait::LesPremiers) && isKnown() && estRetrouvee()) ||
-                 (retrouveSelon(Savait::LaMoyenne) && estRetrouvee())));
+                 retrouveLeJour() || (retrouveSelon(Savait::LaMoyenne) && estRetrouvee())));
+    }
+
+    // The mean that it paid tells about when.
+    bool retrouveLeJour()
+    {
+        constexpr int nearly = 4;
+        const Periode jours = joursPayes();
+        jourCru_ = jours.fin;
+        if (!retrouveSelon(Savait::UnAutreJour))
+            return false;
+        const Periode autour{std::max(addDays(jours.debut, 1), addDays(jourEstime_, -nearly)),
+                             std::min(jours.fin, addDays(jourEstime_, nearly))};
+        return std::ranges::any_of(joursDe(autour), [this](DayNumber jour) {
+            jourCru_ = jour;
+            return retrouveSelon(Savait::UnAutreJour) && aSonContrat() && estRetrouvee();
+        });
     }
 
     bool retrouveSelon(Savait savait)
@@ -186,7 +196,7 @@ private:
         return LIRE_SAL(set, salarie_.SA_No_Salarie, LireSal::Tout) && computeEssai(essai_, [&] {
                    const bool paye = selon == Contrat::Paye;
                    return saitSesJours(selon) && rouvre(selon, paye ? BrutsParJour() : enPlus_) &&
-                          (paye || augmenteLaPaie()) &&
+                          (paye || augmentee_.ecrit(essai_)) &&
                           (selon == Contrat::Connu ? saisitLeContratConnu() : saisit(augmente));
                });
     }
@@ -233,23 +243,6 @@ private:
             return;
         notes(Cumul::SalaireMensuel);
         notes(Cumul::SalaireHoraire);
-    }
-    template <typename R>
-    bool augmente(const std::vector<R>& paye, Real R::*montant)
-    {
-        const auto file = essai_.files().add<R>();
-        return std::ranges::all_of(paye, [&](const R& augmentee) {
-            *file = augmentee;
-            if (!found(SCHERCHER(file, 1)))
-                return true;
-            (*file).*montant = augmentee.*montant;
-            return written(SMODIFIER(file));
-        });
-    }
-    bool augmenteLaPaie()
-    {
-        return augmente(augmentee_.lignes, &F_HBNS::HB_Montant) &&
-               augmente(augmentee_.cumuls, &F_HCUM::HU_ValeurCumul);
     }
 
     // As he was before its closing.
@@ -301,6 +294,12 @@ private:
         const Periode jours = joursPayes();
         const ContratDuJour moyen{jours, paye(Cumul::HoraireContrat), paye(Cumul::SalaireMensuel),
                                   paye(Cumul::SalaireHoraire)};
+        if (savait_ == Savait::UnAutreJour) {
+            const auto deplace = deplaceLeSalaire(contexte, jourCru_, moyen);
+            contrat_ = deplace.value_or(ChangementDeplace()).apres;
+            jourEstime_ = deplace.value_or(ChangementDeplace()).estime;
+            return deplace.has_value();
+        }
         const std::optional<ContratDuJour> dernier =
             savait_ == Savait::LesPremiers ? oublieLesSalairesDepuis(contexte, premierJour_, jours)
             : savait_ == Savait::LaMoyenne ? moyen
@@ -359,21 +358,13 @@ private:
         ContexteEvaluation contexte(essai_);
         F_RENSSAL& fiche = *contexte.fiche;
         const Periode jours = joursPayes();
-        const auto connuLe = [&](DayNumber jour) {
-            F_RENSSAL alors = fiche;
-            ValeursDuContrat valeurs =
-                readValeursDuContrat(*contexte.cumuls, fiche.FP_Salaire_.Type);
-            HST_RestaureALaDate(essai_, alors, addDays(jour, -1),
-                                EnsembleHistoriques().set(TypeHistorique::Salaire),
-                                &valeurs.salaire);
-            return std::pair(valeurs.salaire, Byte(alors.FP_Salaire_.Type));
-        };
         double heures = 0;
         for (const DayNumber jour : joursDe(jours))
-            heures += CALCCST_CalculUneConstante(contexte, connuLe(jour).first.HoraireBase);
+            heures += CALCCST_CalculUneConstante(
+                contexte, contratConnuLe(contexte, jour).valeurs.HoraireBase);
         const double enPlus =
             heures / (daysBetween(jours.debut, jours.fin) + 1) - paye(Cumul::HoraireContrat);
-        const auto [salaire, type] = connuLe(jours.fin);
+        const auto [salaire, type] = contratConnuLe(contexte, jours.fin);
         fiche.FP_Salaire_.Type = type;
         for (const int numero :
              {int(Cumul::SalaireMensuel), int(Cumul::SalaireHoraire), int(Cumul::HoraireContrat)}) {
@@ -537,6 +528,7 @@ private:
     PartsDuRappel parts_, partsRappelees_;
     bool attendait_ = false;
     Savait savait_ = Savait::Tout;
+    DayNumber jourCru_ = 0, jourEstime_ = 0;
     bool aPeuPres_ = false; // nothing keeps the price that its absences had
     ApprisTard apprisTard_;
     bool chercheLeDixieme_ = false;

@@ -1,6 +1,8 @@
 #include "core/payroll/periods/reopened_leave.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/datamodel/employee/payroll_state.h"
+#include "core/datamodel/records/F_CONGESSOLDES.h"
 #include "core/payroll/calculation/earned_leave.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
@@ -55,9 +57,30 @@ void CongesRouverts::rouvre(const F_HAFF& bulletin)
         CSAL_X_Ecr_Cum_Sal(salarie_.cumuls, *brut);
     const double ajoutes = duBulletin(Cumul::CongesSupplementaires);
     const DayNumber depart = salarie_.fiche.FP_Societe_.DateDepart;
-    solde_ |= ajoutes < 0 && depart != 0 && depart <= bulletin.HA_FinPaiement;
+    const bool estSolde = ajoutes < 0 && depart != 0 && depart <= bulletin.HA_FinPaiement;
+    solde_ |= estSolde && !rendLesDroitsSoldes(bulletin);
     conges.ResteAPrendre += duBulletin(Cumul::CongesPris) - ajoutes;
     conges.AcquisEnCours -= duBulletin(Cumul::CongesAcquis);
+}
+
+// As they were when that payslip was closed. Answers whether they are known.
+bool CongesRouverts::rendLesDroitsSoldes(const F_HAFF& bulletin)
+{
+    F_RENSSAL& fiche = salarie_.fiche;
+    const auto soldes = salarie_.donnees.file<F_CONGESSOLDES>();
+    PrepareCleCongesSoldes(*soldes, fiche.SA_No_Salarie);
+    if (!(fiche.FP_Salaire_.Clot & IndicateurCloture::CongesSoldes) ||
+        !found(SCHERCHER(soldes, 1)) || soldes->SO_Depart != fiche.FP_Societe_.DateDepart ||
+        debutAnneeConges(cloture_, soldes->SO_Mois) != debutAnneeConges(cloture_, bulletin.HA_Date))
+        return false;
+    auto& conges = fiche.FP_Conges_;
+    conges.AcquisEnCours += soldes->SO_AcquisEnCours;
+    conges.ResteAPrendre -= soldes->SO_AcquisEnCours;
+    conges.AcquisPrecedent += soldes->SO_AcquisPrecedent;
+    conges.CumulsBrutPrecedent += soldes->SO_BrutPrecedent;
+    fiche.FP_Salaire_.Clot &= Byte(~IndicateurCloture::CongesSoldes);
+    sansAnneeDAvant_ = false;
+    return true;
 }
 
 void CongesRouverts::partageLesAnnees(const F_HAFF& premier)

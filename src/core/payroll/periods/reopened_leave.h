@@ -22,7 +22,8 @@ public:
 
     // Call it while the payslip is still in the history.
     void rouvre(const F_HAFF& bulletin);
-    // Once all are opened: of both years, the days that a departure paid as one.
+    // Once all are opened: of both years, the days that a departure paid as one, if nothing keeps
+    // what each had.
     void partageLesAnnees(const F_HAFF& premier);
     // Nothing keeps the gross pay of the year before, once another one or a departure followed:
     // `dixieme` is what a day of it was worth.
@@ -32,6 +33,8 @@ public:
     void augmenteLesBruts(const BrutsParJour& enPlus);
 
 private:
+    bool rendLesDroitsSoldes(const F_HAFF& bulletin);
+
     SalarieEnPaie& salarie_;
     const int cloture_; // the month that ends their year
     DayNumber annee_;   // that the counters are of

@@ -93,20 +93,7 @@ TEST_P(LateSituation, OwesWhatItWouldHaveOwedInTime)
     };
     // With the last day of the former values, as his record asks for it.
     const auto since = [=](const std::function<void(F_RENSSAL&)>& change) -> Geste {
-        return [=](const QString& matricule) {
-            FileOwner his;
-            const auto salaries = his.files().add<F_SAL>();
-            ASSERT_TRUE(found(ChercheSalarie(salaries, matricule)));
-            SaisieSalarie saisie(his);
-            ASSERT_TRUE(saisie.load());
-            change(saisie.fiche);
-            ASSERT_TRUE(saisie.check().empty());
-            ASSERT_FALSE(saisie.prepare());
-            ASSERT_TRUE(saisie.situation());
-            saisie.situation()->setDateEffet(addDays(first, -1));
-            ASSERT_TRUE(saisie.write(salaries.recordNumber()));
-            saisie.finish();
-        };
+        return edited([=](SaisieSalarie& saisie) { change(saisie.fiche); }, first);
     };
     const DayNumber autumn = JourDepuisDate(1, 9, 2025);
     const Geste isApprentice = hasContract("APPRENTI", 3, autumn);
