@@ -433,8 +433,7 @@ private:
     Periode countedWith(DayNumber day) const
     {
         const Periode period = weeksOf(day);
-        if (period.debut >= DonneLundiDeLaSemaine(life_.hired) &&
-            (life_.left == 0 || DonneDimancheDeLaSemaine(life_.left) >= period.fin))
+        if (period.debut >= life_.hired && (life_.left == 0 || life_.left >= period.fin))
             return period;
         return {DonneLundiDeLaSemaine(day), DonneDimancheDeLaSemaine(day)};
     }

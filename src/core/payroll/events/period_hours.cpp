@@ -121,12 +121,26 @@ double partDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
     return semaines == 0 ? 1 : double(semaines) / periodicite.nbSemaines;
 }
 
+bool estEntiere(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup, Periode periode)
+{
+    const DescripteurPeriodicite periodicite = periodiciteDe(heuresSup);
+    if (periodicite.periodicite != Periodicite::Semaine || periodicite.nbSemaines <= 1)
+        return true;
+    if (daysBetween(periode.debut, periode.fin) + 1 < periodicite.nbSemaines * DaysInAWeek)
+        return false;
+    const std::vector<TPresenceSociete> presences = presencesDe(*contexte.fiche, periode);
+    return std::ranges::all_of(joursDe(periode), [&](DayNumber jour) {
+        return std::ranges::any_of(
+            presences, [=](const TPresenceSociete& each) { return estPresent(each, jour); });
+    });
+}
+
 void forEachCountedPart(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                         Periode periode, Events evenements,
                         const std::function<void(Periode, Events)>& step)
 {
     const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
-    if (!worked || partDeLaPeriode(contexte, heuresSup, *worked) >= 1)
+    if (!worked || estEntiere(contexte, heuresSup, periode))
         return step(periode, evenements);
     for (DayNumber debut = worked->debut; debut <= worked->fin;
          debut = addDays(debut, DaysInAWeek)) {

@@ -35,7 +35,9 @@ double heuresDuContrat(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heu
 // Of the weeks that go together, those in which he is employed on some of these days.
 double partDeLaPeriode(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                        Periode worked);
-// Whoever comes, leaves or changes team between weeks that go together has each of his by itself
+// Whether he is employed on each day of the weeks that go together, or they are counted one by one.
+bool estEntiere(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup, Periode periode);
+// Whoever comes, leaves or changes team within weeks that go together has each of his by itself
 // (article D3121-28): calls `step` on these, or on the whole period, with their events.
 void forEachCountedPart(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                         Periode periode, Events evenements,

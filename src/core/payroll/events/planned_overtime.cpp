@@ -77,7 +77,7 @@ bool sontToutesLesSiennes(ContexteEvaluation& contexte, const PeriodeReglee& reg
         return true;
     const DayNumber premier = premierJourRegleIci(*contexte.fiche);
     return (premier == 0 || DonneLundiDeLaSemaine(premier) <= reglee.jours.debut) &&
-           partDeLaPeriode(contexte, *reglee.heuresSup, reglee.jours) >= 1;
+           estEntiere(contexte, *reglee.heuresSup, reglee.jours);
 }
 
 // A month that he is away for tells nothing: it goes as the last one in which he worked.
