@@ -127,13 +127,15 @@ bool estPayeCommePrevu(ContexteEvaluation& contexte, DayNumber jour)
 double heuresPayees(ContexteEvaluation& contexte, const HeuresPrevues& prevues, Periode semaine,
                     double duContrat)
 {
+    const double deLaSemaine = prevues.somme(semaine, HeuresPrevues::CommeLesAutresJours);
     double payees = 0;
     for (const DayNumber jour : joursDe(semaine)) {
         const double taux = tauxHoraireDu(contexte, jour);
-        payees += estPayeCommePrevu(contexte, jour) && taux > 0
-                      ? prevues.somme({jour, jour}, HeuresPrevues::CommeLesAutresJours) *
-                            std::max(1.0, prixDeLHeure(contexte, jour) / taux)
-                      : duContrat / DaysInAWeek;
+        const double siennes = prevues.somme({jour, jour}, HeuresPrevues::CommeLesAutresJours);
+        if (estPayeCommePrevu(contexte, jour) && taux > 0)
+            payees += siennes * std::max(1.0, prixDeLHeure(contexte, jour) / taux);
+        else
+            payees += duContrat * (deLaSemaine > 0 ? siennes / deLaSemaine : 1.0 / DaysInAWeek);
     }
     return payees;
 }
