@@ -120,6 +120,11 @@ inline bool isGenerated(const F_GHRSAL& e)
 {
     return e.EV_FlagsControl.test(EtatEvenement::DeLaGrille);
 }
+// Overtime that was counted from the hours of its period.
+inline bool isOfARun(const F_GHRSAL& e)
+{
+    return e.EV_FlagsControl.test(EtatEvenement::Impose);
+}
 // Hours as they were planned. Those that somebody typed or imported are what was worked. Overtime
 // has counted none of them (CompteEnHeuresSup) on a day of which some are withheld.
 inline bool estCommePrevu(const F_GHRSAL& e)

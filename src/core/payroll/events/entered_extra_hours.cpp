@@ -58,7 +58,7 @@ double heuresSupDuPointage(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS&
         return 0;
     double heures = 0;
     std::erase_if(evenements, [&](const F_GHRSAL& e) {
-        heures -= hasAny(e, {EtatEvenement::Impose}) ? e.EV_Valeur.get() : 0;
+        heures -= isOfARun(e) ? e.EV_Valeur.get() : 0;
         return isOfThresholds(heuresSup, e);
     });
     const HeuresDues dues =
@@ -141,7 +141,7 @@ double heuresEnPlusTardives(ContexteEvaluation& contexte, const HistoriqueDePaie
                                                contexte.salarie->SA_No_Salarie, mois.debut)) {
         if (isCancelled(e) || e.EV_DateValidite > mois.fin || e.EV_PeriodeFin >= mois.debut)
             continue;
-        if (hasAny(e, {EtatEvenement::Impose}))
+        if (isOfARun(e))
             heures += e.EV_Valeur;
         else
             tardives.push_back(e);

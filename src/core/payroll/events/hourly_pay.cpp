@@ -280,8 +280,7 @@ HeuresParJour heuresMajorees(ContexteEvaluation& contexte, Periode jours, Jours 
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                            premierJourAPayer(*contexte.fiche))) {
-        if (hasAny(e, {EtatEvenement::Impose}) && !isCancelled(e) &&
-            contient(jours, e.EV_PeriodeFin))
+        if (isOfARun(e) && !isCancelled(e) && contient(jours, e.EV_PeriodeFin))
             heures[e.EV_PeriodeFin] += e.EV_Valeur;
     }
     for (const auto& [jour, semaine] : semainesPayeesEnPlus(contexte, lesquels)) {

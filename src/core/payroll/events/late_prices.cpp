@@ -94,18 +94,32 @@ std::vector<F_GHRSAL> evenementsDuNombre(ContexteEvaluation& contexte, const Nom
     return siens;
 }
 
+// Of a week across two months, the overtime is that of the last day that he worked.
+DayNumber jourDesHeuresSup(ContexteEvaluation& contexte, const F_GHRSAL& heures)
+{
+    const DayNumber lundi = DonneLundiDeLaSemaine(heures.EV_PeriodeFin);
+    return isOfARun(heures) && lundi < DonneDebutDeMois(heures.EV_PeriodeFin)
+               ? dernierJourTravaille(contexte, {lundi, heures.EV_PeriodeFin})
+               : heures.EV_PeriodeFin.get();
+}
+
 // Extra hours count on the last day of the week in which he worked them, and an absence takes its
 // part of each.
 HeuresParJour heuresDesEvenements(ContexteEvaluation& contexte, const NombreDHeures& nombre,
                                   Periode jours)
 {
     HeuresParJour heures;
-    for (const F_GHRSAL& e : evenementsDuNombre(contexte, nombre, jours)) {
-        if (nombre.heures != Heures::Absences && nombre.heures != Heures::Chomees) {
-            if (e.EV_PeriodeFin <= jours.fin)
-                heures[e.EV_PeriodeFin] += valeurEvenement(e);
-            continue;
+    if (nombre.heures == Heures::Supplementaires) {
+        const Periode payees{jours.debut, std::max(jours.fin, joursDuBulletin(contexte).fin)};
+        for (const F_GHRSAL& e : evenementsDuNombre(contexte, nombre, payees)) {
+            if (e.EV_PeriodeFin > payees.fin)
+                continue;
+            if (const DayNumber jour = jourDesHeuresSup(contexte, e); jour <= jours.fin)
+                heures[jour] += valeurEvenement(e);
         }
+        return heures;
+    }
+    for (const F_GHRSAL& e : evenementsDuNombre(contexte, nombre, jours)) {
         const Absence absence(contexte, e);
         for (const DayNumber jour : joursDe({std::max(jours.debut, absence.jours().debut),
                                              std::min(jours.fin, absence.jours().fin)}))

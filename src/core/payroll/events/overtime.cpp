@@ -185,8 +185,7 @@ namespace {
 double computeOvertime(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                        Periode periode, Events all)
 {
-    const auto others = withoutOwn(
-        contexte, all, [](const F_GHRSAL& e) { return hasAny(e, {EtatEvenement::Impose}); });
+    const auto others = withoutOwn(contexte, all, [](const F_GHRSAL& e) { return isOfARun(e); });
     const double entered = heuresDuContingent(contexte, heuresSup, others.value_or(all));
     const std::optional<Periode> worked = whileEmployed(*contexte.fiche, periode);
     if (!others || !worked)

@@ -199,7 +199,7 @@ std::optional<double> heuresSupDatees(ContexteEvaluation& contexte,
                                       std::span<const F_GHRSAL> evenements)
 {
     const auto isEntered = [&](const F_GHRSAL& e) {
-        return isOfThresholds(heuresSup, e) && !hasAny(e, {EtatEvenement::Impose});
+        return isOfThresholds(heuresSup, e) && !isOfARun(e);
     };
     const auto saisies = std::ranges::count_if(evenements, isEntered);
     if (saisies == 0 || sontReprises(evenements, isEntered))

@@ -29,11 +29,6 @@ namespace ravo {
 
 namespace {
 
-bool isOfARun(const F_GHRSAL& e)
-{
-    return hasAny(e, {EtatEvenement::Impose});
-}
-
 // Of the periods that follow each other up to the last settled day, the one that holds `jour`.
 Periode settledPeriod(const DescripteurPeriodicite& periodicite, DayNumber settled, DayNumber jour)
 {

@@ -46,11 +46,6 @@ namespace ravo {
 
 namespace {
 
-bool isOfARun(const F_GHRSAL& e)
-{
-    return hasAny(e, {EtatEvenement::Impose});
-}
-
 // His planning may be another since the run, or his contract.
 bool givesOtherHours(ContexteEvaluation& contexte, const F_PARFOR_GHR_PHS& heuresSup,
                      Periode worked, Events all)

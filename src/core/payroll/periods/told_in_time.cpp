@@ -317,7 +317,7 @@ bool oublieLesReglements(ContexteEvaluation& contexte, std::span<const Periode> 
     const DayNumber fin = payes.back().fin;
     for (const F_GHRSAL& e : evenementsValides(contexte.donnees->file<F_GHRSAL>(),
                                                contexte.salarie->SA_No_Salarie, addDays(fin, 1))) {
-        if (hasAny(e, {EtatEvenement::Impose}) && e.EV_PeriodeFin <= fin)
+        if (isOfARun(e) && e.EV_PeriodeFin <= fin)
             removeEvenement(contexte, e);
     }
     return !contexte.ecritureRefusee;
