@@ -291,6 +291,7 @@ struct Paid {
     double takenFromHisWork = 0; // by allowances beyond what a payslip kept
     double leave = 0;            // days earned
     double minimumWages = 0;     // that the general reduction compares with his gross pay
+    double ceiling = 0;          // of his contributions
     QStringList remarks;
     QStringList reported; // of the lines of his workbooks
 };
@@ -312,6 +313,7 @@ QString difference(const Story& story, const Paid& known, const Paid& late)
     for (const int item : story.isWhole ? whole : inPart)
         compare(QString::number(item), amountOf(late, item), amountOf(known, item));
     compare("gross pay", late.gross, known.gross);
+    compare("ceiling", late.ceiling, known.ceiling);
     if (story.left == 0) {
         compare("leave", late.leave, known.leave);
         compare("minimum wages", late.minimumWages, known.minimumWages);
@@ -381,6 +383,8 @@ std::vector<Paid> pay(const std::vector<Story>& stories)
             of(line).gross += line.HU_ValeurCumul;
         if (line.HU_Constante == Cumul::CongesAcquis)
             of(line).leave += line.HU_ValeurCumul;
+        if (line.HU_Constante == Cumul::PlafondSalarie)
+            of(line).ceiling += line.HU_ValeurCumul;
         if (line.HU_Constante == minimumWagesOfReduction)
             of(line).minimumWages += line.HU_ValeurCumul;
     }

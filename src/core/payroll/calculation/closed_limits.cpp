@@ -1,6 +1,8 @@
 #include "core/payroll/calculation/closed_limits.h"
 
 #include "core/datamodel/company/company.h"
+#include "core/payroll/calculation/kept_ceiling.h"
+#include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/dated_figures.h"
@@ -120,8 +122,10 @@ double plafonneReprisDeLAnPasse(ContexteEvaluation& contexte)
         valeurDeLaSociete(*contexte.donnees, "PLAFOND", {annee.fin, annee.fin, annee.fin})
             .value_or(present);
     const double jours = valeur("JRS_NONPAY");
-    const double perdus =
-        valeur("ABS_MAINTI") == 0 || jours == 0 ? 1 : 1 - valeur("J_MAINTIEN") / jours;
+    const double perdus = valeur("PLAF_LOI") != 0 ? partSansSalaireDeLAnPasse(contexte)
+                          : !gardeUnSalaire(contexte) || jours == 0
+                              ? 1
+                              : 1 - valeur("J_MAINTIEN") / jours;
     const double plafondRepris = part * perdus * valeur("J_PAS_PLAF") / 30 * valeur("PLAF_AVANT") *
                                  (present == 0 ? 1 : alors / present);
     const double repris = part * salaireRepris(contexte);

@@ -5,6 +5,7 @@
 #include "core/datamodel/histories/histories.h"
 #include "core/payroll/calculation/absences_of_even_pay.h"
 #include "core/payroll/calculation/closed_stoppages.h"
+#include "core/payroll/calculation/kept_ceiling.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/monthly_items_back.h"
 #include "core/payroll/calculation/paid_absences.h"
@@ -561,7 +562,8 @@ void regleLesJours(ContexteEvaluation& contexte, const std::vector<Periode>& jou
     regleLeMaintien(contexte, jours, sens);
     reprendCeQuiVientChaqueMois(contexte, jours, paye.salaire, sens);
     if (contexte.fiche->FP_NbFichesMUL == 0)
-        takes(contexte, Cumul::PlafondSalarie, signe * plafondDeCesJours(contexte, payes));
+        takes(contexte, Cumul::PlafondSalarie,
+              signe * plafondDeCesJours(contexte, joursAuPlafond(contexte, jours, payes)));
     takes(contexte, Cumul::CongesAcquis,
           signe * congesAcquis(contexte, jours, payes) + congesPerdusAvantSonDepart(contexte));
     // By his clock, he would be paid those that their premiums take back.

@@ -162,6 +162,24 @@ void endAsPaid(std::vector<ArretConnu>& arrets, const std::vector<F_GHRSAL>& eve
 
 } // namespace
 
+std::vector<JoursMaintenus> joursDusEnTout(ContexteEvaluation& contexte,
+                                           const std::vector<F_GHRSAL>& evenements)
+{
+    std::vector<JoursMaintenus> maintenus = joursMaintenus(
+        contexte, arretsAMaintenir(contexte), evenements, {PremierJour, contexte.finPeriode});
+    const PrixDesHeures prix(contexte, evenements, 0);
+    removePaidByAllowances(contexte, maintenus, prix);
+    std::map<DayNumber, std::vector<JoursMaintenus>> parArret;
+    for (const JoursMaintenus& each : maintenus)
+        parArret[each.arret.jours.debut].push_back(each);
+    maintenus.clear();
+    for (const auto& siens : std::views::values(parArret)) {
+        if (maintienDe(contexte, siens, prix, true).estDu)
+            std::ranges::copy(siens, std::back_inserter(maintenus));
+    }
+    return maintenus;
+}
+
 std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte, const BulletinPaye& paye,
                                             const std::vector<F_GHRSAL>& evenements,
                                             MaintienPaye quand)
@@ -419,6 +437,34 @@ std::optional<Operand> maintienSaisi(ContexteEvaluation& contexte)
 }
 
 } // namespace
+
+bool maintientSelonLaLoi(ContexteEvaluation& contexte)
+{
+    const std::optional<Operand> saisi = maintienSaisi(contexte);
+    if (!saisi || !saisi->isCode() || joursTapes(contexte))
+        return false;
+    const std::vector<F_GHRSAL> arrets = arretsDuBulletin(contexte);
+    const bool onlyGivesBack =
+        valueOrZero(contexte, "J_ARRETS") < 0 &&
+        std::ranges::all_of(arrets, [](const F_GHRSAL& e) { return valeurEvenement(e) <= 0; });
+    return (onlyGivesBack || (!arrets.empty() && estGardeEnPartie(contexte))) &&
+           maintienDesIndemnitesTapees(contexte) == 0;
+}
+
+bool gardeUnSalaire(ContexteEvaluation& contexte)
+{
+    if (valueOrZero(contexte, "ABS_MAINTI") != 0)
+        return true;
+    const std::optional<Operand> saisi = maintienSaisi(contexte);
+    if (!saisi || !saisi->isCode() || estGardeEnPartie(contexte))
+        return false;
+    constexpr double rounding = 0.005;
+    const std::vector<F_GHRSAL> arrets = arretsDuBulletin(contexte);
+    double heures = 0;
+    for (const F_GHRSAL& e : arrets)
+        heures += valeurEvenement(e);
+    return std::abs(heures) < rounding && std::ranges::any_of(arrets, isGivenBack);
+}
 
 double majorationsMaintenues(ContexteEvaluation& contexte, Maintenues lesquelles)
 {

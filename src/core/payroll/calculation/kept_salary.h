@@ -17,6 +17,7 @@ struct BulletinPaye;
 struct ContexteEvaluation;
 struct F_GHRSAL;
 struct F_RUB;
+struct JoursMaintenus;
 
 // The item that pays the salary which is kept during a stoppage; null without any.
 const F_RUB* rubriqueDuMaintien(DonneesDePaie& donnees);
@@ -56,6 +57,11 @@ std::map<DayNumber, double> maintienParJour(ContexteEvaluation& contexte, const 
                                             const std::vector<F_GHRSAL>& evenements,
                                             MaintienPaye quand = MaintienPaye::Alors);
 
+// Of all that these events withheld, on whatever payslips, the days that the law has the employer
+// pay something of, as his stoppages are known now.
+std::vector<JoursMaintenus> joursDusEnTout(ContexteEvaluation& contexte,
+                                           const std::vector<F_GHRSAL>& evenements);
+
 // Of the payslip of this period.
 MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode);
 
@@ -84,6 +90,13 @@ double indemnitesSansPerte(ContexteEvaluation& contexte, int rubrique);
 double salaireEntier(ContexteEvaluation& contexte);
 // What payslip entry proposes for it: all that the stoppage took, or the same part of it.
 double maintienPropose(ContexteEvaluation& contexte);
+
+// The payslip keeps the days that the law asks for, and no others: nobody typed an amount or days.
+bool maintientSelonLaLoi(ContexteEvaluation& contexte);
+
+// It keeps one, though that comes to nothing where it gives back as many hours as it withholds: of
+// a stoppage that was shortened to the days that he hadn't worked, for instance.
+bool gardeUnSalaire(ContexteEvaluation& contexte);
 
 // What that line has beyond the salary itself, unless its amount was typed: premiums for Sundays,
 // public holidays and nights, and commissions. It follows allowances that pay more than it, as

@@ -16,6 +16,7 @@
 #include "core/payroll/calculation/departure_items.h"
 #include "core/payroll/calculation/earned_leave.h"
 #include "core/payroll/calculation/former_stay_gross.h"
+#include "core/payroll/calculation/kept_ceiling.h"
 #include "core/payroll/calculation/kept_salary.h"
 #include "core/payroll/calculation/legal_indemnity.h"
 #include "core/payroll/calculation/lost_premiums.h"
@@ -523,6 +524,9 @@ double workingTimeValue(const DemandePredefinie& demande)
     case CongesSansPaie:        return congesSansPaie(demande.contexte);
     case AbsencesDeLAnnee:      return partDeLAnneeEnCours(demande.contexte);
     case PlafonneRepris:        return plafonneReprisDeLAnPasse(demande.contexte);
+    case ArretsSansSalaire:     return joursSansSalaire(demande.contexte, Arrets(demande.second));
+    case SelonLaLoi:            return maintientSelonLaLoi(demande.contexte);
+    case GardeUnSalaire:        return gardeUnSalaire(demande.contexte);
     case ExonereRepris:
         return exonereReprisDesMoisClos(demande.contexte, RepriseDApprenti(demande.second));
     case HoraireDAlors:         return horaireDeCesMois(demande.contexte);

@@ -151,6 +151,9 @@ enum SubTempsDeTravail {
     BrutSansCotisations,     // brutReprisSansCotisations(), by year as BrutSansConges
     PerduEnConge,            // salairePerduDUnJour(); 1: of its hours alone
     MajorationsDuDixieme = 157, // majorationsDuDixieme()
+    ArretsSansSalaire = 180,    // joursSansSalaire(), by Arrets
+    SelonLaLoi,                 // maintientSelonLaLoi()
+    GardeUnSalaire,             // gardeUnSalaire()
 };
 
 } // namespace ravo
