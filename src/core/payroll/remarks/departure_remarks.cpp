@@ -332,7 +332,9 @@ void remarkDeparture(const BulletinCalcule& bulletin)
              notEarned > 0)
         bulletin.say(u"CAL26", formatAmount(notEarned, decimals));
 
-    if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
+    // A season or an extra's contract ends without one, whatever the reason (article L1243-10).
+    if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()) &&
+        valueOf(contexte, "FC_NATURE").value_or(1) == 1)
         bulletin.remarques << programText(u"CAL44");
 
     if (const double taxed = valueOrZero(contexte, "RUPT_EXCES"); taxed > 0)
