@@ -1,6 +1,7 @@
 // Arrears that somebody typed as the calculation told him, before another fact changed them.
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/periods/pay_arrears.h"
+#include "core/payroll/periods/salary_raise.h"
 #include "core/runtime/calendar.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
@@ -101,6 +102,28 @@ TEST_F(ToldArrears, AreHisOwnWhenHeTypedAnotherSum)
     EXPECT_EQ(remarksOfAll().toStdString(), "");
     for (const QString& him : {before, after})
         salarySince(5, 2600)(him);
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+}
+
+// A raise of 8 % has typed them by itself, and it was of 4 %.
+TEST_F(ToldArrears, OfARaiseFollowItsCorrection)
+{
+    const QString him = "1";
+    hirePaid(him, 2500);
+    hireDateIs(jan(1))(him);
+    runMonths(1);
+    {
+        FileOwner owner;
+        ASSERT_TRUE(found(ChercheSalarie(owner.files().add<F_SAL>(), him)));
+        AugmentationDesSalaires raises(owner, {.taux = Operand::ofValue(8), .avecRappel = true},
+                                       {.simulation = false, .dateEffet = jan(0)});
+        ASSERT_TRUE(raises.augmente(GenreSalaire::Mensuel).rappelSaisi);
+        ASSERT_TRUE(raises.commit());
+    }
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
+    EXPECT_EQ(arrearsOf(him), 200);
+    salarySince(1, 2600)(him);
+    EXPECT_EQ(payNamedArrears(), (std::map<QString, double>{{him, 100}}));
     EXPECT_EQ(remarksOfAll().toStdString(), "");
 }
 

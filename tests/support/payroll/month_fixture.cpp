@@ -36,7 +36,7 @@ void MonthCompany::runMonths(int count)
 
 std::map<QString, double> MonthCompany::payNamedArrears()
 {
-    static const QRegularExpression amount("[Tt]apez (-?[\\d\\s\u00a0]+),(\\d+) sur « Rappel");
+    static const QRegularExpression amount("tapez (-?[\\d\\s\u00a0]+),(\\d+) sur « Rappel");
     std::map<QString, double> named;
     CalculParLot calcul(owner(), lot);
     for (const F_SAL& salarie : records(files().add<F_SAL>(), 1)) {

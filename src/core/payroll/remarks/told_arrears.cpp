@@ -64,7 +64,36 @@ bool garde(const File<F_RAPPELDEMANDE>& file, bool isKnown, F_RAPPELDEMANDE dema
     return written(isKnown ? SMODIFIER(file) : SCREER(file));
 }
 
+// Its record is found, or the key of a new one is in the buffer.
+bool cherche(const File<F_RAPPELDEMANDE>& file, int salarie)
+{
+    PrepareCleRappelDemande(*file, salarie);
+    return found(SCHERCHER(file, 1));
+}
+
+F_RAPPELDEMANDE duBulletin(int salarie, DayNumber fin)
+{
+    F_RAPPELDEMANDE demande;
+    demande.SA_No_Salarie = salarie;
+    demande.RD_Fin = fin;
+    return demande;
+}
+
 } // namespace
+
+bool noteLeRappelDUneHausse(ContexteEvaluation& contexte, const Operand& avant, double rappel)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    const auto file = contexte.donnees->file<F_RAPPELDEMANDE>();
+    const bool isKnown = cherche(file, fiche.SA_No_Salarie);
+    F_RAPPELDEMANDE demande = duBulletin(fiche.SA_No_Salarie, fiche.FP_Salaire_.FinPeriodePaie);
+    if (isKnown && file->RD_Fin == demande.RD_Fin && estCommeDemande(*file, avant)) {
+        demande.RD_Avant = file->RD_Avant;
+        demande.RD_Demande = avant.value() - demande.RD_Avant.value() + rappel;
+    } else if (!avant.isEntered()) // beside a sum of his own, no remark would name them
+        demande.RD_Demande = rappel;
+    return garde(file, isKnown, demande);
+}
 
 void suisLesRappelsDemandes(const BulletinCalcule& bulletin,
                             const std::function<void(const BulletinCalcule&)>& remarque)
@@ -76,11 +105,9 @@ void suisLesRappelsDemandes(const BulletinCalcule& bulletin,
     const LigneBulletin ligne(*contexte.bulletin, *rubrique);
     const Operand saisi = ligne ? ligne.operande(montantDu) : Operand();
     const auto file = contexte.donnees->file<F_RAPPELDEMANDE>();
-    PrepareCleRappelDemande(*file, bulletin.fiche().SA_No_Salarie);
-    const bool isKnown = found(SCHERCHER(file, 1));
-    F_RAPPELDEMANDE demande;
-    demande.SA_No_Salarie = bulletin.fiche().SA_No_Salarie;
-    demande.RD_Fin = bulletin.periode.fin;
+    const int salarie = bulletin.fiche().SA_No_Salarie;
+    const bool isKnown = cherche(file, salarie);
+    F_RAPPELDEMANDE demande = duBulletin(salarie, bulletin.periode.fin);
     if (!isKnown || file->RD_Fin != bulletin.periode.fin || !estCommeDemande(*file, saisi)) {
         if (!saisi.isCode()) {
             demande.RD_Avant = saisi;

@@ -14,4 +14,8 @@ namespace ravo {
 void suisLesRappelsDemandes(const BulletinCalcule& bulletin,
                             const std::function<void(const BulletinCalcule&)>& remarque);
 
+// A raise types arrears by itself, as if they had been asked for, where the line had `avant`.
+[[nodiscard]] bool noteLeRappelDUneHausse(ContexteEvaluation& contexte, const Operand& avant,
+                                          double rappel);
+
 } // namespace ravo

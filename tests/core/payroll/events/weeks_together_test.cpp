@@ -409,10 +409,10 @@ TEST_F(WeeksTogether, TypedArrearsOfACutPeriodFollowAnAbsence)
     leavesOn(addDays(monday(11), -1))("1");
     obeys("1");
     isAway("1", "0100", monday(10), true);
-    const double left = asked("Tapez");
+    const double left = asked("tapez");
     EXPECT_GE(left, 0);
     typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, left)("1");
-    EXPECT_EQ(asked("Tapez"), -1);
+    EXPECT_EQ(asked("tapez"), -1);
 }
 
 // He comes for the short week, and works a day more: an agreement leaves him the hours of that day.
