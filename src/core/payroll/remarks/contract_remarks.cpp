@@ -520,12 +520,13 @@ double rappelDuNouveauSalaire(const BulletinCalcule& bulletin)
 
 } // namespace
 
-// An amendment that is over and goes on in his record would count until the last closing: first he
-// has his former contract again, which another remark asks for.
+// An amendment that ended before the last closing, and goes on in his record, would count until
+// then: first he has his former contract again, which another remark asks for.
 void remarkLateSalary(const BulletinCalcule& bulletin)
 {
+    const DayNumber cloture = bulletin.fiche().FP_Salaire_.DateDeCloture;
     QStringList amendment;
-    remarkEndedAmendment({bulletin.contexte, bulletin.periode, amendment});
+    remarkEndedAmendment({bulletin.contexte, {cloture, cloture}, amendment});
     if (amendment.isEmpty())
         remarkUnpaidSalary(bulletin);
 }
