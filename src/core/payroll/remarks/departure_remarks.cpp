@@ -281,9 +281,10 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
     const F_RUB& rappel = *contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     const LigneBulletin ligne(*contexte.bulletin, rappel);
     if (montant > 0)
-        bulletin.say(u"CALANN", FormateDate(jours.debut), FormateDate(jours.fin),
-                     formatAmount(prevues), formatAmount(payees),
-                     formatAmount(montant, contexte.decimales.montant), rappel.RU_Intitule.text());
+        bulletin.demandeUnRappel(
+            montant, u"CALANN", FormateDate(jours.debut), FormateDate(jours.fin),
+            formatAmount(prevues), formatAmount(payees),
+            formatAmount(montant, contexte.decimales.montant), rappel.RU_Intitule.text());
     else if (!ligne || !ligne.operande(Element::MontantSalarial).isEntered())
         bulletin.say(u"CALANS", rappel.RU_Intitule.text());
 }
