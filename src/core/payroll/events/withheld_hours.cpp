@@ -472,8 +472,10 @@ CongeRepris compteApresSaReprise(ContexteEvaluation& contexte, const F_GHRSAL& c
     const bool isLearnt = contient(joursApprisTard(contexte), reprise) &&
                           heuresPrevues(contexte, reprise) <= 0 &&
                           !travailleCeJourDepuis(contexte, reprise);
-    const double siens = isLearnt ? valeurPour(contexte, conge, conge.CT_Nombre) : conge.EV_Valeur;
-    return {{conge.EV_PeriodeDebut, conge.EV_PeriodeFin}, reprise, conge.EV_Valeur - siens};
+    const double siens = conge.EV_Valeur;
+    return {{conge.EV_PeriodeDebut, conge.EV_PeriodeFin},
+            reprise,
+            isLearnt ? siens - valeurPour(contexte, conge, conge.CT_Nombre) : 0};
 }
 
 // What a paid leave would count less without these days, on which he was back.
