@@ -317,6 +317,12 @@ TEST_F(CallOuts, NoHoursAtTheTimesOfHisShiftAreNone)
             const QStringList paid = paidFor("0001;1000;07/01/2026;;07/01/2026;;0\n");
             EXPECT_EQ(paidFor(none), paid);
             EXPECT_THAT(said, Not(testing::HasSubstr("planning")));
+            const DayNumber wednesday = JourDepuisDate(7, 1, 2026);
+            const auto typed = [&] {
+                isAbsent("0001", "1000", {wednesday, wednesday}, 0);
+                told(saturday.c_str());
+            };
+            EXPECT_EQ(after(typed, late), paid);
             EXPECT_EQ(paidFor(duty), paidFor(""));
             EXPECT_NE(paidFor(""), paid);
         }
