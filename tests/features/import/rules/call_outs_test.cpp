@@ -329,6 +329,22 @@ TEST_F(CallOuts, NoHoursAtTheTimesOfHisShiftAreNone)
     }
 }
 
+// He took the late shift of the same day for the early one, and came on Saturday too.
+TEST_F(CallOuts, AShiftOfNoHoursTakesNoneFromTheOneInItsPlace)
+{
+    const auto paidFor = [this](const char* wednesday) {
+        return after(
+            [=] {
+                importWorkbook("PT", QString("Matricule;Nature;Du;De;Au;À;Nombre\n") + wednesday +
+                                         "0001;1000;10/01/2026;09:00;10/01/2026;12:00;3\n");
+            },
+            false);
+    };
+    EXPECT_EQ(paidFor("0001;1000;07/01/2026;09:00;07/01/2026;17:00;0\n"
+                      "0001;1000;07/01/2026;13:00;07/01/2026;20:00;7\n"),
+              paidFor(""));
+}
+
 TEST_F(CallOuts, ABreakThatNoClockHasIsNamed)
 {
     const auto isNamed = testing::HasSubstr("sa pause est payée");
