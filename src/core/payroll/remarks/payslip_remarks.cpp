@@ -554,6 +554,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkHugeSalary,
                               remarkHugePriceOfLeave,
                               remarkUntypedHours,
+                              remarkWeeksWithoutHours,
                               remarkTypedVariables,
                               remarkTooManyMeals,
                               remarkAccidentRate,
