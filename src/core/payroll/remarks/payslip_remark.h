@@ -130,6 +130,7 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin);
 void remarkUnpaidHolidays(const BulletinCalcule& bulletin);
 void remarkMovedHolidays(const BulletinCalcule& bulletin);
 void remarkPlannedDaysInOvertime(const BulletinCalcule& bulletin);
+void remarkWeeksWithoutHours(const BulletinCalcule& bulletin);
 void remarkPlanningBesideContract(const BulletinCalcule& bulletin);
 void remarkPlannedOvertime(const BulletinCalcule& bulletin);
 void remarkWinterTime(const BulletinCalcule& bulletin);

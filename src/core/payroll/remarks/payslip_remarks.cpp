@@ -531,6 +531,7 @@ void remarkAll(const BulletinCalcule& bulletin)
                               remarkHugeSalary,
                               remarkHugePriceOfLeave,
                               remarkUntypedHours,
+                              remarkWeeksWithoutHours,
                               remarkTypedVariables,
                               remarkTooManyMeals,
                               remarkAccidentRate,
