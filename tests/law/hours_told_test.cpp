@@ -8,6 +8,7 @@
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/time_units.h"
+#include "law/told_shifts.h"
 #include "support/payroll/told_lives.h"
 
 #include <algorithm>
@@ -106,8 +107,9 @@ Recit tellingOf(const Post& post, Way way, const Fact& fact, bool isLate)
         if (way != Way::ClockAlone)
             recit.push_back({month, typed(Cumul::HeuresPeriode, total)});
     }
+    const DayNumber told = isLate ? AjouteMois(fact.days.fin, 1) : fact.days.debut;
     if (fact.nature)
-        recit.push_back({DateDepuisJour(fact.days.fin).mois + isLate,
+        recit.push_back({DateDepuisJour(told).mois,
                          [=](const QString& him) { isAbsent(him, fact.nature, fact.days, {}); }});
     for (Fait& each : recit)
         each.mois -= opening - 1;
@@ -125,12 +127,13 @@ TEST(HoursTold, ArePaidTheSameWheneverAnythingIsLearnt)
         const Post& post;
         Way way;
         std::vector<Fact> facts;
-    } lives[] = {{monitor, Way::Typed, {kept, unpaid}},
+    } lives[] = {{monitor, Way::Typed, {easter, kept, unpaid}},
                  {monitor, Way::TypedFromHisClock, {goesHome, dayOff, easter, kept, unpaid}},
                  {monitor, Way::ClockAlone, {goesHome, dayOff, unpaid}},
                  {carer, Way::TypedFromHisClock, {goesHome, kept}},
                  {student, Way::TypedFromHisClock, {easter, kept, unpaid}},
-                 {cook, Way::TypedFromHisClock, {goesHome, dayOff, easter, kept}}};
+                 {cook, Way::TypedFromHisClock, {goesHome, dayOff, easter, kept}},
+                 {cook, Way::Typed, {easter}}};
     std::vector<Recit> tellings;
     for (const auto& [post, way, facts] : lives) {
         tellings.push_back(tellingOf(post, way, nothing, false));
@@ -147,10 +150,14 @@ TEST(HoursTold, ArePaidTheSameWheneverAnythingIsLearnt)
     const Transaction undone;
     EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
     company.play(employees, lastMonth - opening + 1);
-    std::vector<double> gross(employees.size());
+    // The minimum wages are those that the general reduction compares with the gross pay.
+    std::vector<double> gross(employees.size()), minimumWages(employees.size());
     for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+        const int his = line.SA_Matricule.text().toInt() - 1;
         if (line.HU_Constante == Cumul::Brut)
-            gross[line.SA_Matricule.text().toInt() - 1] += line.HU_ValeurCumul;
+            gross[his] += line.HU_ValeurCumul;
+        if (line.HU_Constante == law::minimumWagesOfReduction)
+            minimumWages[his] += line.HU_ValeurCumul;
     }
 
     constexpr double ofRounding = 0.06;
@@ -161,6 +168,8 @@ TEST(HoursTold, ArePaidTheSameWheneverAnythingIsLearnt)
         for (const Fact& fact : facts) {
             SCOPED_TRACE(std::string(post.name) + ", " + fact.name + ", way " +
                          std::to_string(int(way)));
+            const double wages = minimumWages[rank];
+            EXPECT_NEAR(minimumWages[rank + 1], wages, ofRounding);
             const double inTime = gross[rank++], late = gross[rank++];
             EXPECT_NEAR(late, inTime, ofRounding);
             double lost = fact.nature ? 0 : earlier;

@@ -369,7 +369,7 @@ TEST(LateFacts, EndAsThoseThatWereToldInTime)
 // Of a hundred drawn by hand, about ten still differ.
 TEST(LateFacts, EndTheSameInBusyMonths)
 {
-    constexpr int differedOnce[] = {1017, 2107, 4057};
+    constexpr int differedOnce[] = {1017, 2093, 2107, 4057};
     for (const int number : differedOnce)
         compare({number}, drawBusyPerson);
     compareDrawn(drawBusyPerson, 0);

@@ -613,6 +613,11 @@ public:
         const Terms& terms = termsOf(contract, of);
         const double premium = premiumIn(life, monthOf(hired_), of) / 26;
         const PaidMore more = paysExtras ? paidMore(life, contract, terms, month) : PaidMore();
+        for (Month each = monthOf(contract.hired); const Brought& brought : learnt) {
+            if (brought.away != 0 || brought.leaveDays != 0)
+                worked_.erase(each);
+            ++each;
+        }
         if (month == of && all.away == 0 && all.leaveDays == 0)
             worked_[month] = {all.hours + more.hours, all.usual};
         const double part = contract.byTheHour ? partWorked(of) : 1;

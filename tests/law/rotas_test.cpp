@@ -391,20 +391,17 @@ void compareWithLate(std::vector<RotaLife> lives, const std::vector<Rota>& rotas
     }
 }
 
-// Drawn by hand, a few of a hundred still differ, most of them by some euros of an absence.
-TEST(Rotas, ArePaidTheSameWhenTheirEndIsToldLate)
+// `ranks`: which of that seed.
+void compareDrawnWithLate(int seed, const std::vector<int>& ranks)
 {
-    constexpr int usual = 20;
     constexpr Opening openings[] = {{2026, 3},  {2026, 9}, {2027, 2},
                                     {2026, 10}, {2026, 7}, {2026, 12}};
-    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
-    const int seed = qEnvironmentVariableIntValue("RAVO_SEED");
     const int only = qEnvironmentVariableIntValue("RAVO_SHIFTS");
     opening = openings[seed % std::size(openings)];
     const std::vector<Rota> rotas = drawRotas(seed);
     const Periode months{opening.firstDay(1), addDays(opening.firstDay(4), -1)};
     std::vector<RotaLife> drawn;
-    for (int rank = 0; rank < (count != 0 ? count : usual); ++rank) {
+    for (const int rank : ranks) {
         for (const Lives lives : {Lives::TwoTeams, Lives::OtherHours, Lives::Absences}) {
             RotaLife life = drawRotaLife(seed * 1000 + rank, rotas, months, lives);
             // A month that he begins is paid by the planning that is known then.
@@ -416,6 +413,16 @@ TEST(Rotas, ArePaidTheSameWhenTheirEndIsToldLate)
         }
     }
     compareWithLate(drawn, rotas);
+}
+
+// Drawn by hand, a few of a hundred still differ, most of them by some euros of an absence.
+TEST(Rotas, ArePaidTheSameWhenTheirEndIsToldLate)
+{
+    constexpr int usual = 20;
+    const int count = qEnvironmentVariableIntValue("RAVO_LIVES");
+    std::vector<int> ranks(count != 0 ? count : usual);
+    std::iota(ranks.begin(), ranks.end(), 0);
+    compareDrawnWithLate(qEnvironmentVariableIntValue("RAVO_SEED"), ranks);
 }
 
 TEST(Rotas, ThatDifferedOnceDontAnyMore)
@@ -479,6 +486,10 @@ TEST(Rotas, WhoseEndToldLateDifferedOnceDontAnyMore)
         // Leaves in a week that ends in the next month.
         {7, 1, first, day(29, 4), 2200, false}};
     compareWithLate(lives, rotas);
+    // By the hour, with weeks that go together: extra hours, or ill in the month that he leaves in.
+    compareDrawnWithLate(0, {89});
+    // And away beside another team.
+    compareDrawnWithLate(7, {1, 36});
 }
 
 } // namespace

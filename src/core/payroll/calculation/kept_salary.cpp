@@ -134,6 +134,7 @@ MaintienLegal maintienLegal(ContexteEvaluation& contexte, Periode periode)
             manque += duJour;
         maintien.salaire = ArrondiDecimales(contexte.decimales.montant, maintien.salaire + manque);
         maintien.majorations += manque;
+        maintien.manqueAuxIndemnites = manque;
     }
     maintien.salaire += maintien.oublie.salaire;
     if (maintien.indemnites)
@@ -419,7 +420,7 @@ std::optional<Operand> maintienSaisi(ContexteEvaluation& contexte)
 
 } // namespace
 
-double majorationsMaintenues(ContexteEvaluation& contexte)
+double majorationsMaintenues(ContexteEvaluation& contexte, Maintenues lesquelles)
 {
     const std::optional<Operand> saisi = maintienSaisi(contexte);
     if (!saisi || !saisi->isCode() || !aDesArrets(contexte))
@@ -427,7 +428,8 @@ double majorationsMaintenues(ContexteEvaluation& contexte)
     if (!estGardeEnPartie(contexte))
         return autresGainsPerdus(contexte, arretsDuBulletin(contexte));
     const MaintienLegal du = maintienDuBulletin(contexte);
-    return (du.estDu ? du.majorations : 0) - maintienRendu(contexte).majorations;
+    const double manque = lesquelles == Maintenues::Gagnees ? du.manqueAuxIndemnites : 0;
+    return (du.estDu ? du.majorations - manque : 0) - maintienRendu(contexte).majorations;
 }
 
 double indemnitesDesArretsGardes(ContexteEvaluation& contexte, int rubrique)

@@ -27,6 +27,7 @@ struct MaintienLegal {
     double salaire = 0;               // what he is to have for these days,
     MaintienOublie oublie = {};       // with what closed payslips forgot,
     double majorations = 0;           // these premiums and commissions in it,
+    double manqueAuxIndemnites = 0;   // which count what allowances pay beyond it,
     std::optional<double> indemnites; // of which the daily allowances pay that much, if it's known
     bool enPartie = false; // he works some hours of these days: their allowances aren't counted
     double indemnitesEnPartie = 0; // but may come to that much
@@ -85,8 +86,10 @@ double salaireEntier(ContexteEvaluation& contexte);
 double maintienPropose(ContexteEvaluation& contexte);
 
 // What that line has beyond the salary itself, unless its amount was typed: premiums for Sundays,
-// public holidays and nights, and commissions.
-double majorationsMaintenues(ContexteEvaluation& contexte);
+// public holidays and nights, and commissions. It follows allowances that pay more than it, as
+// those of days of rest may: `Gagnees` leaves that out.
+enum class Maintenues { Toutes, Gagnees };
+double majorationsMaintenues(ContexteEvaluation& contexte, Maintenues lesquelles);
 
 // The estimated allowances of the payslip's stoppages. Of several it may keep the salary of some
 // alone: then theirs.

@@ -452,7 +452,9 @@ double workingTimeValue(const DemandePredefinie& demande)
                                      : salaireDesVentesDAutresMois(demande.contexte);
     case MaintienPropose:       return maintienPropose(demande.contexte);
     case MaintienDeLaLoi:       return maintienDeLaLoi(demande.contexte);
-    case MajorationsMaintenues: return majorationsMaintenues(demande.contexte);
+    case MajorationsMaintenues:
+        return majorationsMaintenues(demande.contexte, demande.second == 0 ? Maintenues::Toutes
+                                                                           : Maintenues::Gagnees);
     case MajorationsDuDixieme:  return majorationsDuDixieme(demande.contexte);
     case ImposableReclasse:     return imposableReclasse(demande.contexte);
     case EcartDesConges:        return ecartDesConges(demande.contexte);

@@ -117,6 +117,9 @@ double prixDeLHeure(ContexteEvaluation& contexte, DayNumber jour)
 
 double prixMoyenDuBulletin(ContexteEvaluation& contexte)
 {
+    // What it gives back of closed ones is valued by their planning, at its own price.
+    const QScopedValueRollback now(contexte.commeConnuAlors, false);
+    const QScopedValueRollback known(contexte.evaluees, {});
     const auto& paie = contexte.fiche->FP_Salaire_;
     // Arrears try a closed payslip again, whose month is over.
     const Periode jours = paie.FinPeriodePaie < contexte.debutPeriode

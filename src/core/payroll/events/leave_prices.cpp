@@ -251,8 +251,9 @@ double salairePerduDUnJour(ContexteEvaluation& contexte, MoisClos prixDesMoisClo
     if (!contexte.congesAPart) {
         std::erase_if(siens, [&](const F_GHRSAL& conge) {
             const bool isLate = conge.EV_PeriodeFin < debut;
-            if (isLate)
-                clos.insert(DonneDebutDeMois(conge.EV_PeriodeFin));
+            for (DayNumber mois = DonneDebutDeMois(conge.EV_PeriodeDebut);
+                 isLate && mois <= conge.EV_PeriodeFin; mois = AjouteMois(mois, 1))
+                clos.insert(mois);
             return isLate;
         });
     }

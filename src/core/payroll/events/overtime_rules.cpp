@@ -120,4 +120,11 @@ std::vector<RegleAncienne> reglesAnciennes(DonneesDePaie& donnees, const F_RENSS
     return regles;
 }
 
+ReglesConnues reglesAlors(ContexteEvaluation& contexte)
+{
+    F_RENSSAL alors = *contexte.fiche;
+    alors.FP_Salaire_.DateDeCloture = 0;
+    return {alors, parametresHeuresSup(*contexte.donnees, alors)};
+}
+
 } // namespace ravo

@@ -2,6 +2,7 @@
 // those of the former one for the weeks before.
 #pragma once
 
+#include "core/datamodel/records/F_RENSSAL.h"
 #include "core/payroll/events/computed_events.h"
 #include "core/payroll/events/overtime.h"
 #include "core/payroll/events/stored_weeks.h"
@@ -25,6 +26,13 @@ bool estParSemaine(const F_RENSSAL& fiche, const ParametresHeuresSup& groupe, Da
 std::vector<RegleAncienne> reglesAnciennes(DonneesDePaie& donnees, const F_RENSSAL& fiche,
                                            const F_PARFOR_GHR_PHS& actuelle,
                                            std::vector<Periode>& convenus);
+// As closed payslips knew them, before another planning was told for their days: with the record
+// that gives their periods.
+struct ReglesConnues {
+    F_RENSSAL fiche;
+    ParametresHeuresSup groupe;
+};
+ReglesConnues reglesAlors(ContexteEvaluation& contexte);
 // Those of a group of parameters, if it has any.
 F_PARFOR_GHR_PHS heuresSupDuGroupe(DonneesDePaie& donnees, int groupe);
 // A day on which a period of several weeks starts.

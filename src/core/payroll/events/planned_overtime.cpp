@@ -104,15 +104,20 @@ HeuresSupPrevues::HeuresSupPrevues(ContexteEvaluation& contexte, Periode jours, 
     if (std::ranges::none_of(evenements, estCompte) && !estPointe(contexte, evenements, mois) &&
         !enAvaitAvantSonAbsence(contexte, mois))
         return;
-    const ParametresHeuresSup groupe = parametresHeuresSup(*contexte.donnees, *contexte.fiche);
+    const auto [fiche, groupe] =
+        contexte.commeConnuAlors
+            ? reglesAlors(contexte)
+            : ReglesConnues{fiche_, parametresHeuresSup(*contexte.donnees, fiche_)};
     const DescripteurPeriodicite periodicite = periodiciteDe(groupe.heuresSup);
     if (periodicite.periodicite != Periodicite::Semaine || estUneMoyenneSurUnAn(periodicite))
         return;
     std::vector<PeriodeReglee> reglees;
     for (DayNumber jour = mois.debut; jour <= mois.fin; jour = addDays(reglees.back().jours.fin, 1))
-        reglees.push_back(periodeReglee(*contexte.fiche, groupe, jour));
+        reglees.push_back(periodeReglee(fiche, groupe, jour));
     prevues_ = std::make_unique<HeuresPrevues>(
         contexte, Periode{reglees.front().jours.debut, reglees.back().jours.fin});
+    if (contexte.commeConnuAlors && joursReplanifies(contexte).debut != 0)
+        dernierConnu_ = fiche_.FP_Salaire_.DateDeCloture;
     const QScopedValueRollback known(contexte.evaluees, {});
     std::vector<Comptees> inconnues;
     bool sontLaissees = false;
@@ -143,6 +148,9 @@ HeuresSupPrevues::~HeuresSupPrevues() = default;
 
 double HeuresSupPrevues::prevuesLe(DayNumber jour) const
 {
+    const DayNumber depart = fiche_.FP_Societe_.DateDepart;
+    if (dernierConnu_ != 0 && jour > dernierConnu_ && (depart == 0 || jour <= depart))
+        return prevues_->selonLePlanDu(dernierConnu_, jour);
     const auto prevues = [&](HeuresPrevues::Fetes fetes) {
         return lesquelles_ == Entieres ? prevues_->selonLePlanning(jour, fetes)
                                        : prevues_->employe(jour, fetes);

@@ -40,6 +40,8 @@ private:
     const F_RENSSAL& fiche_;
     const Semaines lesquelles_;
     std::unique_ptr<HeuresPrevues> prevues_;
+    // Closed days have another planning since: payslips knew the next days by that of the last one.
+    DayNumber dernierConnu_ = 0;
     std::vector<Periode> deuxPlannings_; // that have more together than either
     std::vector<Comptees> comptees_;
 };

@@ -56,9 +56,8 @@ bool isTypedByMonth(ContexteEvaluation& contexte, DayNumber fin)
             total += paie.cumul(cumul->VB_Numero, mois);
         }
     }
-    total = std::max(total, heuresReprises(paie, mois,
-                                           {Rubrique::HeuresSup10, Rubrique::HeuresSup25,
-                                            Rubrique::HeuresSup50}));
+    total = avecLesHeuresReprises(
+        total, paie, mois, {Rubrique::HeuresSup10, Rubrique::HeuresSup25, Rubrique::HeuresSup50});
     for (const F_GHRSAL& e :
          evenementsValides(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
                            mois.debut, mois.fin)) {

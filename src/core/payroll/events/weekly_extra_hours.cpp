@@ -1,5 +1,6 @@
 #include "core/payroll/events/weekly_extra_hours.h"
 
+#include "core/datamodel/employee/paid_days.h"
 #include "core/datamodel/events/open_days.h"
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/categories.h"
@@ -9,6 +10,7 @@
 #include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/kept_values.h"
 #include "core/payroll/constants/paid_history.h"
+#include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/predefined_value.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/payroll/employees/working_time.h"
@@ -251,20 +253,13 @@ private:
         const DejaPayees alors = payeesSelonLeContrat(semaines);
         return alors.heures < convenues.heures ? alors : convenues;
     }
-    // As they were before another planning was told for closed days.
-    std::pair<F_RENSSAL, ParametresHeuresSup> reglesAlors()
-    {
-        F_RENSSAL alors = *contexte_.fiche;
-        alors.FP_Salaire_.DateDeCloture = 0;
-        return {alors, parametresHeuresSup(*contexte_.donnees, alors)};
-    }
     DejaPayees payeesSelonLeContrat(Periode semaines)
     {
         const double seules = worked(semaines, PostesConnus::QuandPayes).heures;
         if (!aUnPlanningConvenu(contexte_, semaines) ||
             estRegleSelonLeConvenu(contexte_, semaines) || aUnAutreContrat(contexte_, semaines.fin))
             return {seules};
-        const auto [alors, regles] = reglesAlors();
+        const auto [alors, regles] = reglesAlors(contexte_);
         const Periode ensemble{periodeReglee(alors, regles, semaines.debut).jours.debut,
                                periodeReglee(alors, regles, semaines.fin).jours.fin};
         const HeuresAuDela alorsPayees =
@@ -308,6 +303,14 @@ private:
         return semaine;
     }
 
+    // A departure that is learnt late ends weeks that no payslip has counted.
+    bool etaitFinie(Periode semaines) const
+    {
+        const F_RENSSAL& fiche = *contexte_.fiche;
+        const std::optional<Periode> connu = sejourConnu(fiche);
+        return std::min(semaines.fin, connu ? connu->fin : semaines.fin) <= dernierJourPaye(fiche);
+    }
+
     // The weeks that end on the days of the payslip, and earlier ones of which more is known since.
     void readWork()
     {
@@ -325,7 +328,7 @@ private:
             if (isFurther) { // another payslip has paid its days
                 for (const auto& [jours, heures] :
                      worked(siennes, PostesConnus::QuandPayes).semaines)
-                    weekOf(jours).avant = heures;
+                    weekOf(jours).avant = etaitFinie(jours) ? heures : 0;
             }
         }
         for (const Periode& corrigee : corrigees) {
@@ -428,8 +431,8 @@ private:
         const F_CUMSAL* passees = cumulNomme(contexte_, "HC_PASSEES");
         double reste = paie.cumul(complementaires_->VB_Numero, entier) -
                        (passees ? paie.cumul(passees->VB_Numero, entier) : 0);
-        reste = std::max(reste, heuresReprises(paie, entier,
-                                               {Rubrique::HeuresCompl10, Rubrique::HeuresCompl25}));
+        reste = avecLesHeuresReprises(reste, paie, entier,
+                                      {Rubrique::HeuresCompl10, Rubrique::HeuresCompl25});
         if (reste <= 0)
             return 0;
         const DayNumber lundi = DonneLundiDeLaSemaine(mois.debut);
@@ -443,7 +446,8 @@ private:
             }))
             return 0;
         const bool isReplanned = aUnPlanningConvenu(contexte_, entier);
-        const QScopedValueRollback regles(groupe_, isReplanned ? reglesAlors().second : groupe_);
+        const QScopedValueRollback regles(groupe_,
+                                          isReplanned ? reglesAlors(contexte_).groupe : groupe_);
         Day& payee = contexte_.fiche->FP_Salaire_.DateDeCloture;
         const QScopedValueRollback cloture(payee, isReplanned ? Day(entier.fin) : payee);
         std::map<DayNumber, Semaine> connues;
@@ -501,7 +505,7 @@ bool sontDansUnTotal(const ContexteEvaluation& contexte)
 {
     const F_CUMSAL* periode = CSAL_X_Lire_Cum_sal(*contexte.cumuls, Cumul::HeuresPeriode);
     return contexte.fiche->FP_Salaire_.Type == TypeSalaire::Horaire && periode &&
-           periode->VB_.ElementCum.isTyped();
+           periode->VB_.ElementCum.isTyped() && !estRepris(periode->VB_.ElementCum);
 }
 
 } // namespace

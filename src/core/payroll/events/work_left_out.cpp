@@ -21,13 +21,13 @@ bool estOublieAilleurs(ContexteEvaluation& contexte, const F_GHRSAL& e, DayNumbe
            !estUneAbsence(*contexte.donnees, e);
 }
 
-double heuresReprises(const HistoriqueDePaie& paie, Periode mois,
-                      std::initializer_list<int> rubriques)
+double avecLesHeuresReprises(double heures, const HistoriqueDePaie& paie, Periode mois,
+                             std::initializer_list<int> rubriques)
 {
-    double heures = 0;
+    double reprises = 0;
     for (const int rubrique : rubriques)
-        heures += paie.rubrique(rubrique, int(Element::Nombre), mois, isRepris);
-    return heures;
+        reprises += paie.rubrique(rubrique, int(Element::Nombre), mois, isRepris);
+    return reprises > 0 ? std::max(heures, reprises) : heures;
 }
 
 DayNumber premierLundiARegler(ContexteEvaluation& contexte)

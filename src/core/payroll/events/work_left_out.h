@@ -14,9 +14,10 @@ struct F_GHRSAL;
 
 // Whether the event is such work. `regle`: his first day that is paid here.
 bool estOublieAilleurs(ContexteEvaluation& contexte, const F_GHRSAL& e, DayNumber regle);
-// Hours that it paid on these lines in that month: their cumul may not have been brought.
-double heuresReprises(const HistoriqueDePaie& paie, Periode mois,
-                      std::initializer_list<int> rubriques);
+// `heures` are those of a cumul in that month, which may not have been brought: then the hours that
+// it paid on these lines.
+double avecLesHeuresReprises(double heures, const HistoriqueDePaie& paie, Periode mois,
+                             std::initializer_list<int> rubriques);
 // The first week that the open payslip settles: that of its first day, or of such work.
 DayNumber premierLundiARegler(ContexteEvaluation& contexte);
 

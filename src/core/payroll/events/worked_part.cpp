@@ -235,9 +235,8 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
         const Periode jours = siens(paye.jours);
         // Whoever typed its hours left out those of an absence that is learnt since.
         const bool isLearntSince = std::ranges::any_of(absences, [&](const F_GHRSAL& e) {
-            const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
-            return !estUnConge(*contexte.donnees, *nature) && e.EV_DateValidite > paye.jours.fin &&
-                   e.EV_PeriodeDebut <= jours.fin && e.EV_PeriodeFin >= jours.debut;
+            return e.EV_DateValidite > paye.jours.fin && e.EV_PeriodeDebut <= jours.fin &&
+                   e.EV_PeriodeFin >= jours.debut;
         });
         paye.absent |= isLearntSince || (paye.repris && isAway(jours));
         if (!sontPointes(contexte, jours, PostesConnus::Aujourdhui)) {

@@ -429,18 +429,20 @@ void ImportSalaries::noteSansDate()
 }
 
 // Who goes from one team to another within a month has the nights and the Sundays of both; whoever
-// has no planning yet follows the company's usual week until then. 0 for the pay month, and for one
-// that no payslip has followed.
+// has no planning yet follows the company's usual week until then, if a payslip has. 0 for the pay
+// month, and since his first day.
 DayNumber ImportSalaries::debutDuPlanning()
 {
     const F_RENSSAL& lue = saisie_.lue;
-    if (saisie_.creation() || revient_ || lue.FP_GHR_CodePAM == saisie_.fiche.FP_GHR_CodePAM ||
-        lue.FP_Salaire_.DateDeCloture == 0)
+    const bool isFirst = lue.FP_GHR_CodePAM.isBlank() && lue.FP_Salaire_.DateDeCloture == 0;
+    if (saisie_.creation() || revient_ || isFirst ||
+        lue.FP_GHR_CodePAM == saisie_.fiche.FP_GHR_CodePAM)
         return 0;
     if (const DayNumber poste = debutDuPoste())
         return poste;
     noteSansDate();
-    return depuisPourLui();
+    const DayNumber depuis = depuisPourLui();
+    return depuis > lue.FP_Societe_.DateDEmbauche ? depuis : DayNumber(0);
 }
 
 // The day that is given for all is the month's first by default. A first payslip may have paid that
