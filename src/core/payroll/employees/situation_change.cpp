@@ -214,8 +214,12 @@ std::optional<JourCorrige> SuiviSituation::jourCorrige(int type) const
 
 std::optional<JourCorrige> SuiviSituation::posteDeplace() const
 {
-    const auto moved = movedSalary();
-    return moved ? moved : jourCorrige(TypeHistorique::Affectation);
+    if (const auto moved = movedSalary())
+        return moved;
+    // Another raise, of an earlier day, tells nothing of when he got his planning.
+    const bool isRaise = anciennesValeurs_ != nouvellesValeurs_ &&
+                         anciennesValeurs_.HoraireBase == nouvellesValeurs_.HoraireBase;
+    return isRaise ? std::nullopt : jourCorrige(TypeHistorique::Affectation);
 }
 
 std::optional<JourCorrige> SuiviSituation::movedSalary() const
