@@ -6,6 +6,7 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/events/company_calendar.h"
+#include "core/payroll/events/week_grid.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/time_units.h"
 #include "support/payroll/told_lives.h"
@@ -174,6 +175,24 @@ TEST(Seasons, ArePaidTheSameWheneverTheyAreTold)
     }
 }
 
+// Of people whose numbers count from 0. It is undone with this.
+class Season {
+public:
+    Season(const std::vector<Recit>& tellings, int months)
+    {
+        EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
+        for (const Recit& telling : tellings)
+            employees.push_back({QString::number(employees.size()), telling});
+        company_.play(employees, months);
+    }
+
+    std::vector<Employe> employees;
+
+private:
+    ToldLives company_{2026, opening};
+    const Transaction undone_;
+};
+
 TEST(Seasons, HaveLeaveAtThePriceOfTheirHoursThoughNoMonthIsWithoutAbsence)
 {
     const Post clocked{"40 hours for 35", "SAISON", 151.67, {8, 8, 8, 8, 8}},
@@ -192,13 +211,8 @@ TEST(Seasons, HaveLeaveAtThePriceOfTheirHoursThoughNoMonthIsWithoutAbsence)
                     {monthOf(july.fin), typed(Cumul::HeuresPeriode, isAway ? 176 : 184)});
         }
     }
-    ToldLives company(2026, opening);
-    const Transaction undone;
-    EXPECT_TRUE(GHRCAL_VerifieCalendrier(true));
-    std::vector<Employe> employees;
-    for (const Recit& telling : tellings)
-        employees.push_back({QString::number(employees.size()), telling});
-    company.play(employees, 2);
+    const Season season(tellings, 2);
+    const std::vector<Employe>& employees = season.employees;
     std::vector<double> leave(employees.size());
     for (const F_HBNS& line : records(openFile<F_HBNS>(), 1)) {
         if (line.HB_Rubrique == 520)
@@ -207,6 +221,111 @@ TEST(Seasons, HaveLeaveAtThePriceOfTheirHoursThoughNoMonthIsWithoutAbsence)
     constexpr double ofAWeek = 6 / 5.0, days = 3, price = 13, hours = 8;
     for (const double his : leave)
         EXPECT_NEAR(his, days / ofAWeek * hours * price, 0.05);
+}
+
+// In Heures de la semaine.
+Geste works(DayNumber day, double hours)
+{
+    return [=](const QString& matricule) {
+        onTime(matricule, [=](ContexteEvaluation& contexte) {
+            constexpr int hoursWorked = 1;
+            GrilleHebdomadaire week(GrilleHebdomadaire::Reelle);
+            week.load(contexte, day);
+            week.enter(contexte, hoursWorked, daysBetween(week.semaine().debut, day), hours);
+            return week.save(contexte);
+        });
+    };
+}
+
+Geste isAway(const char* nature, Periode days, std::optional<double> number = {})
+{
+    return [=](const QString& him) { isAbsent(him, nature, days, number); };
+}
+
+TEST(Seasons, EndTheSameWhenAnAbsenceIsCorrectedAfterTheLastPayslip)
+{
+    const Post usual{"35 hours", "SAISON", 151.67, {7, 7, 7, 7, 7}};
+    constexpr int nine = 9 * 60, four = nine + 7 * 60;
+    const struct {
+        const char* name;
+        const char* absence;
+        Periode days, thought;
+        std::vector<Geste> corrections;
+    } lives[] = {
+        {"ill for longer",
+         "0110",
+         {on(10, 8), on(21, 8)},
+         {on(10, 8), on(14, 8)},
+         {isAway("0110", {on(15, 8), on(21, 8)})}},
+        {"worked on days of leave",
+         "0200",
+         {on(20, 8), on(21, 8)},
+         {on(17, 8), on(21, 8)},
+         {isAway("0200", {on(17, 8), on(19, 8)}, -3),
+          clocked({{on(17, 8), nine, four}, {on(18, 8), nine, four}, {on(19, 8), nine, four}})}}};
+    std::vector<Recit> tellings;
+    for (const auto& life : lives) {
+        for (const Periode& days : {life.days, life.thought})
+            tellings.push_back(tellingOf(
+                usual, {.name = life.name, .days = days, .absence = life.absence}, false));
+        const int after = monthOf(summer.fin) + 1;
+        tellings.back().push_back({after, furtherPayslip(true)});
+        for (const Geste& correction : life.corrections)
+            tellings.back().push_back({after, correction});
+    }
+    const Season season(tellings, monthOf(summer.fin) + 1);
+    const std::vector<Employe>& employees = season.employees;
+    std::vector<double> gross(employees.size());
+    for (const F_HCUM& line : records(openFile<F_HCUM>(), 1)) {
+        if (line.HU_Constante == Cumul::Brut)
+            gross[line.SA_Matricule.text().toInt()] += line.HU_ValeurCumul;
+    }
+    for (std::size_t inTime = 0; inTime < gross.size(); inTime += 2) {
+        SCOPED_TRACE(lives[inTime / 2].name);
+        EXPECT_GT(gross[inTime], 1000);
+        EXPECT_NEAR(gross[inTime + 1], gross[inTime], 0.05);
+    }
+}
+
+// A time sheet may be missing while those of others are there.
+TEST(Seasons, NameTheWeeksThatNobodyToldAnythingOf)
+{
+    const Post usual{"35 hours", "SAISON", 151.67, {7, 7, 7, 7, 7}},
+        longWeeks{"49 hours", "SAISON", 151.67, {10, 10, 10, 10, 9}},
+        extra{"an extra", "USAGE", 151.67, {7, 7, 7, 7, 7}},
+        someDays{"two days a week", "SAISON", 151.67, {0, 7, 0, 7}};
+    const Periode july{on(1, 7), on(31, 7)}, last{on(27, 7), on(31, 7)};
+    const struct {
+        const char* name;
+        const Post& post;
+        std::vector<Geste> told = {};
+        bool isNamed = false;
+    } lives[] = {{"missing", usual, {}, true},
+                 {"off", usual, {works(last.debut, 0)}},
+                 {"ill", usual, {isAway("0110", last)}},
+                 {"told since", usual, {works(on(29, 7), 7)}},
+                 {"done in the others", longWeeks},
+                 {"an extra", extra},
+                 {"now and then", someDays}};
+    std::vector<Recit> tellings{
+        tellingOf(usual, {.name = "a colleague with all his sheets", .stay = july}, false)};
+    for (const auto& life : lives) {
+        // His clock lacks these days.
+        Recit& telling = tellings.emplace_back(tellingOf(
+            life.post, {.name = life.name, .days = last, .absence = "", .stay = july}, false));
+        telling.pop_back();
+        for (const Geste& geste : life.told)
+            telling.push_back({monthOf(july.fin), geste});
+    }
+    const Season season(tellings, 2);
+    const std::vector<Employe>& employees = season.employees;
+    for (std::size_t him = 1; him < employees.size(); ++him) {
+        SCOPED_TRACE(lives[him - 1].name);
+        const QStringList named = employees[him].remarques.filter("27/07/2026");
+        EXPECT_EQ(named.size(), lives[him - 1].isNamed)
+            << employees[him].remarques.join("\n").toStdString();
+    }
+    EXPECT_TRUE(employees[0].remarques.filter("27/07/2026").isEmpty());
 }
 
 } // namespace

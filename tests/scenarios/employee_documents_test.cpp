@@ -77,10 +77,10 @@ TEST_F(EmployeeDocuments, ACertificateAgreesWithThePayslipAndKeepsWhatTheUserCor
     user.fill("Dernier jour travaillé et payé", "31/12/2025");
     user.click("Recalculer les montants");
     // January pays his leave, and is the first month that is known.
-    EXPECT_TRUE(showsLabel(
-        "Avant le 01/01/2026, sa paie n'est pas connue mois par mois : complétez "
-        "les mois travaillés, à la page « Salaires ».\nLe bulletin du 31/01/2026 le "
-        "paie encore"));
+    EXPECT_TRUE(
+        showsLabel("Avant le 01/01/2026, sa paie n'est pas connue mois par mois : complétez "
+                   "les mois travaillés, à la page « Salaires ».\nLe bulletin du 31/01/2026 le "
+                   "paie encore"));
     user.press(Qt::Key_Escape);
     if (user.screenNumber() == Boite::Enregistrer)
         user.click("Non");
@@ -725,8 +725,11 @@ TEST_F(EmployeeDocuments, OneThatWasKeptTellsWhatHisPayslipsGiveNow)
     user.click("Oui");
     EXPECT_THAT(pdf.text(), Holds("3 000,00 €"));
     start("ROUSSEL", "Solde de tout compte");
-    user.click("Recalculer les montants");
+    const int asking = user.screenNumber();
+    for (int times = 0; times < 4 && user.screenNumber() == asking; ++times)
+        user.press(Qt::Key_Return);
     EXPECT_FALSE(showsLabel("Ses bulletins"));
+    EXPECT_EQ(user.text("Net à payer"), "3 454,39");
 }
 
 // Nobody has opened their papers one by one.

@@ -138,6 +138,25 @@ TEST_F(EmployeeRecord, AHireByKeyboardIsPaidAndSoIsHisCopy)
     EXPECT_EQ(OnFile(next).salarie->SA_Nom, "ROUX");
 }
 
+TEST_F(EmployeeRecord, WhoBeganWithHisNameAloneIsToldWhatHeLacksOnceHeIsHired)
+{
+    hire();
+    user.fill("Nom", "Roux");
+    save();
+    ASSERT_FALSE(recordIsOpen());
+    open(PageSalarie::EntreeSortie, next);
+    user.fill("Date d'embauche", "01/02/2026");
+    save();
+    EXPECT_THAT(user.boxText(), AllOf(Says("Emploi occupé"), Says("N° de sécurité sociale")));
+    user.press(Qt::Key_Return);
+    ASSERT_TRUE(recordIsOpen());
+    page(PageSalarie::EtatCivil);
+    user.fill("Prénom", "Paul");
+    save();
+    EXPECT_FALSE(recordIsOpen());
+    EXPECT_EQ(OnFile(next).salarie->SA_Prenom, "Paul");
+}
+
 TEST_F(EmployeeRecord, AHireReopensIdenticalOnEveryPage)
 {
     // What the save itself fills in: his pay period, and a nationality that nobody typed.

@@ -112,6 +112,25 @@ TEST_F(PayslipOutput, AnUnwritableFolderIsReported)
     EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::Calcule);
 }
 
+TEST_F(PayslipOutput, ThoseThatARateHasChangedArePrintedAtTheirNewAmounts)
+{
+    user.command("Calculer les bulletins");
+    user.click("Calculer");
+    ASSERT_TRUE(showsBox("calcul"));
+    user.press(Qt::Key_Return);
+    user.command("Valeurs des constantes");
+    user.fill("Vieillesse déplafonnée/Salarié", "1");
+    user.click("Enregistrer");
+    const PrintedPdf pdf;
+    user.command("Éditer les bulletins");
+    user.choose("Sortie", "Imprimante, ou un seul document");
+    user.click("Lancer");
+    ASSERT_TRUE(showsBox("ont changé depuis le calcul"));
+    user.press(Qt::Key_Return);
+    ASSERT_TRUE(showsBox("prêts à être clôturés"));
+    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::ACloturer);
+}
+
 TEST_F(PayslipOutput, APaperlessPayslipIsLeftOutOfThePrint)
 {
     employee("0002");

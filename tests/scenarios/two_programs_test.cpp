@@ -264,7 +264,7 @@ TEST_F(TwoPrograms, ALateAnswerSendsBackNeitherWhatWasCalculatedSinceNorWhoIsHel
     user.click("Remettre à calculer");
     EXPECT_THAT(user.boxText(), testing::AllOf(Says("laissés de côté"), Says("GUÉRIN")));
     closeAll(user);
-    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::ACalculer);
+    EXPECT_EQ(employee("0001").SA_Etat_Paie, EtatPaie::Calcule);
     EXPECT_EQ(employee("0009").SA_Etat_Paie, EtatPaie::Calcule);
 }
 

@@ -83,6 +83,7 @@ EcranDocument::EcranDocument(const F_SAL& salarie) : dossier_(salarie)
     bind("signataire", signataire_);
     bind("faitA", faitA_);
     visibleIf(Avertissement, [this] { return !avertissement_.isEmpty(); });
+    visibleIf(SansAvertissement, [this] { return avertissement_.isEmpty(); });
     // Once one of them is typed, the sentences are shown again.
     onValidate(MoisPaye,
                [](FieldCall& call) { return call.changed() ? Answer::YesRedisplay : Answer::Yes; });

@@ -40,7 +40,7 @@ public:
     ValueRef resolve(const DescripteurChamp& champ) override;
 
 protected:
-    enum Champ { Signataire = 11, Avertissement = 20, MoisPaye = 21 };
+    enum Champ { Signataire = 11, Avertissement = 20, MoisPaye = 21, SansAvertissement = 22 };
 
     // What the document cannot do without, in French; empty when nothing is missing.
     virtual QString dateManquante() const { return {}; }

@@ -2645,6 +2645,30 @@ TEST_F(CompanyRemarks, TheWeeksBeforeAPlanningThatHasEndedAreNoneOfANewYear)
     EXPECT_EQ(semainesDeLAnPasse(), "");
 }
 
+// She replaces people of two teams, for some weeks in each quarter.
+TEST_F(CompanyRemarks, WhoeverCameBackToOtherTeamsLacksNoWeeks)
+{
+    const QString teams[] = {weekOf(41, {Lundi}, 12), weekOf(42, {Mardi}, 12)};
+    planningIs(teams[0])(him);
+    runMonths(1);
+    for (int quarter = 1; quarter <= 4; ++quarter) {
+        leavesOn(day(20, 3 * quarter - 1))(him);
+        runMonths(2);
+        const DayNumber back = AjouteMois(day(quarter < 4 ? 19 : 4), 3 * quarter);
+        edited([=](SaisieSalarie& saisie) {
+            saisie.changeDepart(0);
+            saisie.changeEmbauche(back);
+        })(him);
+        const QString& team = teams[quarter % 2];
+        select(him);
+        ASSERT_TRUE(gardeSesSemainesAvant(fiche(), back, team));
+        planningIs(team)(him);
+        if (quarter < 4)
+            runMonths(1);
+    }
+    EXPECT_EQ(semainesDeLAnPasse(), "");
+}
+
 TEST_F(CompanyRemarks, ANewYearNeedsTheWeeksOfItsPlannings)
 {
     constexpr int usual = 41, other = 42;

@@ -78,8 +78,23 @@ double regleAu(ContexteEvaluation& contexte, DayNumber dernier, Periode jours, c
     return parMois(contexte, jours, PostesConnus::QuandPayes, compte);
 }
 
+// One that he works, on average; 0 without any.
+double heuresDUnDimanche(ContexteEvaluation& contexte, Periode jours)
+{
+    double heures = 0;
+    int nombre = 0;
+    for (DayNumber jour = DonneDimancheDeLaSemaine(jours.debut); jour <= jours.fin;
+         jour = addDays(jour, DaysInAWeek)) {
+        const double siennes =
+            heuresDesDimanchesEtNuits(contexte, {jour, jour}, PostesConnus::CommePrevu);
+        heures += siennes;
+        nombre += siennes > 0;
+    }
+    return nombre == 0 ? 0 : heures / nombre;
+}
+
 // Teams that take turns have as many Sundays and nights in four weeks, though one of four Sundays
-// may be a public holiday.
+// may be a public holiday. But longer ones, or shorter ones, are others.
 bool changeDeMajorations(ContexteEvaluation& contexte, DayNumber planning)
 {
     constexpr int days = 4 * DaysInAWeek;
@@ -92,7 +107,10 @@ bool changeDeMajorations(ContexteEvaluation& contexte, DayNumber planning)
     const auto heures = [&](Periode jours) {
         return heuresDesDimanchesEtNuits(contexte, jours, PostesConnus::CommePrevu);
     };
+    constexpr double aMinute = 0.001; // of a day's
+    const double dimanche = heuresDUnDimanche(contexte, avant);
     return differ(heures(avant), heures(depuis)) ||
+           std::abs(dimanche - heuresDUnDimanche(contexte, depuis)) > aMinute * dimanche ||
            differ(plannedSundayPay(contexte, avant), plannedSundayPay(contexte, depuis));
 }
 

@@ -6,6 +6,7 @@
 #include "core/runtime/texts.h"
 
 #include <optional>
+#include <vector>
 
 namespace ravo {
 
@@ -13,10 +14,17 @@ namespace ravo {
 std::optional<double> valueOf(ContexteEvaluation& contexte, const QString& code);
 double valueOrZero(ContexteEvaluation& contexte, const QString& code);
 
+// What the remarks ask to have on the line of arrears, beyond what it has.
+struct RappelsDemandes {
+    double montant = 0;
+    std::vector<qsizetype> rangs = {}; // of the remarks that do
+};
+
 struct BulletinCalcule {
     ContexteEvaluation& contexte;
     Periode periode;
     QStringList& remarques;
+    RappelsDemandes* rappels = nullptr; // for whoever wants to know
 
     const F_RENSSAL& fiche() const { return *contexte.fiche; }
     double value(const QString& code) const { return valueOrZero(contexte, code); }
@@ -24,6 +32,20 @@ struct BulletinCalcule {
     void say(QStringView key, const Values&... values) const
     {
         remarques << accordeEnNombre(programText(key).arg(values...));
+    }
+    // The next remark asks for that amount of arrears.
+    void demandeUnRappel(double montant) const
+    {
+        if (!rappels)
+            return;
+        rappels->montant += montant;
+        rappels->rangs.push_back(remarques.size());
+    }
+    template <typename... Values>
+    void demandeUnRappel(double montant, QStringView key, const Values&... values) const
+    {
+        demandeUnRappel(montant);
+        say(key, values...);
     }
 };
 

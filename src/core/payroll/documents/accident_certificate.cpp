@@ -1,4 +1,5 @@
 #include "core/datamodel/helpers/date_texts.h"
+#include "core/payroll/documents/first_month_overtime.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/documents/salary_certificates.h"
 
@@ -366,9 +367,10 @@ void AttestationAccident::sumReference(const PaieDesDocuments& paie)
     const auto premiers = premiersJours(dossier, atteste(), moisDeReference);
     if (payslips.empty() && premiers && zones.AAT_Fin >= premiers->debut) {
         ContexteEvaluation contexte(dossier);
-        const AutresGains autres = gainsDuMois(
-            contexte, bulletinDArrivee(dossier, paie, premiers->debut), premiers->debut);
-        line.MtBrut = salaireDUnMois(dossier, premiers->debut);
+        const BulletinPaye bulletin = bulletinDArrivee(dossier, paie, premiers->debut);
+        const AutresGains autres = gainsDuMois(contexte, bulletin, premiers->debut);
+        line.MtBrut = salaireDUnMois(dossier, premiers->debut) +
+                      heuresEnPlusDuMois(dossier, bulletin, premiers->debut);
         line.AvPourb = autres.avantages;
         line.IndPrGrat = autres.primes;
         incompletAvant_ = 0;

@@ -1,5 +1,6 @@
 #include "core/datamodel/helpers/date_texts.h"
 #include "core/payroll/constants/law_figures.h"
+#include "core/payroll/documents/first_month_overtime.h"
 #include "core/payroll/documents/paid_items.h"
 #include "core/payroll/documents/salary_certificates.h"
 
@@ -265,8 +266,9 @@ bool AttestationMaladie::estComptePourSesPremiersJours(const PaieDesDocuments& p
     if (!jours || zones.AM_TypePaie != Mensuelle || zones.AM_Fin < jours->fin ||
         !paie.entre(zones.AM_Debut, zones.AM_Fin).empty())
         return false;
-    const SalaireDeJours gagne = salaireGagne(dossier, *jours);
     const BulletinPaye bulletin = bulletinDArrivee(dossier, paie, jours->debut);
+    SalaireDeJours gagne = salaireGagne(dossier, *jours);
+    ajouteSesHeuresEnPlus(dossier, bulletin, joursDArret(dossier, atteste()), gagne);
     ContexteEvaluation contexte(dossier);
     auto& line = zones.AM_.back();
     line.PeriodeDebut = jours->debut;
@@ -276,7 +278,8 @@ bool AttestationMaladie::estComptePourSesPremiersJours(const PaieDesDocuments& p
     line.NbHReelles = gagne.heures;
     line.NbHComplet = contratConvenu(contexte, jours->debut).heures;
     line.SalBrutRetabli = salaireDUnMois(dossier, jours->debut) +
-                          gainsDuMois(contexte, bulletin, jours->debut).total();
+                          gainsDuMois(contexte, bulletin, jours->debut).total() +
+                          heuresEnPlusDuMois(dossier, bulletin, jours->debut);
     return true;
 }
 

@@ -123,6 +123,19 @@ bool changeSalairesDepuis(FileOwner& owner, const F_RENSSAL& fiche, const Valeur
                                    });
 }
 
+bool dateSonSalaire(FileOwner& owner, const F_RENSSAL& fiche, DayNumber poste)
+{
+    constexpr int recentMonths = 3;
+    const DayNumber mois = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+    if (AjouteMois(poste, recentMonths) > mois)
+        return true;
+    F_RENSSAL alors = fiche;
+    HST_RestaureALaDate(owner, alors, poste,
+                        EnsembleHistoriques().set(TypeHistorique::Affectation));
+    return AjouteMois(poste, Loi::moisReclamables) > mois &&
+           alors.FP_Affectation_.DateEntree != poste;
+}
+
 // Whether just these were agreed from just that day on: a list that has them says nothing new.
 bool repete(FileOwner& owner, const F_RENSSAL& fiche, const ValeursSalaire& actuelles,
             const ValeursSalaire& valeurs, DayNumber premierJour)
@@ -133,14 +146,11 @@ bool repete(FileOwner& owner, const F_RENSSAL& fiche, const ValeursSalaire& actu
                                [&](Valeur v) { return same(valeurs.*v, salaires[1].second.*v); });
 }
 
-// Lists keep the day of a post for years, whatever he earns since: only a recent one dates his
-// salary, or one that is known since that day. One that is better paid than the newer salary takes
-// its place.
+// One that is better paid than the newer salary takes its place.
 std::optional<SalairePasse> retireSalairePasse(FileOwner& owner, const F_RENSSAL& lue,
                                                F_RENSSAL& fiche, const ValeursSalaire& lues,
                                                ValeursSalaire& valeurs)
 {
-    constexpr int recentMonths = 3;
     const DayNumber depuis = fiche.FP_Affectation_.DateEntree;
     const DayNumber embauche = fiche.FP_Societe_.DateDEmbauche;
     const int type = fiche.FP_Salaire_.Type;
@@ -148,8 +158,7 @@ std::optional<SalairePasse> retireSalairePasse(FileOwner& owner, const F_RENSSAL
         embauche != lue.FP_Societe_.DateDEmbauche || type != lue.FP_Salaire_.Type ||
         fiche.FP_Societe_.DateDepart != lue.FP_Societe_.DateDepart ||
         std::ranges::all_of(toutes, [&](Valeur v) { return same(valeurs.*v, lues.*v); }) ||
-        (AjouteMois(depuis, recentMonths) <= SocieteCourante->DonnePAI().DonneMoisDePaie().debut &&
-         !repete(owner, lue, lues, valeurs, depuis)))
+        (!dateSonSalaire(owner, lue, depuis) && !repete(owner, lue, lues, valeurs, depuis)))
         return std::nullopt;
     const auto salaires = salairesDepuis(owner, lue, lues, depuis);
     if (salaires.size() < 2)

@@ -26,6 +26,10 @@ DayNumber finDuSalaireDAvant(FileOwner& owner, const F_RENSSAL& fiche,
 // Whether it has any.
 bool aChangeDeSalaireApres(FileOwner& owner, const F_RENSSAL& fiche, DayNumber premierJour);
 
+// Whether another day of his post is that of another salary. Lists keep the day of a post for
+// years, whatever he earns since: only a recent one is, or one that he never had.
+bool dateSonSalaire(FileOwner& owner, const F_RENSSAL& fiche, DayNumber poste);
+
 // A salary that an edit gives from a day on, and that a newer one follows.
 struct SalairePasse {
     Periode jours;

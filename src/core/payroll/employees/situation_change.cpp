@@ -4,6 +4,7 @@
 #include "core/datamodel/company/company.h"
 #include "core/datamodel/employee/payroll_state.h"
 #include "core/payroll/employees/employee_dates.h"
+#include "core/payroll/employees/past_salary.h"
 #include "core/payroll/employees/salary_values.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -177,9 +178,12 @@ DayNumber SuiviSituation::lateSalaryFrom() const
         return 0;
     const DayNumber avant = ancienne_.FP_Affectation_.DateEntree;
     const DayNumber poste = nouvelle_.FP_Affectation_.DateEntree;
-    if (poste != avant)
-        return avant != 0 && poste > std::max(avant, embauche) && poste <= cloture ? poste
-                                                                                   : DayNumber(0);
+    if (poste != avant) {
+        const bool isDated =
+            avant != 0 && poste > embauche && poste <= cloture &&
+            (poste > avant || (changesHisSalary() && dateSonSalaire(owner_, ancienne_, poste)));
+        return isDated ? poste : DayNumber(0);
+    }
     if (changeDeType())
         return 0;
     // The last change gave him the salary that this edit corrects.
@@ -210,8 +214,12 @@ std::optional<JourCorrige> SuiviSituation::jourCorrige(int type) const
 
 std::optional<JourCorrige> SuiviSituation::posteDeplace() const
 {
-    const auto moved = movedSalary();
-    return moved ? moved : jourCorrige(TypeHistorique::Affectation);
+    if (const auto moved = movedSalary())
+        return moved;
+    // Another raise, of an earlier day, tells nothing of when he got his planning.
+    const bool isRaise = anciennesValeurs_ != nouvellesValeurs_ &&
+                         anciennesValeurs_.HoraireBase == nouvellesValeurs_.HoraireBase;
+    return isRaise ? std::nullopt : jourCorrige(TypeHistorique::Affectation);
 }
 
 std::optional<JourCorrige> SuiviSituation::movedSalary() const

@@ -101,11 +101,6 @@ bool ontDesHeuresCommunes(const F_GHRSAL& a, const F_GHRSAL& b)
     return minutesCommunes(a, b) > 0;
 }
 
-bool estPointee(const F_GHRSAL& e)
-{
-    return isGenerated(e) && e.EV_FlagsControl.test(EtatEvenement::Importe) && hasTimes(e);
-}
-
 bool estHorsDeLaJournee(ContexteEvaluation& contexte, const F_GHRSAL& pointage,
                         HeuresPrevues::Fetes fetes)
 {
@@ -145,19 +140,25 @@ struct JourneeLue {
     bool sansHoraires = false; // nobody knows when he was to work
     double heures = 0;
     double communes = 0; // of them, those of its own times
+    double manquees = 0; // of its own times, those at which he had none
     std::vector<F_GHRSAL*> pointages;
 
     double prevues() const { return prevue.CT_Nombre.value(); }
     double enPlus() const { return heures - communes; }
-    bool estSurtoutLaSienne() const { return communes > 0 && communes >= enPlus(); }
+    // Of no hours at its own times, a line says that he didn't come: nobody is called for none.
+    bool estManquee() const { return manquees > mostOfADay * prevues(); }
+    bool estSurtoutLaSienne() const
+    {
+        return estManquee() || (communes > 0 && communes >= enPlus());
+    }
     // Its own hours, as they were. Who is called into his day, or until it begins, has less of it,
     // and has worked the rest as well.
     bool estLaSienne() const
     {
         constexpr double aThird = 1.0 / 3, aHalf = 0.5;
         const double least = estSurtoutLaSienne() ? aThird : aHalf;
-        return communes > 0 &&
-               (sansHoraires || communes >= least * prevues() || heures > mostOfADay * prevues());
+        return estManquee() || (communes > 0 && (sansHoraires || communes >= least * prevues() ||
+                                                 heures > mostOfADay * prevues()));
     }
     bool estEntiere() const { return estLaSienne() || heures > mostOfADay * prevues(); }
     // But for the minutes of a badge.
@@ -258,9 +259,12 @@ std::map<DayNumber, JourneeLue> journeesLues(ContexteEvaluation& contexte,
         if (libres.contains(jour) ||
             (comesWhenAsked && sansHoraires(*contexte.fiche, prevues, jour)))
             journee.travail = {0, jusquAuLendemain, jusquAuLendemain, jusquAuLendemain};
+        const double communes = minutesCommunes(pointage, journee.travail) / minutes;
         journee.heures += pointage.CT_Nombre.value();
-        journee.communes += std::min(pointage.CT_Nombre.value(),
-                                     minutesCommunes(pointage, journee.travail) / minutes);
+        journee.communes += std::min(pointage.CT_Nombre.value(), communes);
+        const double duree = (finEnMinutes(pointage) - debutEnMinutes(pointage)) / minutes;
+        if (pointage.CT_Nombre.value() == 0 && communes > duree / 2) // no duty of a whole day
+            journee.manquees += communes;
         journee.pointages.push_back(&pointage);
     }
     return journees;
@@ -449,21 +453,6 @@ bool lesOteDesHeuresTapees(ContexteEvaluation& contexte, const F_GHR& nature, Da
     semaine.enter(contexte, ligne, daysBetween(semaine.semaine().debut, jour),
                   sommeDe(siennes) - communes);
     return semaine.save(contexte);
-}
-
-// What files gave of the day's own hours. A closed day that was corrected has its differences too.
-std::vector<F_GHRSAL> postesPointes(ContexteEvaluation& contexte, const ShortString<4>& nature,
-                                    DayNumber jour)
-{
-    std::vector<F_GHRSAL> pointees;
-    for (const F_GHRSAL& e : heuresValides(contexte, nature, jour, estPointee)) {
-        const auto poste = std::ranges::find_if(
-            pointees, [&](const F_GHRSAL& autre) { return estLeMemePoste(autre, e); });
-        const double avant = poste == pointees.end() ? 0 : poste->CT_Nombre.value();
-        F_GHRSAL& pointee = poste == pointees.end() ? pointees.emplace_back(e) : *poste;
-        pointee.CT_Nombre = Operand::ofValue(avant + e.EV_Valeur, Operand::Entered);
-    }
-    return pointees;
 }
 
 // The day may have been clocked with these hours, in a post of its own or in a longer one.

@@ -60,6 +60,26 @@ std::vector<F_GHRSAL> heuresValides(ContexteEvaluation& contexte, const ShortStr
     return events;
 }
 
+bool estPointee(const F_GHRSAL& e)
+{
+    return isGenerated(e) && e.EV_FlagsControl.test(EtatEvenement::Importe) &&
+           e.EV_HeureDebut != e.EV_HeureFin;
+}
+
+std::vector<F_GHRSAL> postesPointes(ContexteEvaluation& contexte, const ShortString<4>& nature,
+                                    DayNumber jour)
+{
+    std::vector<F_GHRSAL> pointees;
+    for (const F_GHRSAL& e : heuresValides(contexte, nature, jour, estPointee)) {
+        const auto poste = std::ranges::find_if(
+            pointees, [&](const F_GHRSAL& autre) { return estLeMemePoste(autre, e); });
+        const double avant = poste == pointees.end() ? 0 : poste->CT_Nombre.value();
+        F_GHRSAL& pointee = poste == pointees.end() ? pointees.emplace_back(e) : *poste;
+        pointee.CT_Nombre = Operand::ofValue(avant + e.EV_Valeur, Operand::Entered);
+    }
+    return pointees;
+}
+
 std::vector<F_GHRSAL> interventionsConnues(ContexteEvaluation& contexte,
                                            const ShortString<4>& nature, DayNumber jour)
 {

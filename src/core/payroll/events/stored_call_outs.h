@@ -14,6 +14,11 @@ struct F_GHR;
 // Without those that are cancelled.
 std::vector<F_GHRSAL> heuresValides(ContexteEvaluation& contexte, const ShortString<4>& nature,
                                     DayNumber jour, bool (&isWanted)(const F_GHRSAL&));
+// The day's own hours, as a file gave them with their times.
+bool estPointee(const F_GHRSAL& evenement);
+// What files gave of them. A closed day that was corrected has its differences too.
+std::vector<F_GHRSAL> postesPointes(ContexteEvaluation& contexte, const ShortString<4>& nature,
+                                    DayNumber jour);
 // Each once, with its hours as they were corrected.
 std::vector<F_GHRSAL> interventionsConnues(ContexteEvaluation& contexte,
                                            const ShortString<4>& nature, DayNumber jour);

@@ -1,16 +1,19 @@
 #include "core/payroll/events/unclocked_days.h"
 
+#include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/calculated_payslip.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/events/hourly_days.h"
+#include "core/payroll/events/hourly_pay.h"
 #include "core/payroll/events/known_absences.h"
 #include "core/payroll/events/period_hours.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/events/withheld_hours.h"
 #include "core/payroll/events/worked_shifts.h"
 #include "core/runtime/calendar.h"
+#include "core/runtime/time_units.h"
 
 #include <algorithm>
 #include <cmath>
@@ -184,6 +187,75 @@ std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode
     const bool pointeLesAutres = manquants < pointes || pointaitCommePrevu(contexte, dits, siens) ||
                                  pointaitSesDerniersJours(contexte, jours.debut);
     return pointeLesAutres ? siens.manquants : std::set<DayNumber>();
+}
+
+namespace {
+
+// Of a week of whoever has no planning: what his contract has, and what was told.
+struct SemaineDuContrat {
+    Periode jours;                 // those to pay
+    double prevue = 0, faites = 0; // of the whole week
+    double aPayer = 0, payees = 0; // of those days
+    bool estDite = false, estAbsent = false;
+};
+
+SemaineDuContrat semaineDuContrat(ContexteEvaluation& contexte, const HeuresPrevues& prevues,
+                                  const std::vector<F_GHRSAL>& dits, DayNumber lundi, Periode jours)
+{
+    const Periode toute{lundi, DonneDimancheDeLaSemaine(lundi)};
+    SemaineDuContrat semaine{{std::max(toute.debut, jours.debut), std::min(toute.fin, jours.fin)}};
+    for (const DayNumber jour : joursDe(toute)) {
+        const double duJour = prevues.employe(jour);
+        semaine.prevue += duJour;
+        semaine.aPayer += contient(semaine.jours, jour) ? duJour : 0;
+    }
+    for (const F_GHRSAL& e : dits) {
+        const bool isHere =
+            e.EV_PeriodeDebut <= semaine.jours.fin && e.EV_PeriodeFin >= semaine.jours.debut;
+        const bool isWork = countsAsWork(contexte, e);
+        const double heures = isWork && contient(toute, e.EV_PeriodeDebut) ? valeurEvenement(e) : 0;
+        semaine.estDite |= isHere;
+        semaine.estAbsent |= isHere && !isWork;
+        semaine.faites += heures;
+        semaine.payees += isHere ? heures : 0;
+    }
+    return semaine;
+}
+
+} // namespace
+
+std::vector<Periode> semainesImpayeesSansPointage(ContexteEvaluation& contexte, Periode jours)
+{
+    const F_RENSSAL& fiche = *contexte.fiche;
+    if (!fiche.FP_GHR_CodePAM.isBlank() || estIntermittent(fiche) ||
+        estUnExtra(*contexte.donnees, fiche))
+        return {};
+    const DayNumber premierLundi = DonneLundiDeLaSemaine(jours.debut);
+    const Periode semaines{premierLundi, DonneDimancheDeLaSemaine(jours.fin)};
+    const std::vector<F_GHRSAL> dits = joursDits(contexte, semaines);
+    jours = jusquASonTerme(
+        fiche, dits, {std::max(jours.debut, fiche.FP_Societe_.DateDEmbauche.get()), jours.fin});
+    const HeuresPrevues prevues(contexte, semaines);
+    constexpr double most = 0.8;
+    std::vector<Periode> muettes;
+    double manquantes = 0, enPlus = 0;
+    int autres = 0, entieres = 0;
+    for (DayNumber lundi = premierLundi; lundi <= jours.fin; lundi = addDays(lundi, DaysInAWeek)) {
+        const SemaineDuContrat semaine = semaineDuContrat(contexte, prevues, dits, lundi, jours);
+        // Of the two months that a week may have, the one with its middle tells it.
+        const bool isOfThese = contient(semaine.jours, addDays(lundi, 2));
+        if (semaine.estDite) {
+            enPlus += std::max(0.0, semaine.payees - semaine.aPayer);
+            autres += !semaine.estAbsent;
+            entieres += !semaine.estAbsent && semaine.payees >= most * semaine.aPayer;
+        } else if (isOfThese && semaine.aPayer > 0 && semaine.faites < semaine.prevue / 2 &&
+                   postesTravailles(contexte, semaine.jours).empty()) {
+            manquantes += semaine.aPayer;
+            muettes.push_back(semaine.jours);
+        }
+    }
+    const bool comesEachWeek = 2 * entieres >= autres && enPlus < manquantes / 2;
+    return comesEachWeek ? muettes : std::vector<Periode>();
 }
 
 } // namespace ravo

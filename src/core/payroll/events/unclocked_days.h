@@ -6,6 +6,7 @@
 #include "core/datamodel/records/F_GHRSAL.h"
 
 #include <set>
+#include <vector>
 
 namespace ravo {
 
@@ -24,5 +25,9 @@ DayNumber dernierJourPointe(const File<F_GHRSAL>& evenements, int salarie, DayNu
 // his others: of this file, or of his last days of work before it. None of somebody who clocks what
 // differs from his planning alone.
 std::set<DayNumber> joursPayesSansPointage(ContexteEvaluation& contexte, Periode jours);
+// Of whoever has no planning and is paid by his clock, the weeks of these days that are not paid,
+// since nobody told anything of them. None of somebody who doesn't come each week, or who had their
+// hours in the others.
+std::vector<Periode> semainesImpayeesSansPointage(ContexteEvaluation& contexte, Periode jours);
 
 } // namespace ravo

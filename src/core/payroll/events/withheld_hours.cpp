@@ -465,38 +465,18 @@ bool travailleCeJourDepuis(ContexteEvaluation& contexte, DayNumber jour)
            prevues.selonLePlanDu(ouvert, jour) > 0;
 }
 
-} // namespace
-
-std::vector<CongeRepris> congesComptesApresSaReprise(ContexteEvaluation& contexte)
+// What a closed payslip counted of a leave after his return, if that was learnt since.
+CongeRepris compteApresSaReprise(ContexteEvaluation& contexte, const F_GHRSAL& conge)
 {
-    const Periode appris = joursApprisTard(contexte);
-    if (appris.debut == 0)
-        return {};
-    const std::vector<F_GHRSAL> evenements =
-        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
-                              {addDays(appris.debut, -longestRest), appris.fin});
-    std::vector<CongeRepris> found;
-    for (const F_GHRSAL& conge : evenements) {
-        if (!estUnCongePaye(contexte, conge))
-            continue;
-        const DayNumber reprise = jourDeReprise(contexte, conge);
-        if (!contient(appris, reprise) || heuresPrevues(contexte, reprise) > 0 ||
-            travailleCeJourDepuis(contexte, reprise))
-            continue;
-        double enTrop = conge.EV_Valeur - valeurPour(contexte, conge, conge.CT_Nombre);
-        for (const F_GHRSAL& rendu : evenements) {
-            if (rendu.NE_CodeNature == conge.NE_CodeNature && valeurEvenement(rendu) < 0 &&
-                rendu.EV_PeriodeDebut >= conge.EV_PeriodeDebut &&
-                rendu.EV_PeriodeDebut <= std::max(reprise, conge.EV_PeriodeFin.get()))
-                enTrop += valeurEvenement(rendu);
-        }
-        if (enTrop > NegligibleAbsence)
-            found.push_back({{conge.EV_PeriodeDebut, conge.EV_PeriodeFin}, reprise, enTrop});
-    }
-    return found;
+    const DayNumber reprise = jourDeReprise(contexte, conge);
+    const bool isLearnt = contient(joursApprisTard(contexte), reprise) &&
+                          heuresPrevues(contexte, reprise) <= 0 &&
+                          !travailleCeJourDepuis(contexte, reprise);
+    const double siens = conge.EV_Valeur;
+    return {{conge.EV_PeriodeDebut, conge.EV_PeriodeFin},
+            reprise,
+            isLearnt ? siens - valeurPour(contexte, conge, conge.CT_Nombre) : 0};
 }
-
-namespace {
 
 // What a paid leave would count less without these days, on which he was back.
 double joursEnMoins(ContexteEvaluation& contexte, const F_GHRSAL& conge, Periode sans)
@@ -526,6 +506,31 @@ bool rendDesJoursTapes(DonneesDePaie& donnees, const F_GHRSAL& rendu)
 
 } // namespace
 
+std::vector<CongeRepris> congesComptesApresSaReprise(ContexteEvaluation& contexte)
+{
+    const Periode appris = joursApprisTard(contexte);
+    if (appris.debut == 0)
+        return {};
+    const std::vector<F_GHRSAL> evenements =
+        evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                              {addDays(appris.debut, -longestRest), appris.fin});
+    std::vector<CongeRepris> found;
+    for (const F_GHRSAL& conge : evenements) {
+        if (!estUnCongePaye(contexte, conge))
+            continue;
+        CongeRepris repris = compteApresSaReprise(contexte, conge);
+        const DayNumber fin = std::max(repris.reprise, repris.jours.fin);
+        for (const F_GHRSAL& rendu : evenements) {
+            if (rendu.NE_CodeNature == conge.NE_CodeNature && valeurEvenement(rendu) < 0 &&
+                contient({repris.jours.debut, fin}, rendu.EV_PeriodeDebut))
+                repris.nombre += valeurEvenement(rendu);
+        }
+        if (repris.nombre > NegligibleAbsence)
+            found.push_back(repris);
+    }
+    return found;
+}
+
 std::vector<CongeMalRendu> congesMalRendus(ContexteEvaluation& contexte)
 {
     if (CALCCST_LitValeurCumul(contexte, Cumul::CongesPris) == 0)
@@ -552,9 +557,12 @@ std::vector<CongeMalRendu> congesMalRendus(ContexteEvaluation& contexte)
                 return valeurEvenement(e) < 0 && sharesADay(e, *conge);
             }))
             continue;
-        const double compte = joursEnMoins(contexte, *conge, jours);
-        if (compte > 0 && std::abs(compte + valeurEvenement(rendu)) > NegligibleAbsence)
-            found.push_back({jours, -valeurEvenement(rendu), compte});
+        const double nombre = -valeurEvenement(rendu);
+        const CongeRepris repris = compteApresSaReprise(contexte, *conge);
+        const bool isOfHisReturn = jours == repris.jours && nombre == repris.nombre;
+        const double compte = isOfHisReturn ? nombre : joursEnMoins(contexte, *conge, jours);
+        if (compte > 0 && std::abs(compte - nombre) > NegligibleAbsence)
+            found.push_back({jours, nombre, compte});
     }
     return found;
 }

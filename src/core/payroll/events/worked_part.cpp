@@ -204,7 +204,7 @@ void ajouteParSemaine(std::map<DayNumber, MoisPaye>& mois, const MoisPaye& paye,
 // Once something was learnt late, payslips no longer tell in which month he was away, nor what he
 // worked in that of his departure. His clock does, for all months in one way.
 void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>& mois,
-                    Ouvert ouvert)
+                    Ouvert ouvert, PostesConnus connus)
 {
     const DayNumber depart = contexte.fiche->FP_Societe_.DateDepart;
     const auto siens = [=](Periode jours) {
@@ -230,7 +230,7 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
             return e.EV_PeriodeDebut <= jours.fin && e.EV_PeriodeFin >= jours.debut;
         });
     };
-    std::map<DayNumber, MoisPaye> connus;
+    std::map<DayNumber, MoisPaye> parSemaine;
     for (auto& [premier, paye] : mois) {
         const Periode jours = siens(paye.jours);
         // Whoever typed its hours left out those of an absence that is learnt since.
@@ -239,16 +239,15 @@ void suisLePointage(ContexteEvaluation& contexte, std::map<DayNumber, MoisPaye>&
                    e.EV_PeriodeFin >= jours.debut;
         });
         paye.absent |= isLearntSince || (paye.repris && isAway(jours));
-        if (!sontPointes(contexte, jours, PostesConnus::Aujourdhui)) {
-            connus[premier] = paye;
+        if (!sontPointes(contexte, jours, connus)) {
+            parSemaine[premier] = paye;
             continue;
         }
         paye.jours = jours;
         paye.pointe = true;
-        ajouteParSemaine(connus, paye, toutesSesHeures(contexte, jours, PostesConnus::Aujourdhui),
-                         isAway);
+        ajouteParSemaine(parSemaine, paye, toutesSesHeures(contexte, jours, connus), isAway);
     }
-    mois = std::move(connus);
+    mois = std::move(parSemaine);
 }
 
 // What he was to work on these days. A public holiday that nobody pays him leaves them, as an
@@ -437,7 +436,7 @@ double partTravaillee(ContexteEvaluation& contexte, Ouvert ouvert = Ouvert::Comp
     std::map<DayNumber, MoisPaye> mois = moisPayesDepuis(contexte, debut, ouvert);
     oublieLesMoisSansPlanning(contexte, mois);
     const bool isFree = sontSansTravail(contexte, mois, connus);
-    suisLePointage(contexte, mois, ouvert);
+    suisLePointage(contexte, mois, ouvert, connus);
     trouveLesAbsencesReprises(mois, [&](const MoisPaye& paye) { return heuresDe(paye.jours); });
     double payees = 0;
     for (const MoisPaye& paye : std::views::values(mois)) {

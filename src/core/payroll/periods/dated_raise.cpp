@@ -2,6 +2,7 @@
 
 #include "core/datamodel/histories/histories.h"
 #include "core/datamodel/records/F_HST_SALAIRE.h"
+#include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
 #include "core/payroll/employees/past_salary.h"
 #include "core/payroll/employees/salary_values.h"
@@ -9,6 +10,30 @@
 #include "core/runtime/dates.h"
 
 namespace ravo {
+
+void paieALHeure(F_RENSSAL& fiche, bool aLHeure)
+{
+    auto& type = fiche.FP_Salaire_.Type;
+    if ((type == TypeSalaire::Horaire) != aLHeure)
+        type = aLHeure ? TypeSalaire::Horaire : TypeSalaire::Mensuel;
+}
+
+bool convient(ContexteEvaluation& contexte, const PaieConvenue& paie)
+{
+    paieALHeure(*contexte.fiche, paie.aLHeure);
+    const int autre = paie.aLHeure ? Cumul::SalaireMensuel : Cumul::SalaireHoraire;
+    if (F_CUMSAL* cumul = cumulAModifier(contexte, autre))
+        cumul->VB_.ElementCum = Operand();
+    for (const auto& [numero, valeur] :
+         {std::pair(cumulDuSalaire(contexte.fiche->FP_Salaire_.Type), paie.salaire),
+          {int(Cumul::HoraireContrat), paie.heures}}) {
+        F_CUMSAL* cumul = valeur == 0 ? nullptr : cumulAModifier(contexte, numero);
+        if (!cumul)
+            return false;
+        cumul->VB_.ElementCum = Operand::ofValue(valeur);
+    }
+    return true;
+}
 
 bool dateLAugmentation(ContexteEvaluation& contexte, DayNumber premierJour,
                        const Augmente& augmente)

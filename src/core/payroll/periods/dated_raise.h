@@ -8,6 +8,11 @@
 
 namespace ravo {
 
+// Whether he is paid by the hour, or by the month.
+void paieALHeure(F_RENSSAL& fiche, bool aLHeure);
+// Gives the open payslip that pay. Answers whether it has room for it.
+[[nodiscard]] bool convient(ContexteEvaluation& contexte, const PaieConvenue& paie);
+
 // As if it had been known on its day: late hours and absences have the price of theirs.
 [[nodiscard]] bool dateLAugmentation(ContexteEvaluation& contexte, DayNumber premierJour,
                                      const Augmente& augmente);

@@ -78,7 +78,8 @@ public:
             return std::nullopt;
         const double brutDesConges = cumul(Cumul::BrutConges);
         const PartsDuRappel retrouvees = partsDuBulletinOuvert(essai_);
-        if (!calcule(augmente ? Contrat::Augmente : Contrat::Connu, augmente) || changeHorsDuBrut())
+        if (!(augmente ? calcule(Contrat::Augmente, augmente) : calculeConnu()) ||
+            changeHorsDuBrut())
             return std::nullopt;
         enPlus_[depuis_.front().HA_Date] += cumul(Cumul::BrutConges) - brutDesConges;
         noteLesLignes();
@@ -201,6 +202,25 @@ private:
                });
     }
 
+    // Social security has worked out the allowances of his stoppages by what he was paid before
+    // them: a raise that was learnt since leaves them as they were.
+    bool calculeConnu()
+    {
+        if (!calcule(Contrat::Connu))
+            return false;
+        if (!apprisTard_.arrets || augmentee_.cumuls.empty())
+            return true;
+        const PayeAugmentee augmentee = std::exchange(augmentee_, {});
+        const bool done = calcule(Contrat::Connu);
+        augmentee_ = augmentee;
+        pourChaqueGain([this](const F_RUB& rubrique, const LigneBulletin& ligne) {
+            if (ligne && vientDeLaCaisse(rubrique.RU_Rubrique))
+                indemnites_[{int(Element::MontantSalarial), rubrique.RU_Rubrique}] =
+                    ligne.valeur(Element::MontantSalarial);
+        });
+        return done && calcule(Contrat::Connu);
+    }
+
     // Later payslips pay what was learnt after it. But had his contract been known, so had all that
     // happened since it was agreed.
     bool saitSesJours(Contrat selon)
@@ -279,18 +299,11 @@ private:
         return salarie.emptyPeriode(true) && salarie.BCLO_G_InitialiseCumuls();
     }
 
-    static void donneLeType(ContexteEvaluation& contexte, bool aLHeure)
-    {
-        auto& type = contexte.fiche->FP_Salaire_.Type;
-        if ((type == TypeSalaire::Horaire) != aLHeure)
-            type = aLHeure ? TypeSalaire::Horaire : TypeSalaire::Mensuel;
-    }
-
     // The last one that it had. A change within its days that it didn't know never was.
     bool retrouveLeContrat()
     {
         ContexteEvaluation contexte(essai_);
-        donneLeType(contexte, aLHeure_);
+        paieALHeure(*contexte.fiche, aLHeure_);
         const Periode jours = joursPayes();
         const ContratDuJour moyen{jours, paye(Cumul::HoraireContrat), paye(Cumul::SalaireMensuel),
                                   paye(Cumul::SalaireHoraire)};
@@ -320,29 +333,14 @@ private:
         ContexteEvaluation contexte(essai_);
         const PaieConvenue payee{aLHeure_ ? contrat_.tauxHoraire : contrat_.salaire,
                                  contrat_.heures, aLHeure_};
-        const auto estConvenue = [&](const PaieConvenue& paie) {
-            donneLeType(contexte, paie.aLHeure);
-            const int salaire = cumulDuSalaire(contexte.fiche->FP_Salaire_.Type);
-            const int autre =
-                paie.aLHeure ? int(Cumul::SalaireMensuel) : int(Cumul::SalaireHoraire);
-            if (F_CUMSAL* cumul = cumulAModifier(contexte, autre))
-                cumul->VB_.ElementCum = Operand();
-            for (const auto& [numero, valeur] :
-                 {std::pair(salaire, paie.salaire), {int(Cumul::HoraireContrat), paie.heures}}) {
-                F_CUMSAL* cumul = valeur == 0 ? nullptr : cumulAModifier(contexte, numero);
-                if (!cumul)
-                    return false;
-                cumul->VB_.ElementCum = Operand::ofValue(valeur);
-            }
-            return true;
-        };
-        if (!estConvenue(payee))
+        if (!convient(contexte, payee))
             return false;
         double enPlus = 0;
         if (augmente) {
             const PaieConvenue convenue = augmente(payee);
             enPlus = convenue.heures - payee.heures;
-            if (!dateLAugmentation(contexte, premierJour_, augmente) || !estConvenue(convenue) ||
+            if (!dateLAugmentation(contexte, premierJour_, augmente) ||
+                !convient(contexte, convenue) ||
                 (differ(enPlus, 0) && !recompteLesHeuresSup(essai_, joursPayes())))
                 return false;
         }
@@ -400,11 +398,15 @@ private:
             return calculees_.contains(saisie.first) &&
                    (isNumber ? apprisTard_.evenements != 0 : apprisTard_.arrets);
         });
+        // Typed for one stoppage, they don't tell those of another.
+        if (apprisTard_.arrets && std::ranges::any_of(saisies, [](const auto& saisie) {
+                return vientDeLaCaisse(saisie.first.numero) && !saisie.first.isCumul();
+            }))
+            return false;
+        saisies.insert(indemnites_.begin(), indemnites_.end());
         return std::ranges::all_of(saisies, [&](const auto& saisie) {
             const auto& [place, valeur] = saisie;
-            // Typed for one stoppage, they don't tell those of another.
-            return !(apprisTard_.arrets && vientDeLaCaisse(place.numero) && !place.isCumul()) &&
-                   saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
+            return saisitValeur(contexte, place, Operand::ofValue(valeur, Operand::Entered),
                                 true) == IssueDeValeur::Enregistree;
         });
     }
@@ -525,6 +527,7 @@ private:
     // Of these, numbers that his hours give too, which may have been replaced since, and estimated
     // allowances: a raise leaves them as they were paid, but another stoppage has its own.
     std::set<PlaceDeValeur> calculees_;
+    std::map<PlaceDeValeur, double> indemnites_; // of stoppages that it didn't know
     PartsDuRappel parts_, partsRappelees_;
     bool attendait_ = false;
     Savait savait_ = Savait::Tout;

@@ -15,6 +15,7 @@
 #include "core/payroll/entry/given_values.h"
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/changed_contract.h"
+#include "core/payroll/remarks/told_arrears.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "core/runtime/dates.h"
@@ -119,7 +120,7 @@ Augmentation AugmentationDesSalaires::raise(GenreSalaire genre)
         return result;
     if (regle_.avecRappel) {
         result.rappel = rappel();
-        result.rappelSaisi = result.rappel.brut != 0 && saisitRappel(result.rappel.brut);
+        result.rappelSaisi = result.rappel.brut != 0 && saisitRappel(result.rappel);
     }
     if (genre == GenreSalaire::Mensuel)
         result.primes = primesDuSalaire(before, after);
@@ -157,13 +158,14 @@ std::vector<Augmentation::Prime> AugmentationDesSalaires::primesDuSalaire(double
 }
 
 // With what is typed there already.
-bool AugmentationDesSalaires::saisitRappel(double rappel)
+bool AugmentationDesSalaires::saisitRappel(const RappelDeSalaire& rappel)
 {
     const PlaceDeValeur place{int(Element::MontantSalarial), Rubrique::RappelDeSalaire};
     if (!hasOpenBulletin(*salarie_.salarie) || !donnees_->rubrique(place.numero))
         return false;
     ContexteEvaluation contexte(fichiers_, nullptr, donnees_);
-    const double montant = valeurSaisie(contexte, place).value() + rappel;
+    const Operand avant = valeurSaisie(contexte, place);
+    const double montant = avant.value() + rappel.brut;
     if (saisitValeur(contexte, place, Operand::ofValue(montant, Operand::Entered), true) !=
         IssueDeValeur::Enregistree)
         return false;
@@ -178,7 +180,8 @@ bool AugmentationDesSalaires::saisitRappel(double rappel)
             return false;
     }
     setBackToCalculate(salarie_.fiche);
-    return true;
+    return isGone || !rappel.inconnus.empty() ||
+           noteLeRappelDUneHausse(contexte, avant, rappel.brut);
 }
 
 // What his last closed payslip was worked out with, whoever changed it since; without any, his

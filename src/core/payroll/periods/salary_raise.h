@@ -72,7 +72,7 @@ private:
     Augmentation raise(GenreSalaire genre);
     double raised(double value, const Operand& amount);
     double beforeThisMonth(GenreSalaire genre) const;
-    bool saisitRappel(double rappel);
+    bool saisitRappel(const RappelDeSalaire& rappel);
     std::vector<Augmentation::Prime> primesDuSalaire(double ancien, double nouveau);
     bool store(F_CUMSAL& cumul, double value, GenreSalaire genre);
 

@@ -393,9 +393,9 @@ void remarkSalaryOfTheFormerMonths(const BulletinCalcule& bulletin, const F_RUB&
     const int decimals = contexte.decimales.montant;
     const double owed = ArrondiDecimales(
         decimals, rappelDAilleurs(bulletin, {{.salaire = avant}, {poste, salaire}}));
-    bulletin.say(u"CALSLP", FormateDate(poste), formatAmount(avant, decimals),
-                 formatAmount(salaire, decimals), formatAmount(owed, decimals),
-                 rubrique.RU_Intitule.text());
+    bulletin.demandeUnRappel(owed, u"CALSLP", FormateDate(poste), formatAmount(avant, decimals),
+                             formatAmount(salaire, decimals), formatAmount(owed, decimals),
+                             rubrique.RU_Intitule.text());
 }
 
 // What closed payslips would have paid more, had each of their days had the contract that is known
@@ -429,8 +429,8 @@ void remarkRevisedSalary(const BulletinCalcule& bulletin, const F_RUB& rubrique)
     if (!rappel->inconnus.empty())
         bulletin.say(u"CALSLI", FormateDate(depuis), rubrique.RU_Intitule.text());
     else if (isDue(owed))
-        bulletin.say(u"CALSLC", FormateDate(depuis), formatAmount(owed, decimals),
-                     rubrique.RU_Intitule.text());
+        bulletin.demandeUnRappel(owed, u"CALSLC", FormateDate(depuis), formatAmount(owed, decimals),
+                                 rubrique.RU_Intitule.text());
 }
 
 // Hours of closed days may come once the arrears are typed, and change them: the amount that was
@@ -463,11 +463,9 @@ bool estSaisiSansSesHeures(const BulletinCalcule& bulletin, double saisi)
     return apprises != 0 && isOwed();
 }
 
-} // namespace
-
 // A raise or an amendment that was learnt once its first month was closed. It is for the first
 // payslip that has the new salary.
-void remarkLateSalary(const BulletinCalcule& bulletin)
+void remarkUnpaidSalary(const BulletinCalcule& bulletin)
 {
     ContexteEvaluation& contexte = bulletin.contexte;
     const DayNumber cloture = bulletin.fiche().FP_Salaire_.DateDeCloture;
@@ -493,22 +491,21 @@ void remarkLateSalary(const BulletinCalcule& bulletin)
     if (!isDue(owed))
         return;
     if (avant.aLHeure != actuel.aLHeure)
-        bulletin.say(actuel.aLHeure ? u"CALSLO" : u"CALSLM", FormateDate(accords[1].depuis),
-                     formatAmount(owed, decimals), rubrique->RU_Intitule.text());
+        bulletin.demandeUnRappel(owed, actuel.aLHeure ? u"CALSLO" : u"CALSLM",
+                                 FormateDate(accords[1].depuis), formatAmount(owed, decimals),
+                                 rubrique->RU_Intitule.text());
     else if (avant.salaire == actuel.salaire)
-        bulletin.say(u"CALSLH", FormateDate(accords[1].depuis), formatAmount(avant.heures),
-                     formatAmount(actuel.heures), formatAmount(owed, decimals),
-                     rubrique->RU_Intitule.text());
+        bulletin.demandeUnRappel(owed, u"CALSLH", FormateDate(accords[1].depuis),
+                                 formatAmount(avant.heures), formatAmount(actuel.heures),
+                                 formatAmount(owed, decimals), rubrique->RU_Intitule.text());
     else
-        bulletin.say(rappel.inconnus.empty() ? u"CALSLR" : u"CALSLT",
-                     FormateDate(accords[1].depuis), formatAmount(avant.salaire),
-                     formatAmount(actuel.salaire), formatAmount(owed, decimals),
-                     rubrique->RU_Intitule.text());
+        bulletin.demandeUnRappel(owed, rappel.inconnus.empty() ? u"CALSLR" : u"CALSLT",
+                                 FormateDate(accords[1].depuis), formatAmount(avant.salaire),
+                                 formatAmount(actuel.salaire), formatAmount(owed, decimals),
+                                 rubrique->RU_Intitule.text());
     if (isDue(ailleurs))
         bulletin.remarques.back() += programText(u"CALSLE").arg(formatAmount(ailleurs, decimals));
 }
-
-namespace {
 
 // What closed payslips owe of a new salary, whether this one pays it or not.
 double rappelDuNouveauSalaire(const BulletinCalcule& bulletin)
@@ -523,6 +520,17 @@ double rappelDuNouveauSalaire(const BulletinCalcule& bulletin)
 
 } // namespace
 
+// An amendment that ended before the last closing, and goes on in his record, would count until
+// then: first he has his former contract again, which another remark asks for.
+void remarkLateSalary(const BulletinCalcule& bulletin)
+{
+    const DayNumber cloture = bulletin.fiche().FP_Salaire_.DateDeCloture;
+    QStringList amendment;
+    remarkEndedAmendment({bulletin.contexte, {cloture, cloture}, amendment});
+    if (amendment.isEmpty())
+        remarkUnpaidSalary(bulletin);
+}
+
 bool estPayeEnRappel(const BulletinCalcule& bulletin, double paye, double montant)
 {
     constexpr double nearly = 0.99;
@@ -536,7 +544,7 @@ bool attendUnRappel(FileOwner& fichiers, Periode periode)
     ContexteEvaluation contexte(fichiers);
     situeLeBulletin(contexte, periode);
     QStringList remarques;
-    remarkLateSalary({contexte, periode, remarques});
+    remarkUnpaidSalary({contexte, periode, remarques});
     return !remarques.isEmpty();
 }
 

@@ -179,6 +179,27 @@ double heuresDues(ContexteEvaluation& contexte, Periode semaine)
            (estPayeCommePrevu(contexte, semaine.fin) ? 0 : std::max(0.0, prevu - duContrat));
 }
 
+// Of these days, what he worked beyond his planning and below the hours that are overtime: he is
+// owed them whatever an agreement provides (article L3121-44). Other weeks may have had fewer. A
+// line of its own pays those of a part of a week.
+double heuresAuDelaDesPrevues(ContexteEvaluation& contexte, Periode jours)
+{
+    double enPlus = 0, enTout = 0;
+    for (DayNumber debut = jours.debut; debut <= jours.fin;) {
+        const Periode semaine{debut, std::min(DonneDimancheDeLaSemaine(debut), jours.fin)};
+        double faites = 0;
+        for (const Poste& poste : postesTravailles(contexte, semaine))
+            faites += poste.heures;
+        const double prevues =
+            HeuresPrevues(contexte, semaine).somme(semaine, HeuresPrevues::CommeLesAutresJours);
+        enTout += faites - prevues;
+        if (daysBetween(semaine.debut, semaine.fin) + 1 == DaysInAWeek)
+            enPlus += std::max(0.0, std::min(faites, double(Loi::heuresParSemaine)) - prevues);
+        debut = addDays(semaine.fin, 1);
+    }
+    return std::max(0.0, std::min(enPlus, enTout));
+}
+
 } // namespace
 
 RappelDePeriodes rappelDesPeriodesCoupees(const BulletinCalcule& bulletin)
@@ -192,7 +213,7 @@ RappelDePeriodes rappelDesPeriodesCoupees(const BulletinCalcule& bulletin)
         estATempsPartiel(contexte, contratDuJour(contexte, bulletin.periode.fin).heures))
         return {};
     const PeriodesCoupees coupees(bulletin, groupe);
-    double du = 0;
+    double du = 0, siAccord = 0;
     QStringList dates;
     for (const auto& [premier, dernier] : coupees.jours()) {
         double siennes = 0;
@@ -203,27 +224,34 @@ RappelDePeriodes rappelDesPeriodesCoupees(const BulletinCalcule& bulletin)
             debut = addDays(semaine.fin, 1);
         }
         du += siennes;
+        if (siennes > 0 && contexte.fiche->FP_Salaire_.Type != TypeSalaire::Horaire)
+            siAccord += heuresAuDelaDesPrevues(contexte, {premier, dernier}) *
+                        tauxHoraireDu(contexte, dernier);
         if (siennes > 0)
             dates << FormateDate(premier) + " au " + FormateDate(dernier);
     }
     const double montant = ArrondiDecimales(contexte.decimales.montant, du);
     const LigneBulletin ligne(*contexte.bulletin, *rappel);
     const double paye = ligne ? ligne.valeur(Element::MontantSalarial).get() : 0;
-    const bool isRefused =
-        ligne && ligne.operande(Element::MontantSalarial).isEntered() && paye == 0;
+    siAccord = std::min(montant, ArrondiDecimales(contexte.decimales.montant, siAccord));
+    constexpr double aCent = 0.0101;
+    const bool isRefused = ligne && ligne.operande(Element::MontantSalarial).isEntered() &&
+                           std::abs(paye - siAccord) < aCent;
     if (montant <= 0 || isRefused || estPayeEnRappel(bulletin, paye, montant))
         return {};
-    return {montant, dates, coupees.semaines()};
+    return {montant, siAccord, dates, coupees.semaines()};
 }
 
 void remarkPartOfAPeriod(const BulletinCalcule& bulletin)
 {
     const ContexteEvaluation& contexte = bulletin.contexte;
-    const auto [montant, dates, semaines] = rappelDesPeriodesCoupees(bulletin);
+    const auto [montant, siAccord, dates, semaines] = rappelDesPeriodesCoupees(bulletin);
     if (montant > 0)
-        bulletin.say(u"CALPER", dates.join(" et du "), QString::number(semaines),
-                     formatAmount(montant, contexte.decimales.montant),
-                     contexte.donnees->rubrique(Rubrique::RappelDeSalaire)->RU_Intitule.text());
+        bulletin.demandeUnRappel(
+            montant, u"CALPER", dates.join(" et du "), QString::number(semaines),
+            formatAmount(montant, contexte.decimales.montant),
+            contexte.donnees->rubrique(Rubrique::RappelDeSalaire)->RU_Intitule.text(),
+            siAccord > 0 ? formatAmount(siAccord, contexte.decimales.montant) : QString("0"));
 }
 
 } // namespace ravo

@@ -281,9 +281,10 @@ void remarkAnnualHours(const BulletinCalcule& bulletin)
     const F_RUB& rappel = *contexte.donnees->rubrique(Rubrique::RappelDeSalaire);
     const LigneBulletin ligne(*contexte.bulletin, rappel);
     if (montant > 0)
-        bulletin.say(u"CALANN", FormateDate(jours.debut), FormateDate(jours.fin),
-                     formatAmount(prevues), formatAmount(payees),
-                     formatAmount(montant, contexte.decimales.montant), rappel.RU_Intitule.text());
+        bulletin.demandeUnRappel(
+            montant, u"CALANN", FormateDate(jours.debut), FormateDate(jours.fin),
+            formatAmount(prevues), formatAmount(payees),
+            formatAmount(montant, contexte.decimales.montant), rappel.RU_Intitule.text());
     else if (!ligne || !ligne.operande(Element::MontantSalarial).isEntered())
         bulletin.say(u"CALANS", rappel.RU_Intitule.text());
 }
@@ -332,7 +333,9 @@ void remarkDeparture(const BulletinCalcule& bulletin)
              notEarned > 0)
         bulletin.say(u"CAL26", formatAmount(notEarned, decimals));
 
-    if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()))
+    // A season or an extra's contract ends without one, whatever the reason (article L1243-10).
+    if (presence.MotifDepart.isBlank() && isFixedTerm(bulletin.fiche()) &&
+        valueOf(contexte, "FC_NATURE").value_or(1) == 1)
         bulletin.remarques << programText(u"CAL44");
 
     if (const double taxed = valueOrZero(contexte, "RUPT_EXCES"); taxed > 0)

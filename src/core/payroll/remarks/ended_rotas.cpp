@@ -60,8 +60,8 @@ DayNumber premierLundiEntier(DayNumber annee)
 }
 
 // Whether the last year had weeks that come back, from `debut` on, and this one has none. One or
-// two are exceptions. Those that go from the start to some day were the default, before it changed:
-// all alike, or kept of an earlier planning.
+// two are exceptions. Those that are all alike from the start to some day were the default, before
+// it changed; whoever changed teams, or came back, has some that were kept of each former one.
 bool manquentCetteAnnee(const SemainesDunPlanning& semaines, int defaut, DayNumber debut,
                         DayNumber annee)
 {
@@ -74,7 +74,7 @@ bool manquentCetteAnnee(const SemainesDunPlanning& semaines, int defaut, DayNumb
         const int modele = semaine.modele;
         if (lundi >= premiere && modele != selonLeContrat)
             return false;
-        if (lundi <= suivante && (semaine.gardee || modele == premier))
+        if (semaine.gardee || (lundi <= suivante && modele == premier))
             suivante = addDays(lundi, DaysInAWeek);
         else if (modele != defaut && modele != selonLeContrat)
             ++nombre;

@@ -174,9 +174,9 @@ void remarkExtraHoursOfAnAmendment(const BulletinCalcule& bulletin)
             du = ArrondiDecimales(contexte.decimales.montant, du);
             if (heures->second >= contrat - rounding && du > 0 &&
                 !estPayeEnRappel(bulletin, payeEnRappel(bulletin, *rappel), du))
-                bulletin.say(u"CALHCR", FormateDate(veille),
-                             formatAmount(du, contexte.decimales.montant),
-                             rappel->RU_Intitule.text());
+                bulletin.demandeUnRappel(du, u"CALHCR", FormateDate(veille),
+                                         formatAmount(du, contexte.decimales.montant),
+                                         rappel->RU_Intitule.text());
             return;
         }
         // A month that it shares with his contract has hours at both rates.
@@ -370,7 +370,8 @@ void remarkBonusOfPaidOvertime(const BulletinCalcule& bulletin)
             ? 0
             : ArrondiDecimales(decimals, primes->VB_.ValeurCum_.Intermediaire / heures * majorees);
     if (du > 0 && !estPayeEnRappel(bulletin, payeEnRappel(bulletin, *rappel), du))
-        bulletin.say(u"CALHSB", formatAmount(du, decimals), rappel->RU_Intitule.text());
+        bulletin.demandeUnRappel(du, u"CALHSB", formatAmount(du, decimals),
+                                 rappel->RU_Intitule.text());
 }
 
 } // namespace ravo

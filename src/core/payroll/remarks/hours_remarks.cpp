@@ -369,9 +369,9 @@ void remarkHoursBeyondPlanning(const BulletinCalcule& bulletin, const HeuresAuDe
     const double due = ArrondiDecimales(decimals, semaines.heures * price);
     const double paid = payeEnRappel(bulletin, *rappel);
     if (paid < due)
-        bulletin.say(u"CALHPL", formatAmount(semaines.heures), FormateDate(semaines.jours.debut),
-                     FormateDate(semaines.jours.fin), formatAmount(due - paid, decimals),
-                     rappel->RU_Intitule.text());
+        bulletin.demandeUnRappel(due - paid, u"CALHPL", formatAmount(semaines.heures),
+                                 FormateDate(semaines.jours.debut), FormateDate(semaines.jours.fin),
+                                 formatAmount(due - paid, decimals), rappel->RU_Intitule.text());
 }
 
 // A monthly wage pays them, whether he came or not: only an absence withholds any.

@@ -155,9 +155,12 @@ public:
         const QString paye = formatAmount(100 * (1 - perdue_));
         if (isAsked_ && haveBase_)
             bulletin_.say(u"CALPRB", paye, primes_.join(", "));
-        else if (const F_RUB* libre = ligneDuTropPaye(contexte_))
+        else if (const F_RUB* libre = ligneDuTropPaye(contexte_)) {
+            if (libre->RU_Rubrique == Rubrique::RappelDeSalaire)
+                bulletin_.demandeUnRappel(-enTrop);
             bulletin_.say(isAsked_ ? u"CALPRD" : u"CALPRM", paye, primes_.join(", "),
                           formatAmount(-enTrop, decimals), libre->RU_Intitule.text());
+        }
     }
 
 private:

@@ -115,6 +115,8 @@ double payeEnRappel(const BulletinCalcule& bulletin, const F_RUB& rappel);
 // beyond are overtime (article D3121-28). What this payslip lacks of it.
 struct RappelDePeriodes {
     double montant = 0;
+    double siAccord = 0; // of it, if an agreement counts them otherwise: what he worked beyond his
+                         // planning, and no run pays
     QStringList dates = {};
     int semaines = 0; // that go together
 };
@@ -128,6 +130,7 @@ void remarkFirstOfMay(const BulletinCalcule& bulletin);
 void remarkUnpaidHolidays(const BulletinCalcule& bulletin);
 void remarkMovedHolidays(const BulletinCalcule& bulletin);
 void remarkPlannedDaysInOvertime(const BulletinCalcule& bulletin);
+void remarkWeeksWithoutHours(const BulletinCalcule& bulletin);
 void remarkPlanningBesideContract(const BulletinCalcule& bulletin);
 void remarkPlannedOvertime(const BulletinCalcule& bulletin);
 void remarkWinterTime(const BulletinCalcule& bulletin);

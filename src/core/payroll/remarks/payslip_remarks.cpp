@@ -1,4 +1,5 @@
 #include "core/payroll/remarks/payslip_remarks.h"
+#include "core/payroll/remarks/told_arrears.h"
 
 #include "core/datamodel/company/paid_here.h"
 #include "core/datamodel/employee/paid_days.h"
@@ -479,32 +480,8 @@ void remarkPastElsewhere(const BulletinCalcule& bulletin)
         bulletin.say(u"CAL101", formatAmount(-left - earned));
 }
 
-} // namespace
-
-void situeLeBulletin(ContexteEvaluation& contexte, Periode periode)
+void remarkAll(const BulletinCalcule& bulletin)
 {
-    contexte.dateDePaie = contexte.fiche->FP_Salaire_.DateDePaie;
-    contexte.debutPeriode = periode.debut;
-    contexte.finPeriode = periode.fin;
-    contexte.finDuMois = DonneFinDeMois(periode.fin);
-    suisLesContrats(contexte);
-}
-
-QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs,
-                                bool indemnitesAVenir)
-{
-    ContexteEvaluation contexte(fichiers);
-    situeLeBulletin(contexte, periode);
-    QStringList remarques;
-    const BulletinCalcule bulletin{contexte, periode, remarques};
-    if (signalerNegatifs) {
-        remarkNegativePay(bulletin);
-        remarkOwedNet(bulletin);
-    }
-    if (!indemnitesAVenir) {
-        remarkMissingIndemnity(bulletin);
-        remarkNotice(bulletin);
-    }
     for (const auto remark : {remarkEmptyPayslip,
                               remarkUnplannedStay,
                               remarkUnplannedArrival,
@@ -554,6 +531,7 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkHugeSalary,
                               remarkHugePriceOfLeave,
                               remarkUntypedHours,
+                              remarkWeeksWithoutHours,
                               remarkTypedVariables,
                               remarkTooManyMeals,
                               remarkAccidentRate,
@@ -563,6 +541,37 @@ QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signa
                               remarkPastElsewhere,
                               remarkSplitLeave})
         remark(bulletin);
+}
+
+} // namespace
+
+void situeLeBulletin(ContexteEvaluation& contexte, Periode periode)
+{
+    contexte.dateDePaie = contexte.fiche->FP_Salaire_.DateDePaie;
+    contexte.debutPeriode = periode.debut;
+    contexte.finPeriode = periode.fin;
+    contexte.finDuMois = DonneFinDeMois(periode.fin);
+    suisLesContrats(contexte);
+}
+
+QStringList remarquesDuBulletin(FileOwner& fichiers, Periode periode, bool signalerNegatifs,
+                                bool indemnitesAVenir)
+{
+    ContexteEvaluation contexte(fichiers);
+    situeLeBulletin(contexte, periode);
+    QStringList remarques;
+    RappelsDemandes rappels;
+    const BulletinCalcule bulletin{contexte, periode, remarques, &rappels};
+    if (signalerNegatifs) {
+        remarkNegativePay(bulletin);
+        remarkOwedNet(bulletin);
+    }
+    if (!indemnitesAVenir) {
+        remarkMissingIndemnity(bulletin);
+        remarkNotice(bulletin);
+    }
+    remarkAll(bulletin);
+    suisLesRappelsDemandes(bulletin, remarkAll);
     return remarques;
 }
 

@@ -256,6 +256,17 @@ void remarkPlannedDaysInOvertime(const BulletinCalcule& bulletin)
         bulletin.say(u"CALHSJ", dates.join(", "));
 }
 
+// The time sheets of others are there, and his of these days may be missing: they are not paid.
+void remarkWeeksWithoutHours(const BulletinCalcule& bulletin)
+{
+    ContexteEvaluation& contexte = bulletin.contexte;
+    const Periode jours = joursDuBulletin(contexte);
+    if (jours.debut == 0 || jours.fin < jours.debut || !prendSesPointages(contexte))
+        return;
+    for (const Periode& semaine : semainesImpayeesSansPointage(contexte, jours))
+        bulletin.say(u"CALSMU", FormateDate(semaine.debut), FormateDate(semaine.fin));
+}
+
 namespace {
 
 // What his planning has in a week, from the first whole one on that has the hours of his contract:

@@ -84,6 +84,12 @@ public:
     Clashes merge() override;
 
     bool creation() const { return creation_; }
+    // Whether he is given his first hire date: his record may have begun with his name alone.
+    bool estUneEmbauche() const
+    {
+        return fiche.FP_Societe_.DateDEmbauche != 0 &&
+               (creation_ || lue.FP_Societe_.DateDEmbauche == 0);
+    }
     bool modifiee() const;
     DayNumber finAvenantLu() const { return finAvenantLue_; }
 

@@ -100,9 +100,10 @@ ScreenAnswer FicheSalarie::close(ScreenCall& call)
 // A hire whose record lacks something is saved, and stays open to be completed.
 ScreenAnswer FicheSalarie::valide(ScreenCall& call)
 {
-    const bool hire = creating();
+    const auto isHired = [this] { return !creating() && lue_.FP_Societe_.DateDEmbauche != 0; };
+    const bool wasHired = isHired();
     const ScreenAnswer answer = FSS_G_ValideFiche(call);
-    if (hire && !creating())
+    if (!wasHired && isHired() && answer != ScreenAnswer::Close)
         reloadRecord();
     return answer;
 }
@@ -216,7 +217,7 @@ bool FicheSalarie::SAL_G_ApresEcriture()
 
 QStringList FicheSalarie::manquesDeLEmbauche() const
 {
-    if (!saisie_.creation() || personnel_.FP_Societe_.DateDEmbauche == 0)
+    if (!saisie_.estUneEmbauche())
         return {};
     QStringList remarks;
     if (personnel_.FP_Affectation_.EmploiOccupe.isBlank())
@@ -238,9 +239,10 @@ void FicheSalarie::SAL_G_FinCommande(CommandCall& call)
     const bool leaves = personnel_.FP_Societe_.DateDepart != lue_.FP_Societe_.DateDepart;
     const QStringList missing = manquesDeLEmbauche();
     QStringList remarks = contradictionsDuNIR(lue_, personnel_) + missing;
+    if (saisie_.estUneEmbauche())
+        remarks << passeADonner(personnel_, valeurs_.brutConges);
     if (saisie_.creation())
-        remarks << passeADonner(personnel_, valeurs_.brutConges)
-                << PersonnesConnues().remarque(personnel_);
+        remarks << PersonnesConnues().remarque(personnel_);
     remarks << PersonnesConnues().remarqueCompte(personnel_, lue_);
     saisie_.finish();
     remarks << saisie_.remarque().split('\n');

@@ -132,7 +132,8 @@ bool DitAvant::note(const FaitDit& fait, const QString& etat, bool change)
     if (isKnown && fiche == derniere)
         return true;
     if (isFirst && !isToldAgain) {
-        noteSiCestAncien(fiche, derniere, isKnown ? derniere.DF_Etat != fiche.DF_Etat : change);
+        noteSiCestAncien(fiche, derniere,
+                         !fait.alterne && (isKnown ? derniere.DF_Etat != fiche.DF_Etat : change));
         if (isKnown && !metsParmiLesAnciens(derniere))
             return false;
     }
@@ -143,14 +144,14 @@ bool DitAvant::note(const FaitDit& fait, const QString& etat, bool change)
 // In the month in which it was first said, a file that says it again puts a mistake right. Each
 // amendment may have the hours of an earlier one, and gives way to those of his contract.
 void DitAvant::noteSiCestAncien(const F_DITPARFICHIER& nouvelle, const F_DITPARFICHIER& derniere,
-                                bool change)
+                                bool givesBack)
 {
     const bool begins = estDUnAvenant(nouvelle) && !estDUnAvenantFini(nouvelle) &&
                         nouvelle.DF_Fin != derniere.DF_Fin;
     if (begins || !etaitDitAutrefois(nouvelle))
         ditDuNouveau_ = true;
     else if (!estDUnAvenantFini(derniere) && fiches_->DF_Mois < moisDePaie() &&
-             fiches_->DF_Fin < moisDePaie() && change)
+             fiches_->DF_Fin < moisDePaie() && givesBack)
         retours_.insert(nouvelle.SA_No_Salarie);
 }
 

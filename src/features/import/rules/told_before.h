@@ -17,7 +17,8 @@ struct FaitDit {
     int salarie;
     QString quoi; // which one of that kind
     QString dit;
-    Periode jours = {}; // of his record: only the last one, if an amendment gives it to him
+    Periode jours = {};   // of his record: only the last one, if an amendment gives it to him
+    bool alterne = false; // he often goes back to a former one: no file is old for that
 };
 
 class DitAvant {
@@ -52,7 +53,7 @@ private:
     [[nodiscard]] bool remplaceLesAbsences(const FaitDit& fait);
     bool etaitDitAutrefois(const F_DITPARFICHIER& fiche);
     void noteSiCestAncien(const F_DITPARFICHIER& nouvelle, const F_DITPARFICHIER& derniere,
-                          bool change);
+                          bool givesBack);
     bool oublieLesAnciens(const FaitDit& fait);
 
     using Cle = std::tuple<int, Byte, DayNumber, int>; // of index 1

@@ -122,15 +122,19 @@ private:
         return EstModeTraitementLot() ? dossierDesBulletinsPdf() : folder_.trimmed();
     }
 
-    bool calculate()
+    // All that are to be calculated, or only those that have just been sent back.
+    bool calculate(const std::set<int>& remis)
     {
+        if (!calculatesFirst_ && remis.empty())
+            return true;
         ContexteLot lot;
         CalculParLot calcul(*this, lot, {.ignorerCalcules = true});
         bool whole = false;
         sousProgression([&] {
             whole = parcourt(
                 [&] {
-                    calcul.BCAL_G_CalculeSalarie();
+                    if (calculatesFirst_ || remis.contains(salarie->SA_No_Salarie))
+                        calcul.BCAL_G_CalculeSalarie();
                     return true;
                 },
                 [&] { calcul.commit(); });
@@ -160,7 +164,7 @@ private:
         if (!acceptsAdvances())
             return false;
         const std::optional<BulletinsTries> perimes = sortBulletinsPerimes(*this, calculatesFirst_);
-        if (!perimes || (calculatesFirst_ && !calculate()))
+        if (!perimes || !calculate(perimes->remis))
             return false;
         EditionDesBulletins edition(*this, pdfOfSpool);
         bool whole = false;

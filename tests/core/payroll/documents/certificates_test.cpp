@@ -1141,6 +1141,58 @@ TEST_F(PapersOfAStay, GiveAWholeMonthToWhoHasJustCome)
     EXPECT_EQ(illOn(day(2, 13)).SalBrutRetabli, 2200 + bonus + meals);
 }
 
+// He is away to the end of the month: what was typed without its day was worked before.
+TEST_F(PapersOfAStay, HaveTheOvertimeOfWhoHasJustComeHoweverItIsTold)
+{
+    const auto day = [](int day) { return JourDepuisDate(day, 1, 2026); };
+    constexpr int overtime = 200;
+    const Geste tells[] = {
+        [](const QString&) {},
+        [=](const QString& him) {
+            isAbsent(him, "0300", {day(14), day(14)}, 4);
+        },
+        typed(overtime, Element::Nombre, 4),
+        [=](const QString& him) {
+            isAbsent(him, "0300", {day(30), day(30)}, 4);
+        },
+    };
+    struct Told {
+        double gross, hours, month, accident;
+    };
+    std::vector<Told> told;
+    for (std::size_t rank = 0; rank < std::size(tells); ++rank) {
+        const QString him = QString("000%1").arg(rank + 1);
+        hired(day(12), 0, 2200)(him);
+        tells[rank](him);
+        select(him);
+        DossierSalarie dossier(*files().file<F_SAL>());
+        const ArretAtteste stoppage{.dernierJour = day(22)};
+        AttestationMaladie illness(dossier);
+        illness.corrige(stoppage);
+        illness.proposePeriodes();
+        illness.compute(true);
+        AttestationAccident accident(dossier);
+        accident.propose();
+        accident.corrige(stoppage);
+        accident.proposeReference();
+        accident.compute(true);
+        const auto& line = illness.image.FM_.AM_.back();
+        told.push_back({line.MontantSoumis, line.NbHReelles, line.SalBrutRetabli,
+                        accident.image.AAT_.AAT_TabSalRef_[0].MtBrut});
+    }
+    const double paid = 4 * 1.25 * 2200 / 151.67;
+    for (const std::size_t rank : {1, 2}) {
+        EXPECT_NEAR(told[rank].gross - told[0].gross, paid, 0.05);
+        EXPECT_NEAR(told[rank].hours - told[0].hours, 4, 0.005);
+    }
+    EXPECT_EQ(told[3].gross, told[0].gross);
+    EXPECT_EQ(told[3].hours, told[0].hours);
+    for (const std::size_t rank : {1, 2, 3}) {
+        EXPECT_NEAR(told[rank].month - told[0].month, paid, 0.05);
+        EXPECT_NEAR(told[rank].accident - told[0].accident, paid, 0.05);
+    }
+}
+
 // What a day of leave is paid beyond its salary is pay, also in a month that lacks some of it.
 TEST_F(PapersOfAStay, RestoreThePayOfAMonthWithLeave)
 {

@@ -5,6 +5,7 @@
 #include "core/datamodel/sheets/sheets.h"
 #include "core/datamodel/tables/categories.h"
 #include "core/datamodel/tables/code_masks.h"
+#include "core/payroll/constants/item_numbers.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/events/company_calendar.h"
 #include "core/payroll/events/computed_events.h"
@@ -13,9 +14,12 @@
 #include "core/payroll/events/time_generation.h"
 #include "core/payroll/events/time_tables.h"
 #include "core/payroll/periods/salary_raise.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
 #include "support/payroll/hands.h"
 #include "support/payroll/month_fixture.h"
+
+#include <QRegularExpression>
 
 namespace ravo::test {
 namespace {
@@ -384,6 +388,48 @@ TEST_F(WeeksTogether, TheArrearsOfARaiseArentTheOvertimeOfACutPeriod)
     EXPECT_NEAR(ofTheRaise, 63, 0.1);
     typed(arrears, Element::MontantSalarial, ofTheRaise + 25)("1");
     EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("D3121-28")));
+}
+
+// He is off a day of the long week.
+TEST_F(WeeksTogether, TypedArrearsOfACutPeriodFollowAnAbsence)
+{
+    const auto asked = [this](const char* words) {
+        const QRegularExpression amount(QString(words) + " ([\\d,]+) sur « Rappel");
+        const auto match = amount.match(remarksOfAll());
+        return match.hasMatch() ? match.captured(1).replace(',', '.').toDouble() : -1;
+    };
+    const Geste obeys = [&](const QString& him) {
+        const double told = asked("Ajoutez");
+        EXPECT_GT(told, 0);
+        typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, told)(him);
+        EXPECT_EQ(asked("Ajoutez"), -1);
+    };
+    hireFor("1", 0);
+    runMonths(2);
+    leavesOn(addDays(monday(11), -1))("1");
+    obeys("1");
+    isAway("1", "0100", monday(10), true);
+    const double left = asked("tapez");
+    EXPECT_GE(left, 0);
+    typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, left)("1");
+    EXPECT_EQ(asked("tapez"), -1);
+}
+
+// He comes for the short week, and works a day more: an agreement leaves him the hours of that day.
+TEST_F(WeeksTogether, AnAgreementOnCutPeriodsLeavesHisHoursBeyondThePlanning)
+{
+    constexpr double salary = 2100, aMonth = 151.67, more = 7;
+    const auto asks = HasSubstr("partie d'une période");
+    hireFor("1", 0, monday(2));
+    isAbsent("1", "1000", {addDays(monday(2), 4), addDays(monday(2), 4)}, more);
+    const auto isTold = [this](double typedSum) {
+        typed(Rubrique::RappelDeSalaire, Element::MontantSalarial, typedSum)("1");
+        return remarksOfAll().toStdString();
+    };
+    const double due = ArrondiDecimales(2, more * salary / aMonth);
+    EXPECT_THAT(isTold(0), asks);
+    EXPECT_THAT(isTold(0), HasSubstr(("tapez-y " + formatAmount(due, 2)).toStdString()));
+    EXPECT_THAT(isTold(due), Not(asks));
 }
 
 } // namespace

@@ -518,7 +518,7 @@ TEST_F(MonthTest, ALeaveThatWasPaidBeyondHisReturnIsNamedUntilItIsGivenBack)
     clocks(17, 9, 12)("1"); // a Saturday
     EXPECT_THAT(remarksOfAll().toStdString(), HasSubstr("rendez-lui 1,00 jour"));
     isAbsent("1", leave, {jan(12), jan(16)}, -1);
-    EXPECT_THAT(remarksOfAll().toStdString(), Not(HasSubstr("rendez-lui")));
+    EXPECT_EQ(remarksOfAll().toStdString(), "");
 }
 
 } // namespace

@@ -216,6 +216,10 @@ TEST_P(LateRaise, PaysWhatTheClosedMonthsWouldHavePaid)
     select(leavers[2].first);
     ASSERT_TRUE(calculate());
     EXPECT_NEAR(cumul(Cumul::Brut), inTime - late, 0.005);
+    // What the raise has typed is what a remark would have asked for.
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    EXPECT_THAT(remarksOfAll().toStdString(),
+                ::testing::Not(::testing::HasSubstr("Un autre fait")));
 }
 
 // A fact of the first month is learnt late as well, before the raise or after it.

@@ -142,5 +142,35 @@ TEST_F(LateStoppage, HasTheSalaryThatARaiseLearntLateKeepsForIt)
     });
 }
 
+// They follow the pay before it, as it was known then, whenever its certificates came.
+TEST_F(LateStoppage, KeepsItsAllowancesWhateverARaiseChangesOfThePayBeforeIt)
+{
+    const QScopedValueRollback<CalculDuRappel> program(calculDuRappel(), rappelDeSalaire);
+    const std::pair<QString, int> people[] = {{"10", 59}, {"11", 58}}; // until 31 or 30 March
+    for (const auto& [matricule, last] : people) {
+        hirePaid(matricule, 2450);
+        hireDateIs(JourDepuisDate(1, 9, 2012))(matricule);
+        select(matricule);
+        for (const int item : {420, 435, 8210})
+            line(item);
+        save();
+    }
+    runMonths(2);
+    for (const auto& [matricule, last] : people)
+        stops({"0110", 30, last})(matricule);
+    runMonths(1);
+    for (const auto& [matricule, last] : people)
+        stops({"0110", 30, 66})(matricule);
+    runMonths(1);
+    for (const auto& [matricule, last] : people)
+        edited([](SaisieSalarie& saisie) {
+            saisie.fiche.FP_Affectation_.DateEntree = JourDepuisDate(1, 1, 2026);
+            saisie.valeurs.salaire.SalaireBase = Operand::ofValue(2500, Operand::Entered);
+        })(matricule);
+    const std::map<QString, double> named = payNamedArrears();
+    ASSERT_EQ(named.size(), 2u);
+    EXPECT_NEAR(named.at("11"), named.at("10"), 0.015);
+}
+
 } // namespace
 } // namespace ravo::test

@@ -276,6 +276,75 @@ TEST_F(CallOuts, WhoeverComesInTheEveningAloneHasNone)
     }
 }
 
+// He swapped his Wednesday for a colleague's Saturday. Nobody is called for no hours: at the times
+// of his shift they say that he didn't come, as without any times. Those of a duty change nothing.
+TEST_F(CallOuts, NoHoursAtTheTimesOfHisShiftAreNone)
+{
+    const auto told = [](const char* rows) {
+        return importWorkbook("PT", QString("Matricule;Nature;Du;De;Au;À;Nombre\n") + rows);
+    };
+    const struct {
+        Int16 start, end;
+        const char *none, *duty;
+    } shifts[] = {
+        {9, 16, "0001;1000;07/01/2026;09:00;07/01/2026;16:00;0\n",
+         "0001;1000;07/01/2026;17:00;08/01/2026;08:00;0\n"},
+        {9, 16,
+         "0001;1000;07/01/2026;09:00;07/01/2026;12:00;0\n"
+         "0001;1000;07/01/2026;12:30;07/01/2026;16:00;0\n",
+         "0001;1000;07/01/2026;05:00;07/01/2026;23:00;0\n"},
+        {13, 20, "0001;1000;07/01/2026;13:00;07/01/2026;20:00;0\n",
+         "0001;1000;07/01/2026;21:00;08/01/2026;12:00;0\n"},
+        {22, 5, "0001;1000;07/01/2026;22:00;08/01/2026;05:00;0\n",
+         "0001;1000;07/01/2026;08:00;07/01/2026;20:00;0\n"},
+    };
+    int number = 41;
+    std::string said;
+    for (const auto& [from, to, none, duty] : shifts) {
+        const Int16 start = from * hour, end = to * hour;
+        const THorairesJour times{start, start, start, start, end, end};
+        createWeekPlanning(number, {times, times, times, times, times}, false, "Poste");
+        edited([&](SaisieSalarie& saisie) {
+            saisie.fiche.FP_GHR_CodePAM = codeDuPlanning(number);
+        })("0001");
+        ++number;
+        for (const bool late : {false, true}) {
+            SCOPED_TRACE(std::string(none) + (late ? "late" : ""));
+            const std::string saturday = "0001;1000;10/01/2026;09:00;10/01/2026;16:00;7\n";
+            const auto paidFor = [&](const std::string& rows) {
+                return after([&] { said = told((rows + saturday).c_str()).toStdString(); }, late);
+            };
+            const QStringList paid = paidFor("0001;1000;07/01/2026;;07/01/2026;;0\n");
+            EXPECT_EQ(paidFor(none), paid);
+            EXPECT_THAT(said, Not(testing::HasSubstr("planning")));
+            const DayNumber wednesday = JourDepuisDate(7, 1, 2026);
+            const auto typed = [&] {
+                isAbsent("0001", "1000", {wednesday, wednesday}, 0);
+                told(saturday.c_str());
+            };
+            EXPECT_EQ(after(typed, late), paid);
+            EXPECT_EQ(paidFor(duty), paidFor(""));
+            EXPECT_NE(paidFor(""), paid);
+        }
+    }
+}
+
+// He took the late shift of the same day for the early one, and came on Saturday too.
+TEST_F(CallOuts, AShiftOfNoHoursTakesNoneFromTheOneInItsPlace)
+{
+    const auto paidFor = [this](const char* wednesday) {
+        return after(
+            [=] {
+                importWorkbook("PT", QString("Matricule;Nature;Du;De;Au;À;Nombre\n") + wednesday +
+                                         "0001;1000;10/01/2026;09:00;10/01/2026;12:00;3\n");
+            },
+            false);
+    };
+    EXPECT_EQ(paidFor("0001;1000;07/01/2026;09:00;07/01/2026;17:00;0\n"
+                      "0001;1000;07/01/2026;13:00;07/01/2026;20:00;7\n"),
+              paidFor(""));
+}
+
 TEST_F(CallOuts, ABreakThatNoClockHasIsNamed)
 {
     const auto isNamed = testing::HasSubstr("sa pause est payée");

@@ -304,6 +304,39 @@ TEST_F(CorrectedByHand, AnOldFileAsksBeforeItUndoesANewerOne)
     }
 }
 
+// The user is asked from which day he is in it again.
+TEST_F(CorrectedByHand, ATeamToWhichHeGoesBackMakesNoFileAnOldOne)
+{
+    static std::string asked;
+    const QScopedValueRollback former(
+        anOldFileMayGiveBack, +[](void*, const char* salaries) {
+            asked += salaries;
+            return true;
+        });
+    const QScopedValueRollback dated(
+        situationSince, +[](void*, const char*, DayNumber& depuis) {
+            depuis = SocieteCourante->DonnePAI().DonneMoisDePaie().debut;
+            return true;
+        });
+    bring("MS", "Numéro;Intitulé;Heures du lundi\n4;Matin;6\n5;Soir;6\n");
+    const auto follows = [this](int week, const char* account) {
+        return Story([=, this] {
+            bring("S5", QString("Matricule;Planning annuel modèle;IBAN 2\n0001;%1;%2\n")
+                            .arg(codeDuPlanning(week), account));
+        });
+    };
+    const char *his = "FR7630006000011234567890189", *other = "FR1420041010050500013M02606";
+    const Story month = [this] { runMonths(1); };
+    const Story isBack = [this] {
+        select("0001");
+        EXPECT_EQ(fiche().FP_GHR_CodePAM.text(), codeDuPlanning(4)) << said_;
+    };
+    after({follows(4, his), month, follows(5, his), month, follows(4, his), isBack});
+    EXPECT_EQ(asked, "");
+    after({follows(4, his), month, follows(5, other), month, follows(4, his)});
+    EXPECT_THAT(asked, HasSubstr("0001")) << "his former account too; " << said_;
+}
+
 // At each school holiday she has the same one, whose end gives her back what she had.
 TEST_F(CorrectedByHand, AnAmendmentMayBeLikeTheOneBefore)
 {

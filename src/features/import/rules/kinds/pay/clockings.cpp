@@ -130,12 +130,14 @@ bool estADAutresHeures(const std::vector<F_GHRSAL>& connues, const std::vector<F
 }
 
 // Of two lines that have some hours in common, one corrects the other. But one that begins within a
-// longer one and ends after it, or the other way round, goes on with it, as a call-out does.
+// longer one and ends after it, or the other way round, goes on with it, as a call-out does. A
+// shift of no hours has none in common: he came at these times instead.
 bool continueDApres(const F_GHRSAL& heures, const F_GHRSAL& autres)
 {
     constexpr double most = 0.75;
     if (heures.EV_PeriodeDebut != autres.EV_PeriodeDebut || heures.CT_Nombre.isCode() ||
-        heures.EV_HeureDebut == heures.EV_HeureFin || autres.EV_HeureDebut == autres.EV_HeureFin)
+        heures.EV_HeureDebut == heures.EV_HeureFin || autres.EV_HeureDebut == autres.EV_HeureFin ||
+        (!autres.CT_Nombre.isCode() && autres.CT_Nombre.value() == 0))
         return false;
     const int debut = debutEnMinutes(heures), fin = finEnMinutes(heures);
     const int autreDebut = debutEnMinutes(autres), autreFin = finEnMinutes(autres);

@@ -334,11 +334,12 @@ bool ImportSalaries::write()
         journal_.note(LigneImportation::Avertissement, texteErreur(EmbaucheChangee));
     if (hired)
         embauches_.insert(saisie_.fiche.SA_Matricule);
-    // Another line may give what this one lacks.
+    // Another line may give what this one lacks, and so may a later workbook.
+    const bool dated = hired || saisie_.estUneEmbauche();
     const auto note = [&](std::map<QString, int>& lacking, bool lacks) {
         if (!lacks)
             lacking.erase(saisie_.fiche.SA_Matricule);
-        else if (hired)
+        else if (dated)
             lacking.emplace(saisie_.fiche.SA_Matricule, journal_.ligne);
     };
     const auto& paie = saisie_.fiche.FP_Salaire_;
@@ -347,7 +348,7 @@ bool ImportSalaries::write()
     note(sansSalaire_, salaire && !salaire->isCode() && salaire->value() == 0);
     note(sansModele_, paie.BulletinModele == 0);
     note(sansEmploi_, saisie_.fiche.FP_Affectation_.EmploiOccupe.isBlank());
-    if (hired || manques_.contains(saisie_.fiche.SA_Matricule))
+    if (dated || manques_.contains(saisie_.fiche.SA_Matricule))
         noteManques();
     const bool leaves = saisie_.fiche.FP_Societe_.DateDepart != saisie_.lue.FP_Societe_.DateDepart;
     saisie_.finish();

@@ -180,7 +180,13 @@ bool ChampsDits::retiens(const File<F_SAL>& salarie)
         for (const auto& [nom, dit] : dits) {
             const DayNumber fin =
                 finitAvecUnAvenant(dit.champ) ? saisie_.finAvenantLu() : DayNumber(0);
-            if (!avant_.note({FaitDit::Fiche, salarie->SA_No_Salarie, nom, dit.texte, {0, fin}},
+            // A team is no salary: the user is asked from which day he is in it again.
+            if (!avant_.note({.genre = FaitDit::Fiche,
+                              .salarie = salarie->SA_No_Salarie,
+                              .quoi = nom,
+                              .dit = dit.texte,
+                              .jours = {0, fin},
+                              .alterne = estUnPlanning(dit.champ)},
                              etatDe(dit.champ)))
                 return false;
         }
