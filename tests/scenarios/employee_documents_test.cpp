@@ -521,7 +521,7 @@ TEST_F(EmployeeDocuments, TheEmployerReceivesTheAllowancesUntilACorrectedReturn)
     start("HAMON", "Attestation de salaire, maladie");
     user.click("Continuer");
     user.click("Subrogation");
-    user.click("Le salaire est maintenu");
+    user.click("Salaire maintenu, avec subrogation");
     EXPECT_EQ(user.text("au"), "13/02/2026");
     user.click("Arrêt");
     user.fill("Reprise", "20/02/2026");

@@ -426,6 +426,12 @@ TEST_F(EmployeeRecord, AModelChosenLastFillsOnlyWhatWasNotTyped)
     start();
     user.fill("Bulletin modèle", "1");
     EXPECT_EQ(user.text("Horaire mensuel"), "151,67");
+    user.fill("Horaire hebdomadaire", "24");
+    EXPECT_EQ(user.text("Horaire mensuel"), "104");
+    EXPECT_EQ(user.text("Exercice du travail"), "02 - Temps partiel");
+    user.fill("Horaire mensuel", "110");
+    user.fill("Horaire hebdomadaire", "25");
+    EXPECT_EQ(user.text("Horaire mensuel"), "110");
 }
 
 // Left on the model of the others, he would lack the contributions of his new category.

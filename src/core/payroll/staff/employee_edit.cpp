@@ -283,6 +283,7 @@ std::optional<RefusSalarie> SaisieSalarie::prepare(bool recalcule)
     proposeNature();
     proposeCategorieDEffectif();
     proposeStatuts();
+    suisSonHoraireHebdomadaire();
     Class_CumulSalarie& cumuls = Get_PCumulSalarie(set_);
     tentative_ = Tentative{fiche, *stockee_, Get_PBulletinSalarie(set_).save(), cumuls.save(),
                            valeurs.salaire};

@@ -108,6 +108,8 @@ public:
     void changeTypeDeSalaire(Byte type);
     // Full or part time, as these hours of his contract make it; they may be those of the company.
     void proposeExercice(const Operand& horaire);
+    // The hours of a part-timer's week give those of his month, unless these are typed as well.
+    void suisSonHoraireHebdomadaire();
     // In a hire, the model gives the type of salary and the hours that were not typed.
     void changeModele(const F_BMOD& modele);
     // In a hire, the holder of the first account is himself, until another is typed.

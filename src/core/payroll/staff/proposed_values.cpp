@@ -11,6 +11,7 @@
 #include "core/datamodel/tables/categories.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/law_figures.h"
 #include "core/payroll/constants/paid_history.h"
 #include "core/payroll/constants/payslip_line.h"
 #include "core/payroll/constants/period_totals.h"
@@ -19,6 +20,7 @@
 #include "core/payroll/entry/open_payslip.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/payroll/staff/sub_files.h"
+#include "core/runtime/amounts.h"
 #include "core/runtime/dates.h"
 #include "core/runtime/text_forms.h"
 
@@ -42,6 +44,21 @@ void SaisieSalarie::proposeExercice(const Operand& horaire)
 {
     ContexteEvaluation contexte(owner_);
     proposeExerciceDuTravail(contexte, fiche, CALCCST_CalculUneConstante(contexte, horaire));
+}
+
+void SaisieSalarie::suisSonHoraireHebdomadaire()
+{
+    const Operand& semaine = valeurs.salaire.HoraireHebdo;
+    Operand& mois = valeurs.salaire.HoraireBase;
+    if (semaine.isCode() || semaine == valeursLues.salaire.HoraireHebdo || semaine.value() <= 0 ||
+        semaine.value() >= Loi::heuresParSemaine || mois.isEntered())
+        return;
+    const bool isReference = valeurs.horaireReference == mois;
+    mois = Operand::ofValue(
+        ArrondiDecimales(2, semaine.value() * Loi::heuresParMois / Loi::heuresParSemaine));
+    if (isReference)
+        valeurs.horaireReference = mois;
+    proposeExercice(mois);
 }
 
 void SaisieSalarie::proposeTitulaire()

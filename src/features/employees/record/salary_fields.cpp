@@ -169,6 +169,10 @@ Answer FicheSalarie::enterValeur(FieldCall& call)
         if (!valeur.isCode() && minimum > 0 && valeur.value() < minimum)
             MAIN_AfficheMessage(Boite::Information, MessageStandard::SalaireSousLeMinimum);
     }
+    if (cumul == Cumul::HoraireHebdomadaire) {
+        valeurs_.salaire.HoraireHebdo = valeur;
+        saisie_.suisSonHoraireHebdomadaire();
+    }
     if (cumul == Cumul::HoraireContrat)
         saisie_.proposeExercice(valeur);
     if (cumul == Cumul::HoraireContrat &&
