@@ -55,6 +55,9 @@ struct Vie {
     bool payeePareil = remarque == nullptr;
 };
 
+// What is said of a week of which a clocked season has told nothing yet.
+constexpr const char* silentWeek = "il n'a ni heure ni absence";
+
 // --- What the user does
 
 constexpr std::optional<double> defaultScale;
@@ -1459,16 +1462,16 @@ const std::vector<Vie>& lives()
                         .daysOff = startOfTheWeek})},
         {"leave of a clocked season on time, or late",
          clockedSeason({nullptr, "0200", {day(2, 3), day(7, 3)}, 3}),
-         clockedSeason({nullptr, "0200", {day(2, 3), day(7, 3)}, 4})},
+         clockedSeason({nullptr, "0200", {day(2, 3), day(7, 3)}, 4}), silentWeek, 1, true},
         {"the same in its second month, and learnt with its end",
          clockedSeason({nullptr, "0200", {day(16, 2), day(19, 2)}, 2, day(31, 3)}),
          clockedSeason({nullptr, "0200", {day(16, 2), day(19, 2)}, 3, day(31, 3)})},
         {"an illness of a clocked season on time, or late",
          clockedSeason({nullptr, "0110", {day(13, 4), day(17, 4)}, 4}),
-         clockedSeason({nullptr, "0110", {day(13, 4), day(17, 4)}, 5})},
+         clockedSeason({nullptr, "0110", {day(13, 4), day(17, 4)}, 5}), silentWeek, 1, true},
         {"an unpaid week of a clocked season on time, or late",
          clockedSeason({nullptr, "0100", {day(13, 4), day(17, 4)}, 4}),
-         clockedSeason({nullptr, "0100", {day(13, 4), day(17, 4)}, 5})},
+         clockedSeason({nullptr, "0100", {day(13, 4), day(17, 4)}, 5}), silentWeek, 1, true},
         {"a clocked season of long days that ends in mid-week, on time or late",
          clockedSeason({.left = day(4, 3), .longerDays = 2}),
          clockedSeason({.told = 4, .left = day(4, 3), .longerDays = 2})},
@@ -1478,7 +1481,8 @@ const std::vector<Vie>& lives()
          "Le salaire brut est négatif", 1, true},
         {"an unpaid week of a clocked season of long days, on time or late",
          clockedSeason({nullptr, "0100", {day(2, 3), day(8, 3)}, 3, day(31, 5), 1}),
-         clockedSeason({nullptr, "0100", {day(2, 3), day(8, 3)}, 4, day(31, 5), 1})},
+         clockedSeason({nullptr, "0100", {day(2, 3), day(8, 3)}, 4, day(31, 5), 1}), silentWeek, 1,
+         true},
         {"overtime that was clocked on time or a month late, before a leave",
          clockedSaturdays(day(20, 6), 6), clockedSaturdays(day(20, 6), 7)},
         {"last month's overtime that the payslip of the leave pays",

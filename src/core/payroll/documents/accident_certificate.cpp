@@ -8,9 +8,11 @@
 #include "core/datamodel/tables/table_types.h"
 #include "core/payroll/constants/cumul_numbers.h"
 #include "core/payroll/constants/evaluator.h"
+#include "core/payroll/constants/event_records.h"
 #include "core/payroll/employees/employee_dates.h"
 #include "core/payroll/employees/stays.h"
 #include "core/payroll/employees/taken_over_months.h"
+#include "core/payroll/events/fund_leave.h"
 #include "core/payroll/events/planned_hours.h"
 #include "core/runtime/amounts.h"
 #include "core/runtime/calendar.h"
@@ -97,6 +99,23 @@ double salairePerdu(ContexteEvaluation& contexte, const PaieDesDocuments& paie,
     return areTyped ? lost + paie.cumul(Cumul::HeuresAbsence, bulletin) *
                                  paie.cumul(Cumul::SalaireHoraire, bulletin)
                     : lost;
+}
+
+// Those that his employer didn't pay: leave that a fund pays is one.
+std::vector<ArretConnu> absencesSansSalaire(DossierSalarie& dossier)
+{
+    std::vector<ArretConnu> absences = arretsEtCongesSansSolde(dossier);
+    const ContexteEvaluation contexte(dossier);
+    for (const F_GHRSAL& e :
+         evenementsDeLaPeriode(contexte.donnees->file<F_GHRSAL>(), contexte.salarie->SA_No_Salarie,
+                               {PremierJour, DernierJour})) {
+        const F_GHR* nature = contexte.donnees->nature(e.NE_CodeNature);
+        if (nature && !isCancelled(e) && estPayeParLaCaisse(*contexte.donnees, *nature))
+            absences.push_back(
+                {{e.EV_PeriodeDebut, e.EV_PeriodeFin}, motifDeLArret(*contexte.donnees, e)});
+    }
+    std::ranges::sort(absences, {}, [](const ArretConnu& each) { return each.jours.debut; });
+    return absences;
 }
 
 // On the first free line. False when there is none.
@@ -435,7 +454,7 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
     ContexteEvaluation contexte(dossier);
     for (const BulletinDeDocument& bulletin : paie.entre(zones.AAT_Debut, zones.AAT_Fin))
         lost += salairePerdu(contexte, paie, bulletin);
-    std::vector<ArretConnu> absences = arretsEtCongesSansSolde(dossier);
+    std::vector<ArretConnu> absences = absencesSansSalaire(dossier);
     for (ArretConnu& absence : absences) {
         auto& [debut, fin] = absence.jours;
         debut = std::max(debut, zones.AAT_Debut.get());
@@ -462,6 +481,8 @@ void AttestationAccident::proposeAbsences(const PaieDesDocuments& paie)
         if (const F_TAB* motif =
                 contexte.donnees->entreeDeTable(TypeTable::MotifAbsence, absence.motif))
             line.Motif = motifAbrege(motif->TA_Intitule, line.Motif.capacity);
+        else if (absence.motif.isBlank())
+            line.Motif = programText(u"DOCCPC");
         line.MtBrut = ArrondiDecimales(
             2, line.MtBrut + (all == 0 ? lost / absences.size() : lost * hoursOf(absence) / all));
     }
@@ -507,7 +528,7 @@ void AttestationAccident::keepBackPay(const Zones& avant, const PaieDesDocuments
 void AttestationAccident::keepAbsences(const Zones& avant)
 {
     auto& zones = image.AAT_;
-    const std::vector<ArretConnu> known = arretsEtCongesSansSolde(dossier);
+    const std::vector<ArretConnu> known = absencesSansSalaire(dossier);
     for (const auto& typed : avant.AAT_TabPerRefNAcc_) {
         if (typed.PerDu == 0 || typed.PerDu < zones.AAT_Debut || typed.PerDu > zones.AAT_Fin)
             continue;

@@ -1073,6 +1073,27 @@ TEST_F(PapersOfAStay, StateWhatAnAccidentsMonthBeforeLacks)
     EXPECT_EQ(january.SalBrutRetabli, 3200);
 }
 
+TEST_F(PapersOfAStay, StateTheLeaveThatAFundPaidBeforeAnAccident)
+{
+    const auto day = [](int month, int day) { return JourDepuisDate(day, month, 2026); };
+    hirePaid("0001", 2200);
+    fiche().FP_CodeCaisseDeCongesPayes = 1;
+    save();
+    isAbsent("0001", "0200", {day(1, 12), day(1, 17)}, std::nullopt);
+    runMonths(1);
+    isAbsent("0001", "0120", {day(2, 10), day(2, 20)}, std::nullopt);
+    select("0001");
+    DossierSalarie dossier(*files().file<F_SAL>());
+    AttestationAccident accident(dossier);
+    accident.propose();
+    accident.compute(true);
+    const auto& leave = accident.image.AAT_.AAT_TabPerRefNAcc_[0];
+    EXPECT_EQ(leave.PerDu, day(1, 12));
+    EXPECT_EQ(leave.Motif.text(), "Congés payés");
+    EXPECT_EQ(leave.MtBrut, 500); // 35 hours of 154
+    EXPECT_EQ(accident.paie() + leave.MtBrut, 2200);
+}
+
 // R323-8 and R433-6 CSS: whoever has just come has the allowances of a whole month of his contract,
 // with its bonus and its meals.
 TEST_F(PapersOfAStay, GiveAWholeMonthToWhoHasJustCome)
